@@ -1,0 +1,78 @@
+import { existsSync, mkdirSync, openSync, readSync, closeSync } from "node:fs";
+import { join } from "node:path";
+import Database from "libsql";
+import { StartError } from "./errors";
+
+export type Row = Record<string, unknown>;
+
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS records (
+  restaurant_id TEXT NOT NULL,
+  kind TEXT NOT NULL,
+  id TEXT NOT NULL,
+  -- What a list is filtered and sorted by, copied out of the body so that fifty thousand orders stay quick.
+  ref TEXT,
+  state TEXT,
+  at TEXT NOT NULL,
+  body TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, kind, id)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS records_by_time ON records (restaurant_id, kind, at);
+CREATE INDEX IF NOT EXISTS records_by_state ON records (restaurant_id, kind, state, at);
+CREATE INDEX IF NOT EXISTS records_by_ref ON records (kind, ref);
+CREATE TABLE IF NOT EXISTS answers (
+  restaurant_id TEXT NOT NULL,
+  key TEXT NOT NULL,
+  status INTEGER NOT NULL,
+  body TEXT NOT NULL,
+  at TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, key)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS counters (
+  restaurant_id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  value INTEGER NOT NULL,
+  PRIMARY KEY (restaurant_id, name)
+) WITHOUT ROWID;
+`;
+
+const MAGIC = "SQLite format 3\0";
+
+/** A file that is not ours must never be opened for writing: opening would already change it. */
+function refuseForeignFile(path: string) {
+  const head = Buffer.alloc(MAGIC.length);
+  const file = openSync(path, "r");
+  const length = readSync(file, head, 0, head.length, 0);
+  closeSync(file);
+  if (length > 0 && head.toString("latin1") !== MAGIC) throw damaged(path);
+}
+
+const damaged = (path: string) =>
+  new StartError(`The data file ${path} is damaged or is not a VARNO data file. It was left untouched: restore a copy of it, or set DATA_DIR to another folder.`);
+
+export function openDatabase(dataDir: string): Database.Database {
+  const path = join(dataDir, "varno.db");
+  try {
+    mkdirSync(dataDir, { recursive: true });
+  } catch {
+    throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
+  }
+  if (existsSync(path)) refuseForeignFile(path);
+  let db: Database.Database | undefined;
+  try {
+    db = new Database(path);
+    const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
+    if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
+    db.exec("PRAGMA journal_mode = WAL");
+    // An answered "done" must survive a power cut, not only a killed process.
+    db.exec("PRAGMA synchronous = FULL");
+    db.exec(SCHEMA);
+    return db;
+  } catch (error) {
+    db?.close();
+    if (error instanceof StartError) throw error;
+    const code = (error as { code?: string }).code ?? "";
+    if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
+    throw new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+  }
+}

@@ -1,0 +1,90 @@
+import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
+import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole } from "@/core/permissions/catalogue";
+import { ApiError } from "./errors";
+import { digestToken, newToken } from "./secrets";
+import type { Kind, Store } from "./store";
+
+/** A member of a restaurant's staff, as the back end keeps it. Digests never leave the server. */
+export interface Account {
+  id: string;
+  email: string;
+  name: string | null;
+  role: UserRole;
+  active: boolean;
+  passwordDigest: string;
+  pinDigest?: string;
+  overrides?: { granted: PermissionKey[]; revoked: PermissionKey[] };
+  createdAt: string;
+  /** Further fields of the team screens (working days, allowed devices). */
+  [field: string]: unknown;
+}
+
+interface StoredSession {
+  id: string;
+  accountId: string;
+  deviceId?: string;
+  createdAt: string;
+}
+
+export interface Session {
+  account: Account;
+  restaurantId: string;
+  deviceId?: string;
+  /** Set when the token is old enough to be replaced; the answer carries it. */
+  renewedToken?: string;
+}
+
+const LIFETIME_MS = 90 * 86_400_000;
+const RENEW_AFTER_MS = 7 * 86_400_000;
+
+export class Sessions {
+  readonly accounts: Kind<Account>;
+  private readonly sessions: Kind<StoredSession>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: () => Date,
+  ) {
+    this.accounts = store.kind<Account>("account", { ref: (account) => account.email.toLowerCase(), label: "Membre" });
+    this.sessions = store.kind<StoredSession>("session", { ref: (session) => session.id, state: (session) => session.accountId });
+  }
+
+  open(restaurantId: string, account: Account, deviceId?: string): string {
+    const token = newToken();
+    this.sessions.put(restaurantId, { id: digestToken(token), accountId: account.id, createdAt: this.now().toISOString(), ...(deviceId ? { deviceId } : {}) });
+    return token;
+  }
+
+  /** Ends every session of a member: a removed member's till must stop at its next call. */
+  closeAll(restaurantId: string, accountId: string): void {
+    for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
+  }
+
+  read(token: string | undefined): Session {
+    const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
+    if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
+    const { restaurantId, record } = found;
+    const age = this.now().getTime() - Date.parse(record.createdAt);
+    if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
+    const account = this.accounts.find(restaurantId, record.accountId);
+    if (!account) throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
+    if (!account.active) throw new ApiError(401, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
+    return {
+      account,
+      restaurantId,
+      ...(record.deviceId ? { deviceId: record.deviceId } : {}),
+      ...(age > RENEW_AFTER_MS ? { renewedToken: this.open(restaurantId, account, record.deviceId) } : {}),
+    };
+  }
+
+  /** What the member may do: the restaurant's grid for the role, changed by the member's own exceptions. */
+  permissions(restaurantId: string, account: Account): PermissionKey[] {
+    const grid = this.store.setting<Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+    const { granted, revoked } = account.overrides ?? { granted: [], revoked: [] };
+    return [...new Set([...grid[account.role === "MANAGER" ? "MANAGER" : "CASHIER"], ...granted])].filter((key) => !revoked.includes(key));
+  }
+
+  can(session: Session, key: PermissionKey): boolean {
+    return isOwnerRole(session.account.role) || this.permissions(session.restaurantId, session.account).includes(key);
+  }
+}

@@ -1,0 +1,182 @@
+import { randomUUID } from "node:crypto";
+import type Database from "libsql";
+import type { Row } from "./database";
+import { notFound } from "./errors";
+
+/** Anything the restaurant keeps: an id and whatever its kind needs. */
+export interface StoredRecord {
+  id: string;
+}
+
+/** How a kind of record is listed: what it is looked up by, its state, and its moment. */
+export interface KindOptions<T extends StoredRecord> {
+  /** A value that finds the record across restaurants (an e-mail) or inside one (a barcode). */
+  ref?: (record: T) => string | null | undefined;
+  state?: (record: T) => string | null | undefined;
+  at?: (record: T) => string;
+  /** What a refusal calls it: "Produit introuvable". */
+  label?: string;
+}
+
+export interface ListQuery {
+  state?: string | readonly string[];
+  /** ISO times: from included, to excluded. */
+  from?: string;
+  to?: string;
+  order?: "oldest" | "newest";
+  limit?: number;
+  offset?: number;
+}
+
+/**
+ * One kind of record of every restaurant. All calls are synchronous and run inside the transaction of
+ * the endpoint that makes them, so a refusal halfway leaves nothing behind.
+ */
+export class Kind<T extends StoredRecord> {
+  constructor(
+    private readonly db: Database.Database,
+    private readonly kind: string,
+    private readonly options: KindOptions<T> = {},
+  ) {}
+
+  find(restaurantId: string, id: string): T | undefined {
+    const row = this.db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(restaurantId, this.kind, id) as Row | undefined;
+    return row && this.read(row);
+  }
+
+  get(restaurantId: string, id: string): T {
+    const record = this.find(restaurantId, id);
+    if (!record) throw notFound(this.options.label ?? "Élément");
+    return record;
+  }
+
+  /** The first record with this ref, with the restaurant that owns it. */
+  findByRef(ref: string, restaurantId?: string): { restaurantId: string; record: T } | undefined {
+    const row = (
+      restaurantId === undefined
+        ? this.db.prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? LIMIT 1").get(this.kind, ref)
+        : this.db.prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? AND restaurant_id = ? LIMIT 1").get(this.kind, ref, restaurantId)
+    ) as Row | undefined;
+    return row && { restaurantId: String(row.restaurant_id), record: this.read(row) };
+  }
+
+  list(restaurantId: string, query: ListQuery = {}): T[] {
+    const { sql, values } = this.where(restaurantId, query);
+    const direction = query.order === "newest" ? "DESC" : "ASC";
+    const page = query.limit === undefined ? "" : " LIMIT ? OFFSET ?";
+    const paging = query.limit === undefined ? [] : [query.limit, query.offset ?? 0];
+    const rows = this.db.prepare(`SELECT body FROM records ${sql} ORDER BY at ${direction}, id ${direction}${page}`).all(...values, ...paging) as Row[];
+    return rows.map((row) => this.read(row));
+  }
+
+  count(restaurantId: string, query: ListQuery = {}): number {
+    const { sql, values } = this.where(restaurantId, query);
+    return Number((this.db.prepare(`SELECT COUNT(*) AS n FROM records ${sql}`).get(...values) as Row).n);
+  }
+
+  /** Stores the record whole, new or not. */
+  put(restaurantId: string, record: T): T {
+    const { ref, state, at } = this.options;
+    const moment = at?.(record) ?? (record as { createdAt?: string }).createdAt ?? this.momentOf(restaurantId, record.id) ?? new Date().toISOString();
+    this.db
+      .prepare("INSERT OR REPLACE INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?)")
+      .run(restaurantId, this.kind, record.id, ref?.(record) ?? null, state?.(record) ?? null, moment, JSON.stringify(record));
+    return record;
+  }
+
+  create(restaurantId: string, fields: Omit<T, "id"> & { id?: string }): T {
+    return this.put(restaurantId, { ...fields, id: fields.id ?? randomUUID() } as T);
+  }
+
+  patch(restaurantId: string, id: string, changes: Partial<T>): T {
+    return this.put(restaurantId, { ...this.get(restaurantId, id), ...changes, id });
+  }
+
+  remove(restaurantId: string, id: string): boolean {
+    return this.db.prepare("DELETE FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").run(restaurantId, this.kind, id).changes > 0;
+  }
+
+  private momentOf(restaurantId: string, id: string): string | undefined {
+    const row = this.db.prepare("SELECT at FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(restaurantId, this.kind, id) as Row | undefined;
+    return row && String(row.at);
+  }
+
+  private where(restaurantId: string, { state, from, to }: ListQuery) {
+    const states = state === undefined ? [] : typeof state === "string" ? [state] : state;
+    const clauses = ["restaurant_id = ?", "kind = ?"];
+    const values: unknown[] = [restaurantId, this.kind];
+    if (state !== undefined) {
+      clauses.push(`state IN (${states.map(() => "?").join(", ")})`);
+      values.push(...states);
+    }
+    if (from !== undefined) {
+      clauses.push("at >= ?");
+      values.push(from);
+    }
+    if (to !== undefined) {
+      clauses.push("at < ?");
+      values.push(to);
+    }
+    return { sql: `WHERE ${clauses.join(" AND ")}`, values };
+  }
+
+  private read(row: Row): T {
+    return JSON.parse(String(row.body)) as T;
+  }
+}
+
+/** The data file: its kinds of record, single settings, counters, and transactions around them. */
+export class Store {
+  private readonly settings: Kind<StoredRecord & { value: unknown }>;
+
+  constructor(readonly db: Database.Database) {
+    this.settings = this.kind("setting");
+  }
+
+  kind<T extends StoredRecord>(name: string, options?: KindOptions<T>): Kind<T> {
+    return new Kind<T>(this.db, name, options);
+  }
+
+  /** A value of which each restaurant has one (its brand theme, its sales rules). */
+  setting<T>(restaurantId: string, name: string, fallback: T): T {
+    const stored = this.settings.find(restaurantId, name);
+    return stored ? (stored.value as T) : fallback;
+  }
+
+  saveSetting<T>(restaurantId: string, name: string, value: T): T {
+    this.settings.put(restaurantId, { id: name, value });
+    return value;
+  }
+
+  /** The next whole number of a gapless series (order numbers, closings, fiscal numbers). */
+  next(restaurantId: string, name: string): number {
+    const row = this.db
+      .prepare("INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET value = value + 1 RETURNING value")
+      .get(restaurantId, name) as Row;
+    return Number(row.value);
+  }
+
+  transaction<T>(work: () => T): T {
+    this.db.exec("BEGIN IMMEDIATE");
+    try {
+      const result = work();
+      this.db.exec("COMMIT");
+      return result;
+    } catch (error) {
+      this.db.exec("ROLLBACK");
+      throw error;
+    }
+  }
+
+  /** The answer already given to a write with this key, if there was one. */
+  recall(restaurantId: string, key: string): { status: number; body: unknown } | undefined {
+    const row = this.db.prepare("SELECT status, body FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
+    return row && { status: Number(row.status), body: JSON.parse(String(row.body)) as unknown };
+  }
+
+  remember(restaurantId: string, key: string, status: number, body: unknown, at: Date): void {
+    this.db
+      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at) VALUES (?, ?, ?, ?, ?)")
+      .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString());
+  }
+}

@@ -1,0 +1,117 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import multipart from "@fastify/multipart";
+import fastifyStatic from "@fastify/static";
+import fastify, { type FastifyInstance, type FastifyRequest } from "fastify";
+import { seedDemo } from "./demo/seed";
+import { Api, type Context } from "./kernel/api";
+import { openDatabase } from "./kernel/database";
+import { ApiError, StartError } from "./kernel/errors";
+import { Realtime } from "./kernel/realtime";
+import { Sessions } from "./kernel/sessions";
+import { Store } from "./kernel/store";
+import { ROUTES } from "./routes";
+
+export interface ServerOptions {
+  dataDir: string;
+  host?: string;
+  port?: number;
+  /** The built till, served from the same address. */
+  webDir?: string;
+  now?: () => Date;
+  /** More of the application: the desktop shell's bridge, a fault in a test. */
+  extend?: (app: FastifyInstance, context: Context) => void | Promise<void>;
+}
+
+export interface RunningServer {
+  url: string;
+  context: Context;
+  close: () => Promise<void>;
+}
+
+const TWENTY_FIVE_MIB = 25 * 1024 * 1024;
+
+/** A till served from another address than the back end reads these answer headers too. */
+function allowOtherOrigins(app: FastifyInstance) {
+  app.addHook("onRequest", async (request, reply) => {
+    const origin = request.headers.origin;
+    if (!origin) return;
+    // Photos are fetched with credentials, for which a browser refuses the wildcard origin.
+    reply.headers({
+      "access-control-allow-origin": origin,
+      "access-control-allow-credentials": "true",
+      "access-control-expose-headers": "x-renewed-token, retry-after, content-disposition",
+      vary: "Origin",
+    });
+    if (request.method === "OPTIONS") {
+      return reply
+        .headers({
+          "access-control-allow-methods": "GET, POST, PUT, PATCH, DELETE",
+          "access-control-allow-headers": request.headers["access-control-request-headers"] ?? "authorization, content-type",
+          "access-control-max-age": "600",
+        })
+        .status(204)
+        .send();
+    }
+  });
+}
+
+function answerErrors(app: FastifyInstance) {
+  app.setErrorHandler((error: Error & { statusCode?: number }, request: FastifyRequest, reply) => {
+    if (error instanceof ApiError) {
+      const { retryAfterSeconds } = error.details;
+      if (typeof retryAfterSeconds === "number") void reply.header("retry-after", String(retryAfterSeconds));
+      return reply.status(error.status).send({ ...error.details, code: error.code, message: error.message });
+    }
+    const status = error.statusCode ?? 500;
+    if (status >= 500) console.error(`${request.method} ${request.url}`, error);
+    return reply.status(status).send({ code: status >= 500 ? "SERVER_ERROR" : "BAD_REQUEST", message: status >= 500 ? "Erreur du serveur" : error.message });
+  });
+}
+
+export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const now = options.now ?? (() => new Date());
+  const store = new Store(openDatabase(options.dataDir));
+  const sessions = new Sessions(store, now);
+  const realtime = new Realtime();
+  const context: Context = { store, sessions, realtime, dataDir: options.dataDir, now };
+  seedDemo(context);
+
+  const app = fastify({ bodyLimit: TWENTY_FIVE_MIB, forceCloseConnections: true });
+  allowOtherOrigins(app);
+  answerErrors(app);
+  await app.register(multipart, { limits: { fileSize: TWENTY_FIVE_MIB } });
+  // An empty body with a JSON content type is how browsers send a POST without a body.
+  app.addContentTypeParser("application/json", { parseAs: "string" }, (_request, text, done) => {
+    try {
+      done(null, text === "" ? undefined : JSON.parse(String(text)));
+    } catch {
+      done(new ApiError(400, "INVALID_JSON", "Requête illisible"));
+    }
+  });
+  await options.extend?.(app, context);
+  const api = new Api(app, context);
+  for (const family of ROUTES) family(api, context);
+  if (options.webDir && existsSync(join(options.webDir, "index.html"))) await app.register(fastifyStatic, { root: options.webDir });
+
+  const host = options.host ?? "127.0.0.1";
+  const port = options.port ?? 3000;
+  await app.ready();
+  realtime.attach(app.server, sessions);
+  const close = async () => {
+    await realtime.close();
+    await app.close();
+    store.db.close();
+  };
+  try {
+    const url = await app.listen({ host, port });
+    return { url, context, close };
+  } catch (error) {
+    await close().catch(() => undefined);
+    const code = (error as { code?: string }).code;
+    if (code === "EADDRINUSE") throw new StartError(`Port ${port} is already in use. Stop the other program, or set PORT to another number.`);
+    if (code === "EACCES") throw new StartError(`Port ${port} may not be opened by this user. Set PORT to a number above 1023.`);
+    if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND") throw new StartError(`This machine has no address ${host}. Set HOST to one of its own addresses.`);
+    throw error;
+  }
+}

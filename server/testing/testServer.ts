@@ -1,0 +1,67 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type RunningServer, type ServerOptions, startServer } from "../server";
+
+/** What happens to the answers of a test's back end. The write itself is done: only the answer is lost. */
+export interface Faults {
+  /** Return true to cut the connection instead of answering. */
+  dropAnswer: (request: { method: string; url: string }) => boolean;
+}
+
+export interface TestServer {
+  readonly url: string;
+  readonly context: RunningServer["context"];
+  readonly dataDir: string;
+  faults: Faults;
+  stop: () => Promise<void>;
+  /** The same data on the same port, as after a power cut. */
+  restart: () => Promise<void>;
+  /** Stops it for good and removes its data. */
+  dispose: () => Promise<void>;
+}
+
+/** A real back end on a free port with the demo restaurants, and data of its own. */
+export async function startTestServer(options: Partial<ServerOptions> = {}): Promise<TestServer> {
+  const dataDir = options.dataDir ?? mkdtempSync(join(tmpdir(), "varno-test-"));
+  const faults: Faults = { dropAnswer: () => false };
+  const start = (port: number) =>
+    startServer({
+      ...options,
+      dataDir,
+      port,
+      extend: async (app, context) => {
+        app.addHook("onSend", async (request) => {
+          if (test.faults.dropAnswer({ method: request.method, url: request.url })) request.raw.socket.destroy();
+        });
+        await options.extend?.(app, context);
+      },
+    });
+  let running: RunningServer | undefined;
+  const test = {
+    faults,
+    dataDir,
+    get url() {
+      return url;
+    },
+    get context() {
+      if (!running) throw new Error("The test server is stopped");
+      return running.context;
+    },
+    stop: async () => {
+      await running?.close();
+      running = undefined;
+    },
+    restart: async () => {
+      await test.stop();
+      running = await start(Number(new URL(url).port));
+    },
+    dispose: async () => {
+      await test.stop();
+      rmSync(dataDir, { recursive: true, force: true });
+    },
+  };
+  running = await start(0);
+  const url = running.url;
+  return test;
+}

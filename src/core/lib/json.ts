@@ -1,0 +1,17 @@
+/** Small readers for values that come from outside: server answers, storage, files, other windows. */
+export type JsonRecord = Record<string, unknown>;
+
+export const isRecord = (value: unknown): value is JsonRecord => typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
+
+export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+export const asText = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
+
+/** Numbers arrive as numbers or as decimal texts; anything that is not a finite number gives the default. */
+export function toNumber(value: unknown, fallback = 0): number {
+  if (value === null || value === undefined) return fallback;
+  const number = typeof value === "string" && value.trim() === "" ? 0 : Number(value);
+  return Number.isFinite(number) ? number : fallback;
+}

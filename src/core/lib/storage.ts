@@ -1,0 +1,42 @@
+/**
+ * The till's only door to the browser's key-value storage.
+ * A private window or a full disk makes the platform throw in the middle of a sale: here a failed read
+ * is a missing key, and a failed write is a `false` that the caller may act on.
+ */
+export const storage = {
+  get(key: string): string | null {
+    try {
+      return globalThis.localStorage.getItem(key);
+    } catch {
+      return null;
+    }
+  },
+  set(key: string, value: string): boolean {
+    try {
+      globalThis.localStorage.setItem(key, value);
+      return true;
+    } catch {
+      return false;
+    }
+  },
+  remove(key: string): void {
+    try {
+      globalThis.localStorage.removeItem(key);
+    } catch {
+      // Nothing was stored there that could be read again.
+    }
+  },
+  /** The JSON value under the key; `undefined` when it is missing or does not parse. */
+  getJson(key: string): unknown {
+    const text = storage.get(key);
+    if (text === null) return undefined;
+    try {
+      return JSON.parse(text) as unknown;
+    } catch {
+      return undefined;
+    }
+  },
+  setJson(key: string, value: unknown): boolean {
+    return storage.set(key, JSON.stringify(value));
+  },
+};

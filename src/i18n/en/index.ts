@@ -1,0 +1,31 @@
+import { coreTexts } from "./core";
+import { appTexts } from "./app";
+import { uiTexts } from "./ui";
+import { registerTexts } from "./register";
+import { paymentsTexts } from "./payments";
+import { printingTexts } from "./printing";
+import { ordersTexts } from "./orders";
+import { tablesTexts } from "./tables";
+import { floorTexts } from "./floor";
+import { menuAdminTexts } from "./menu_admin";
+import { customersTexts } from "./customers";
+import { displaysTexts } from "./displays";
+import { serverTexts } from "./server";
+
+/** One file a folder of the source, so that a text and its English stand near each other. */
+export const englishTexts: Readonly<Record<string, string>> = {
+  "fr-FR": "en-GB",
+  ...coreTexts,
+  ...appTexts,
+  ...uiTexts,
+  ...registerTexts,
+  ...paymentsTexts,
+  ...printingTexts,
+  ...ordersTexts,
+  ...tablesTexts,
+  ...floorTexts,
+  ...menuAdminTexts,
+  ...customersTexts,
+  ...displaysTexts,
+  ...serverTexts,
+};

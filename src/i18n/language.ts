@@ -1,0 +1,65 @@
+import { storage } from "@/core/lib/storage";
+
+export interface Language {
+  code: string;
+  label: string;
+  flag: string;
+}
+
+const FRENCH: Language = { code: "fr", label: "Français", flag: "🇫🇷" };
+
+export const LANGUAGES: readonly Language[] = [
+  FRENCH,
+  { code: "en", label: "English", flag: "🇬🇧" },
+  { code: "ar", label: "العربية", flag: "🇸🇦" },
+  { code: "es", label: "Español", flag: "🇪🇸" },
+];
+
+export const getLanguage = (tag?: string | null): Language => {
+  const code = (tag ?? "fr").split("-")[0];
+  return LANGUAGES.find((language) => language.code === code) ?? FRENCH;
+};
+
+const LANGUAGE_KEY = "caisse-language";
+const FALLBACK = "fr";
+
+type Dictionary = Readonly<Record<string, string>>;
+
+let language = storage.get(LANGUAGE_KEY) ?? FALLBACK;
+let english: Dictionary | null = null;
+const listeners = new Set<(code: string) => void>();
+
+const setPageDirection = (code: string) => {
+  if (typeof document !== "undefined") document.documentElement.dir = code === "ar" ? "rtl" : "ltr";
+};
+
+if (language === "ar") setPageDirection(language);
+
+/** The French-to-English texts are a chunk of their own: a till that speaks French does not wait for them. */
+async function loadDictionary(code: string): Promise<void> {
+  if (code !== "en" || english) return;
+  english = (await import("@/i18n/en")).englishTexts;
+}
+
+/** The interface language: which one is in force, how it changes, and who hears of it. */
+export const i18n = {
+  get language(): string {
+    return language;
+  },
+  /** To be awaited before the first screen is drawn, so that an English till never flashes French. */
+  ready: (): Promise<void> => loadDictionary(language),
+  async changeLanguage(code: string): Promise<void> {
+    await loadDictionary(code);
+    language = code;
+    storage.set(LANGUAGE_KEY, code);
+    setPageDirection(code);
+    for (const listener of listeners) listener(code);
+  },
+  onLanguageChanged(listener: (code: string) => void): () => void {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  },
+};
+
+/** The English text for a French one, when English is in force and the dictionary holds it. */
+export const lookUp = (french: string): string | undefined => (language === "en" && english && Object.hasOwn(english, french) ? english[french] : undefined);

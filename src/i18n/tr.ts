@@ -1,0 +1,23 @@
+import { currencySymbol, getCurrency } from "./currency";
+import { lookUp } from "./language";
+
+export type TextParams = Readonly<Record<string, string | number | null | undefined>>;
+
+/** `{{name}}` becomes the value of that name; a name without a value becomes nothing. */
+export const fillPlaceholders = (text: string, params: TextParams): string => text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ""));
+
+/**
+ * The text in the language in force. French is the key: what the dictionary does not hold is shown as written.
+ * Call it when the text is shown, never when a module loads, or a change of language leaves it behind.
+ */
+export function tr(french: string, params?: TextParams): string {
+  const text = lookUp(french) ?? french;
+  const filled = text.includes("{{") ? fillPlaceholders(text, params ?? {}) : text;
+  return getCurrency() === "EUR" ? filled : filled.replaceAll("€", currencySymbol());
+}
+
+/** French counts 0 and 1 as singular, and everything above one as plural. */
+export const trPlural = (n: number, singular: string, plural: string, params?: TextParams): string => tr(Math.abs(n) > 1 ? plural : singular, { n, ...params });
+
+/** The locale of dates, times and plain numbers. Amounts have their own: see formatMoney. */
+export const dateLocale = (): string => tr("fr-FR");

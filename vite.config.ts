@@ -1,0 +1,27 @@
+import { fileURLToPath } from "node:url";
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+const backEnd = process.env.BACK_END ?? "http://127.0.0.1:3000";
+const served = ["/api", "/health", "/uploads", "/shell-bridge"];
+
+export default defineConfig({
+  // The page may be served from any folder: a tablet's web view opens it from its own files.
+  base: "./",
+  plugins: [react(), tailwindcss()],
+  resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
+  build: {
+    target: "es2022",
+    // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 700,
+  },
+  server: {
+    port: 5173,
+    proxy: {
+      ...Object.fromEntries(served.map((path) => [path, { target: backEnd }])),
+      "/socket.io": { target: backEnd, ws: true },
+    },
+  },
+});
