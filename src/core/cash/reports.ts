@@ -1,0 +1,143 @@
+import { z } from "zod";
+import { describeIssues } from "@/core/lib/validation";
+
+/** Amounts arrive as numbers or decimal texts; reports pass them on as they came. */
+const amount = z.union([z.number(), z.string()]);
+export type Amount = z.infer<typeof amount>;
+
+export const Z_LEVELS = ["SESSION", "DAILY", "MONTHLY", "QUARTERLY", "YEARLY"] as const;
+const zLevel = z.enum(Z_LEVELS);
+export type ZLevel = z.infer<typeof zLevel>;
+
+const cashMovement = z.looseObject({
+  id: z.string(),
+  type: z.enum(["IN", "OUT"]),
+  amount,
+  reason: z.string(),
+  createdAt: z.string(),
+});
+type ReportMovement = z.infer<typeof cashMovement>;
+
+/** Cash put into or taken out of the drawer other than by a sale. */
+export type CashMovement = Omit<ReportMovement, "amount"> & { amount: number };
+export type CashMovementType = CashMovement["type"];
+
+/** The sales figures that a report may carry. */
+export interface ReportSalesFigures {
+  grossSales: number;
+  discounts: { free: number; line: number; formula: number; offers: number; group: number; manual: number; promo: number; loyalty: number; total: number };
+  deliveryFees: number;
+  netSales: number;
+  totalHT: number;
+  vat: Array<{ rate: number; ht: number; tva: number }>;
+  totalTVA: number;
+}
+
+/** The restaurant's totals since its first session. */
+export interface GrandTotal {
+  totalRevenue: number;
+  totalCash: number;
+  totalCard: number;
+  totalOrders: number;
+  totalRefunds: number;
+  lastUpdatedAt?: string;
+}
+
+const sales = z.custom<ReportSalesFigures>().optional();
+
+const closureMarks = {
+  closureId: z.string().optional(),
+  periodKey: z.string().optional(),
+  previousClosureHash: z.string().optional(),
+  fiscalHash: z.string().optional(),
+  zLevel: zLevel.optional(),
+  zNumber: z.number().optional(),
+};
+
+const zReport = z.looseObject({
+  ...closureMarks,
+  openedAt: z.string(),
+  closedAt: z.string(),
+  openingFloat: amount,
+  closingFloat: amount,
+  totalCash: amount,
+  totalCard: amount,
+  totalRevenue: amount,
+  cashDifference: amount,
+  totalOrders: z.number(),
+  totalTips: amount.optional(),
+  totalMovementsIn: amount.optional(),
+  totalMovementsOut: amount.optional(),
+  expectedCash: amount.optional(),
+  movements: z.array(cashMovement).optional(),
+  sales,
+  grandTotal: z.custom<Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }>().optional(),
+});
+/** The closing report of a session. */
+export type ZReport = z.infer<typeof zReport>;
+
+const xReport = z.looseObject({
+  reportedAt: z.string(),
+  openedAt: z.string(),
+  totalCash: amount,
+  totalCard: amount,
+  totalRevenue: amount,
+  totalOrders: z.number(),
+  totalTips: amount.optional(),
+  totalMovementsIn: amount.optional(),
+  totalMovementsOut: amount.optional(),
+  expectedCash: amount.optional(),
+  sales,
+});
+/** The interim report of the open session. */
+export type XReport = z.infer<typeof xReport>;
+
+const periodReport = z.looseObject({
+  ...closureMarks,
+  type: z.literal("Z"),
+  generatedAt: z.string(),
+  from: z.string(),
+  to: z.string(),
+  openedAt: z.string(),
+  totalCash: amount,
+  totalCard: amount,
+  totalRevenue: amount,
+  totalTips: amount,
+  totalMovementsIn: amount,
+  totalMovementsOut: amount,
+  expectedCash: amount,
+  totalOrders: z.number(),
+  movements: z.array(cashMovement),
+  sourceClosureIds: z.array(z.string()).optional(),
+  closedAt: z.string().nullish(),
+  reportedAt: z.string().nullish(),
+  openingFloat: amount.nullish(),
+  closingFloat: amount.nullish(),
+  cashDifference: amount.nullish(),
+  sales,
+  /** The period's real sales, when its closing was frozen before they ended. */
+  liveTotals: z.custom<{ totalRevenue: Amount; totalOrders: number }>().optional(),
+});
+/** A closing over a period, computed or frozen. */
+export type PeriodReport = z.infer<typeof periodReport>;
+
+function parse<Schema extends z.ZodType>(name: string, schema: Schema, value: unknown): z.infer<Schema> {
+  const result = schema.safeParse(value);
+  if (result.success) return result.data;
+  throw new Error(`${name} invalide: ${describeIssues(result.error)}`);
+}
+
+export const parseZReport = (value: unknown): ZReport => parse("Rapport Z", zReport, value);
+export const parseXReport = (value: unknown): XReport => parse("Rapport X", xReport, value);
+export const parsePeriodReport = (value: unknown): PeriodReport => parse("Rapport de periode", periodReport, value);
+const parseMovements = (value: unknown): ReportMovement[] => parse("Liste des mouvements de caisse", z.array(cashMovement), value);
+
+/** A finite number as it comes, a text that reads as one converted, anything else 0. */
+function movementAmount(value: unknown): number {
+  const number = typeof value === "string" && value.trim() !== "" ? Number(value) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : 0;
+}
+
+export const normalizeMovement = <T extends { amount: unknown }>(movement: T): Omit<T, "amount"> & { amount: number } => ({ ...movement, amount: movementAmount(movement.amount) });
+
+export const parseCashMovements = (value: unknown): CashMovement[] => parseMovements(value).map(normalizeMovement) as CashMovement[];

@@ -1,0 +1,17 @@
+import { round2 } from "@/core/lib/money";
+import type { LineDiscount } from "./order";
+
+/** The unit price after a line's discount. Without one the price stays as it is, unrounded. */
+export function applyDiscount(price: number, discount?: LineDiscount | null): number {
+  if (!discount) return price;
+  if (discount.type === "free") return 0;
+  const off = discount.type === "percent" ? (price * Math.min(100, discount.value)) / 100 : Math.min(discount.value, price);
+  return round2(Math.max(0, price - off));
+}
+
+/** The short label of a line or order discount: "Offert", "-12.5%" or "-2.50 €". */
+export function formatDiscountLabel(discount: { type: string; value: number }, options: { currency?: string } = {}): string {
+  if (discount.type === "free" || (discount.type === "percent" && discount.value >= 100)) return "Offert";
+  if (discount.type === "percent") return `-${round2(discount.value)}%`;
+  return `-${discount.value.toFixed(2)}${options.currency ? ` ${options.currency}` : ""}`;
+}

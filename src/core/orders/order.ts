@@ -1,0 +1,147 @@
+import type { OrderStatus } from "@/core/business/orderStatus";
+
+export type { OrderStatus };
+
+export type ServiceMode = "DINE_IN" | "TAKEAWAY" | "DELIVERY";
+
+/** Where an order was taken. An order of a delivery platform carries that platform's name. */
+export type OrderSource = "POS" | "KIOSK" | "TABLE_QR" | "CLICK_COLLECT" | "DELIVERY" | "WAITER_APP" | (string & {});
+
+/** A discount on one line: a percentage, an amount off the unit price, or the whole line offered. */
+export interface LineDiscount {
+  type: "percent" | "amount" | "free";
+  /** Ignored when the line is offered. */
+  value: number;
+}
+
+/** A discount on the whole order. */
+export interface OrderDiscount {
+  type: "amount" | "percent";
+  value: number;
+}
+
+/** One chosen option, as a cart or table line keeps it. A removed ingredient is "Sans …" at the price 0. */
+export interface SelectedOption {
+  id: string;
+  name: string;
+  price: number;
+  groupId?: string;
+  groupName?: string | null;
+  /** The catalogue product that the option stands for. */
+  productId?: string | null;
+  isDefault?: boolean | null;
+  removed?: boolean | null;
+  subOptions?: SelectedOption[];
+}
+
+/** What a line keeps of its discount once it is priced. */
+export interface AppliedLineDiscount extends LineDiscount {
+  /** What the whole line lost. */
+  amount: number;
+  /** The unit price before the discount. */
+  originalUnitPrice: number;
+}
+
+/** The part of a formula deal that a line was given. */
+export interface AppliedFormula {
+  name: string;
+  amount: number;
+}
+
+export interface OrderItemOption {
+  id?: string;
+  name: string;
+  price: number;
+  groupName?: string | null;
+  removed?: boolean | null;
+  isDefault?: boolean | null;
+  productId?: string | null;
+  [field: string]: unknown;
+}
+
+export interface OrderItem {
+  id: string;
+  menuItemId: string;
+  categoryId?: string | null;
+  name: string;
+  quantity: number;
+  unitPrice: number;
+  totalPrice: number;
+  taxRate?: number;
+  options?: OrderItemOption[];
+  isHeld: boolean;
+  note?: string;
+  firedAt: string | null;
+  courseNumber: number | null;
+  comboMenuId?: string | null;
+  lineDiscount?: AppliedLineDiscount | null;
+  formula?: AppliedFormula | null;
+}
+
+/** An order as every screen, receipt and cache knows it: what `normalizeOrder` makes of the server's record. */
+export interface Order {
+  id: string;
+  orderNumber: string;
+  displayOrderNumber?: string | null;
+  status: OrderStatus;
+  /** Without the tip. */
+  totalAmount: number;
+  tip?: number;
+  deliveryFee?: number;
+  discountType?: string | null;
+  discountValue?: number | null;
+  discountAmount?: number | null;
+  customerGroupName?: string | null;
+  groupDiscountPercent?: number | null;
+  groupDiscountAmount?: number | null;
+  loyaltyDiscountAmount?: number | null;
+  promoCode?: string | null;
+  promoDiscountAmount?: number | null;
+  loyaltyPointsRedeemed?: number | null;
+  loyaltyRewardName?: string | null;
+  cashReceived?: number | null;
+  cashChange?: number | null;
+  paymentMethod: string | null;
+  /** "SUCCEEDED" once paid; a sale that waits in the offline queue says "OFFLINE_PENDING_SYNC". */
+  paymentStatus?: string;
+  kioskId: string | null;
+  kioskName: string | null;
+  kitchenNote: string | null;
+  paymentDeferred?: boolean;
+  deferReason?: string | null;
+  fiscalNumber: number | null;
+  isFinalized: boolean;
+  source?: OrderSource;
+  /** The delivery platform's own record, as it came. */
+  externalDeliveryOrder?: Record<string, unknown> | null;
+  serviceMode?: ServiceMode | null;
+  deliveryZoneId?: string | null;
+  deliveryAddress?: string | null;
+  deliveryAddressComplement?: string | null;
+  deliveryPostalCode?: string | null;
+  deliveryCity?: string | null;
+  deliveryInstructions?: string | null;
+  customerId?: string | null;
+  customerName: string | null;
+  customerPhone: string | null;
+  customerEmail: string | null;
+  autoClosedAt?: string | null;
+  createdAt: string;
+  updatedAt: string;
+  items: OrderItem[];
+}
+
+/** How the server reports the choices of a combo line. */
+export interface ComboStepSelection {
+  stepId?: string;
+  stepName: string;
+  productId?: string;
+  productName: string;
+  extraPrice?: number | string | null;
+  options?: Array<{ id?: string; name: string; price?: number | string | null }>;
+}
+
+/** Free-text lines have no product: their id starts with this. */
+export const CUSTOM_ITEM_PREFIX = "custom-";
+
+export const isClosedStatus = (status: string): boolean => status === "COMPLETED" || status === "CANCELLED";
