@@ -1,0 +1,210 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { getDesktopShell } from "@/core/platform/desktopShell";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { type Currency, getCurrency, setCurrency, tr } from "@/i18n";
+import { type BusinessFeatures, normalizeFeatures } from "./features";
+import { setTaxContext } from "./taxContext";
+
+export type Weekday = "sunday" | "monday" | "tuesday" | "wednesday" | "thursday" | "friday" | "saturday";
+
+export interface DayHours {
+  /** "HH:MM" */
+  open: string;
+  close: string;
+  closed: boolean;
+}
+
+export type OpeningHours = Partial<Record<Weekday, DayHours>>;
+
+export interface BusinessState {
+  businessType: string;
+  label: string;
+  features: BusinessFeatures;
+  /** A configuration is in force: the server's, or the copy kept on this device. */
+  isLoaded: boolean;
+  /** The configuration came from the server since the application started. */
+  isFresh: boolean;
+  isLoading: boolean;
+  loadError: string | null;
+  currency: Currency;
+  timeZone: string;
+  /** Minute after midnight at which the business day starts. */
+  dayStartMinutes: number;
+  openingHours: OpeningHours | null;
+  loadConfig: () => Promise<void>;
+  /** The new value holds on this till at once; rejects when the server did not take it. */
+  setAutoPreparation: (enabled: boolean) => Promise<void>;
+  applyFeaturesUpdate: (changes: Partial<BusinessFeatures>) => void;
+}
+
+const CONFIG_KEY = "business_config";
+const AUTO_PREPARATION_KEY = "business_auto_preparation";
+
+const readAutoPreparation = (): boolean | undefined => {
+  const stored = storage.get(AUTO_PREPARATION_KEY);
+  return stored === "true" ? true : stored === "false" ? false : undefined;
+};
+
+const withAutoPreparation = (features: BusinessFeatures, value: boolean | undefined): BusinessFeatures =>
+  value === undefined ? features : { ...features, autoPreparation: value };
+
+async function readShellAutoPreparation(): Promise<boolean | undefined> {
+  try {
+    const value = asRecord(await getDesktopShell()?.config?.read()).autoPreparationEnabled;
+    return typeof value === "boolean" ? value : undefined;
+  } catch (error) {
+    reportError("businessStore:readShellAutoPreparation", error);
+    return undefined;
+  }
+}
+
+async function writeShellAutoPreparation(value: boolean | null): Promise<void> {
+  try {
+    await getDesktopShell()?.config?.write({ autoPreparationEnabled: value });
+  } catch (error) {
+    reportError("businessStore:writeShellAutoPreparation", error);
+  }
+}
+
+/** The till keeps its own choice; the shell's and the server's count only until it has one. */
+async function inForce(features: BusinessFeatures): Promise<BusinessFeatures> {
+  const own = readAutoPreparation();
+  if (own !== undefined) return withAutoPreparation(features, own);
+  return withAutoPreparation(features, await readShellAutoPreparation());
+}
+
+type Described = Pick<BusinessState, "businessType" | "label" | "features">;
+
+const describe = (config: Record<string, unknown>): Described => ({
+  businessType: asText(config.businessType) || "RESTAURANT",
+  label: asText(config.label) || tr("Restaurant"),
+  features: normalizeFeatures(config.features),
+});
+
+function readCopy(): Described | null {
+  const text = storage.get(CONFIG_KEY);
+  if (text === null) return null;
+  try {
+    const copy: unknown = JSON.parse(text);
+    if (!isRecord(copy)) throw new Error("business_config is not an object");
+    return describe(copy);
+  } catch (error) {
+    reportError("businessStore:getInitialState", error);
+    return null;
+  }
+}
+
+function initialState() {
+  const copy = readCopy();
+  const described = copy ?? describe({});
+  return { ...described, features: withAutoPreparation(described.features, readAutoPreparation()), isLoaded: copy !== null };
+}
+
+const signedInRestaurant = () => authStore.getState().user?.restaurantId;
+
+/** What the restaurant is and offers. Readable at once after a restart, server or not. */
+export const businessStore = createStore<BusinessState>()((set, get) => {
+  let latestLoad = 0;
+
+  const persist = () => {
+    const { businessType, label, features } = get();
+    storage.setJson(CONFIG_KEY, { businessType, label, features });
+    storage.set(AUTO_PREPARATION_KEY, String(features.autoPreparation));
+    void writeShellAutoPreparation(features.autoPreparation);
+  };
+
+  return {
+    ...initialState(),
+    isFresh: false,
+    isLoading: false,
+    loadError: null,
+    currency: getCurrency(),
+    timeZone: "Europe/Paris",
+    dayStartMinutes: 0,
+    openingHours: null,
+
+    loadConfig: async () => {
+      if (get().isLoading) return;
+      const load = ++latestLoad;
+      const restaurantId = signedInRestaurant();
+      const hasMovedOn = () => restaurantId !== undefined && signedInRestaurant() !== restaurantId;
+      set({ isLoading: true, loadError: null });
+      try {
+        const { data } = await getClient().get("/api/admin/settings/business-config");
+        const config = asRecord(asRecord(data).data);
+        const described = describe(config);
+        const features = hasMovedOn() ? described.features : await inForce(described.features);
+        // One restaurant's flags must never land in another's till.
+        if (hasMovedOn()) {
+          if (load === latestLoad) set({ isLoading: false });
+          return;
+        }
+        setCurrency(config.currency);
+        setTaxContext(config);
+        set({
+          ...described,
+          features,
+          currency: getCurrency(),
+          timeZone: asText(config.timeZone) || "Europe/Paris",
+          dayStartMinutes: toNumber(config.dayStartMinutes),
+          openingHours: isRecord(config.openingHours) ? (config.openingHours as OpeningHours) : null,
+          isLoaded: true,
+          isFresh: true,
+          isLoading: false,
+        });
+        persist();
+      } catch (error) {
+        if (hasMovedOn()) {
+          if (load === latestLoad) set({ isLoading: false });
+          return;
+        }
+        if (!get().isLoaded) {
+          reportError("businessStore:loadConfig", error);
+          set({ isLoading: false, loadError: tr("Impossible de charger la configuration du restaurant.") });
+          return;
+        }
+        const shellValue = await readShellAutoPreparation();
+        if (load !== latestLoad) return;
+        if (shellValue !== undefined && !hasMovedOn()) {
+          set({ features: withAutoPreparation(get().features, shellValue) });
+          persist();
+        }
+        set({ isLoading: false });
+      }
+    },
+
+    setAutoPreparation: async (enabled) => {
+      const restaurantId = signedInRestaurant();
+      set({ features: { ...get().features, autoPreparation: enabled } });
+      persist();
+      try {
+        const { data } = await getClient().put("/api/admin/settings/business-features", { features: { autoPreparation: enabled } });
+        if (signedInRestaurant() !== restaurantId) return;
+        const described = describe(asRecord(asRecord(data).data));
+        set({ ...described, features: { ...described.features, autoPreparation: enabled }, isLoaded: true, isFresh: true });
+        persist();
+      } catch (error) {
+        reportError("businessStore:setAutoPreparation:sync", error);
+        throw error;
+      }
+    },
+
+    applyFeaturesUpdate: (changes) => {
+      const features = normalizeFeatures({ ...get().features, ...changes });
+      set({ features: withAutoPreparation(features, readAutoPreparation()), isLoaded: true });
+      persist();
+    },
+  };
+});
+
+onLogout(() => {
+  storage.remove(CONFIG_KEY);
+  storage.remove(AUTO_PREPARATION_KEY);
+  void writeShellAutoPreparation(null);
+  businessStore.setState({ ...describe({}), isLoaded: false, isFresh: false, isLoading: false, loadError: null });
+});

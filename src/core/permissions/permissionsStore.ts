@@ -1,0 +1,30 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import type { PermissionKey } from "./catalogue";
+import { fetchTeamPermissions } from "./teamService";
+
+interface PermissionsState {
+  /** What the signed-in member may do. `null`: not known yet, the role's defaults apply. Empty: nothing at all. */
+  mine: PermissionKey[] | null;
+  setMine: (mine: PermissionKey[] | null) => void;
+  load: () => Promise<void>;
+}
+
+export const permissionsStore = createStore<PermissionsState>()((set) => ({
+  mine: null,
+  setMine: (mine) => set({ mine }),
+  load: async () => {
+    const userId = authStore.getState().user?.id;
+    try {
+      const { mine } = await fetchTeamPermissions();
+      // A manager's list that arrives after the cashier signed in must not become the cashier's.
+      if (authStore.getState().user?.id === userId) set({ mine });
+    } catch (error) {
+      reportError("permissions:load", error);
+    }
+  },
+}));
+
+onLogout(() => permissionsStore.setState({ mine: null }));

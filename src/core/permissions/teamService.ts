@@ -1,0 +1,156 @@
+import { getClient } from "@/core/http/client";
+import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
+import { type PermissionKey, sanitizePermissionList, type UserRole } from "./catalogue";
+
+export interface RoleGrid {
+  MANAGER: PermissionKey[];
+  CASHIER: PermissionKey[];
+}
+
+export interface TeamPermissions {
+  /** The restaurant's own grid. */
+  roles: RoleGrid;
+  /** What a reset of the grid goes back to. */
+  defaults: RoleGrid;
+  /** Everything the signed-in member may do. */
+  mine: PermissionKey[];
+}
+
+export interface PermissionOverrides {
+  granted: PermissionKey[];
+  revoked: PermissionKey[];
+}
+
+export interface TeamMember {
+  id: string;
+  name?: string | null;
+  email: string;
+  role: UserRole;
+  active: boolean;
+  overrides: PermissionOverrides;
+  permissions: PermissionKey[];
+}
+
+/** A staff account as the back office edits it. */
+export interface Employee {
+  id: string;
+  name?: string | null;
+  email: string;
+  role: UserRole;
+  active: boolean;
+  /** Days from 0 (Monday) to 6 (Sunday), and one range of hours for all of them. */
+  schedule?: { days: number[]; hours: { start: string; end: string } | null } | null;
+  /** The tills on which the member may sign in; nothing or an empty list means every till. */
+  allowedDeviceIds?: string[] | null;
+}
+
+export interface NewEmployee {
+  name: string;
+  email: string;
+  password: string;
+  pin?: string;
+}
+
+export interface EmployeeChanges {
+  name?: string;
+  pin?: string;
+  active?: boolean;
+  workDays?: number[];
+  workHours?: { start: string; end: string } | null;
+  allowedDeviceIds?: string[];
+}
+
+/** One thing that a member did. */
+export interface TraceEntry {
+  id: string;
+  at: string;
+  action: string;
+  label?: string | null;
+  by?: string | null;
+  detail?: JsonRecord | null;
+}
+
+export interface MemberTip {
+  orderId: string;
+  orderNumber: string | number;
+  at: string;
+  amount: number;
+  tableName?: string | null;
+  source?: string | null;
+  paymentMethod?: string | null;
+}
+
+export interface MemberActivity {
+  stats: unknown;
+  trace: TraceEntry[];
+  tips: MemberTip[];
+}
+
+const dataOf = (body: unknown): JsonRecord => asRecord(asRecord(body).data);
+
+const readGrid = (value: unknown): RoleGrid => {
+  const grid = asRecord(value);
+  return { MANAGER: sanitizePermissionList(grid.MANAGER), CASHIER: sanitizePermissionList(grid.CASHIER) };
+};
+
+export async function fetchTeamPermissions(): Promise<TeamPermissions> {
+  const { data } = await getClient().get("/api/admin/team/permissions");
+  const { roles, defaults, mine } = dataOf(data);
+  return { roles: readGrid(roles), defaults: readGrid(defaults), mine: sanitizePermissionList(mine) };
+}
+
+export async function updateRolePermissions(grid: RoleGrid): Promise<RoleGrid> {
+  const { data } = await getClient().put("/api/admin/team/role-permissions", grid);
+  return readGrid(dataOf(data).roles);
+}
+
+export async function fetchTeamMembers(): Promise<TeamMember[]> {
+  const { data } = await getClient().get("/api/admin/team/members");
+  return asList(dataOf(data).members).map((value) => {
+    const member = asRecord(value);
+    const overrides = asRecord(member.overrides);
+    return {
+      ...(member as unknown as TeamMember),
+      overrides: { granted: sanitizePermissionList(overrides.granted), revoked: sanitizePermissionList(overrides.revoked) },
+      permissions: sanitizePermissionList(member.permissions),
+    };
+  });
+}
+
+export async function updateMemberPermissions(memberId: string, changes: PermissionOverrides & { role?: UserRole }): Promise<PermissionKey[]> {
+  const { data } = await getClient().put(`/api/admin/team/members/${encodeURIComponent(memberId)}/permissions`, changes);
+  return sanitizePermissionList(dataOf(data).permissions);
+}
+
+/** What a member sold, earned in tips and did. `from` and `to` are ISO times. */
+export async function fetchMemberActivity(memberId: string, from: string, to: string): Promise<MemberActivity> {
+  const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, { params: { from, to } });
+  const { stats, trace, tips } = dataOf(data);
+  return { stats, trace: asList(trace) as TraceEntry[], tips: asList(tips) as MemberTip[] };
+}
+
+export async function fetchOrderTrace(orderId: string): Promise<TraceEntry[]> {
+  const { data } = await getClient().get(`/api/admin/orders/${encodeURIComponent(orderId)}/trace`);
+  return asList(dataOf(data).entries) as TraceEntry[];
+}
+
+const EMPLOYEES = "/api/admin/employees";
+
+export async function fetchEmployees(): Promise<Employee[]> {
+  const { data } = await getClient().get<{ data: Employee[] }>(EMPLOYEES);
+  return data.data;
+}
+
+export async function createEmployee(body: NewEmployee): Promise<Employee> {
+  const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body);
+  return data.data;
+}
+
+export async function updateEmployee(id: string, body: EmployeeChanges): Promise<Employee> {
+  const { data } = await getClient().put<{ data: Employee }>(`${EMPLOYEES}/${encodeURIComponent(id)}`, body);
+  return data.data;
+}
+
+export async function deleteEmployee(id: string): Promise<void> {
+  await getClient().delete(`${EMPLOYEES}/${encodeURIComponent(id)}`);
+}

@@ -1,0 +1,35 @@
+import { createStore } from "zustand/vanilla";
+import { storage } from "@/core/lib/storage";
+import { notifStore } from "@/core/notify/notifStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+
+const KEY = "caisse_training_mode";
+
+interface TrainingModeState {
+  isTraining: boolean;
+  toggle: () => void;
+}
+
+/** Training mode: staff may try everything, and nothing becomes a real sale. */
+export const trainingModeStore = createStore<TrainingModeState>()((set, get) => ({
+  isTraining: storage.get(KEY) === "true",
+  toggle: () => {
+    const isTraining = !get().isTraining;
+    storage.set(KEY, String(isTraining));
+    set({ isTraining });
+  },
+}));
+
+onLogout(() => {
+  trainingModeStore.setState({ isTraining: false });
+});
+
+/** True, with the reason on screen, when the action would record a real sale during training: the caller stops. */
+export function trainingGuard(): boolean {
+  if (!trainingModeStore.getState().isTraining) return false;
+  notifStore
+    .getState()
+    .addNotif(tr("Mode formation : cette action enregistrerait une vraie vente (table, encaissement d'une commande). Quitte la formation pour l'utiliser."), "error");
+  return true;
+}
