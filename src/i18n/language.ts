@@ -26,14 +26,18 @@ const FALLBACK = "fr";
 type Dictionary = Readonly<Record<string, string>>;
 
 let language = storage.get(LANGUAGE_KEY) ?? FALLBACK;
+let lastAsked = language;
 let english: Dictionary | null = null;
 const listeners = new Set<(code: string) => void>();
 
-const setPageDirection = (code: string) => {
-  if (typeof document !== "undefined") document.documentElement.dir = code === "ar" ? "rtl" : "ltr";
+/** Texts are English or French whatever the language: that is what a screen reader has to pronounce. */
+const describePage = (code: string) => {
+  if (typeof document === "undefined") return;
+  document.documentElement.dir = code === "ar" ? "rtl" : "ltr";
+  document.documentElement.lang = code === "en" ? "en" : "fr";
 };
 
-if (language === "ar") setPageDirection(language);
+describePage(language);
 
 /** The French-to-English texts are a chunk of their own: a till that speaks French does not wait for them. */
 async function loadDictionary(code: string): Promise<void> {
@@ -48,13 +52,19 @@ export const i18n = {
   },
   /** To be awaited before the first screen is drawn, so that an English till never flashes French. */
   ready: (): Promise<void> => loadDictionary(language),
+  /** Fails when the texts cannot be fetched: the language in force then stays. */
   async changeLanguage(code: string): Promise<void> {
+    lastAsked = code;
     await loadDictionary(code);
+    // A quicker choice made while the texts were on their way wins.
+    if (lastAsked !== code) return;
     language = code;
     storage.set(LANGUAGE_KEY, code);
-    setPageDirection(code);
+    describePage(code);
     for (const listener of listeners) listener(code);
   },
+  /** Fetches the English texts ahead of need, so that the choice works without a network. */
+  prefetch: (): Promise<void> => loadDictionary("en"),
   onLanguageChanged(listener: (code: string) => void): () => void {
     listeners.add(listener);
     return () => listeners.delete(listener);

@@ -1,0 +1,125 @@
+// @vitest-environment node
+import { readdirSync, readFileSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import ts from "typescript";
+import { expect, it } from "vitest";
+import { englishTexts } from "@/i18n/en";
+
+/** Which arguments of a translating call are French texts. */
+const TEXT_ARGUMENTS: Readonly<Record<string, readonly number[]>> = {
+  tr: [0],
+  adminTr: [0],
+  customerTranslate: [0],
+  trPlural: [1, 2],
+  adminTrPlural: [1, 2],
+  customerPlural: [1, 2],
+  // A refusal of the back end reaches people through the translator too.
+  ApiError: [2],
+};
+
+interface Use {
+  text: string;
+  at: string;
+}
+
+const folder = (name: string) => fileURLToPath(new URL(`../../${name}/`, import.meta.url));
+
+function sources(name: string): Array<{ path: string; code: string }> {
+  return readdirSync(folder(name), { recursive: true, encoding: "utf8" })
+    .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$/.test(path) && !path.startsWith("i18n"))
+    .map((path) => ({ path: `${name}/${path}`, code: readFileSync(folder(name) + path, "utf8") }));
+}
+
+/** The texts that an argument can be: itself, or either side of a choice. A text put together at run time has no key. */
+function literals(node: ts.Expression | undefined): Array<string | null> {
+  if (!node) return [];
+  if (ts.isStringLiteral(node) || ts.isNoSubstitutionTemplateLiteral(node)) return [node.text];
+  if (ts.isTemplateExpression(node)) return [null];
+  if (ts.isParenthesizedExpression(node)) return literals(node.expression);
+  if (ts.isConditionalExpression(node)) return [...literals(node.whenTrue), ...literals(node.whenFalse)];
+  if (ts.isBinaryExpression(node)) {
+    if (node.operatorToken.kind !== ts.SyntaxKind.PlusToken) return [...literals(node.left), ...literals(node.right)];
+    return [...literals(node.left), ...literals(node.right)].length > 0 ? [null] : [];
+  }
+  return [];
+}
+
+function translatedTexts(): { uses: Use[]; builtAtRunTime: string[] } {
+  const uses: Use[] = [];
+  const builtAtRunTime: string[] = [];
+  for (const { path, code } of [...sources("src"), ...sources("server")]) {
+    const file = ts.createSourceFile(path, code, ts.ScriptTarget.Latest, true, path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS);
+    const visit = (node: ts.Node) => {
+      if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
+        const name = node.expression.text;
+        // The back end names what it did not find: "Produit introuvable".
+        if (name === "notFound") uses.push(...literals(node.arguments?.[0]).map((what) => ({ text: `${what} introuvable`, at: path })));
+        const positions = Object.hasOwn(TEXT_ARGUMENTS, name) ? TEXT_ARGUMENTS[name] : undefined;
+        for (const position of positions ?? []) {
+          const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
+          for (const text of literals(node.arguments?.[position])) {
+            if (text !== null) uses.push({ text, at });
+            else if (name !== "ApiError") builtAtRunTime.push(at);
+          }
+        }
+      }
+      if (path.startsWith("server/") && ts.isPropertyAssignment(node) && node.name.getText() === "label" && /\.kind\b/.test(node.parent.parent.getText().split("(")[0] ?? "")) {
+        uses.push(...literals(node.initializer).map((what) => ({ text: `${what} introuvable`, at: path })));
+      }
+      ts.forEachChild(node, visit);
+    };
+    visit(file);
+  }
+  return { uses, builtAtRunTime };
+}
+
+const placeholders = (text: string) => [...new Set(Array.from(text.matchAll(/\{\{(\w+)\}\}/g), (match) => match[1] ?? ""))];
+
+/** `article{{p1}}` carries a French plural ending; English may do without it. */
+const isEnding = (french: string, name: string) => !new RegExp(`(^|[^\\p{L}])\\{\\{${name}\\}\\}`, "u").test(french);
+
+const edges = (text: string) => [/^\s*/.exec(text)?.[0], /\s*$/.exec(text)?.[0]];
+
+function fault(french: string, english: string): string | undefined {
+  const wanted = placeholders(french);
+  const given = placeholders(english);
+  if (given.some((name) => !wanted.includes(name)) || wanted.some((name) => !given.includes(name) && !isEnding(french, name))) return "other placeholders";
+  if (String(edges(french)) !== String(edges(english))) return "other spaces at its ends";
+  if (french.includes("€") !== english.includes("€")) return "€ lost or added";
+  return undefined;
+}
+
+const { uses, builtAtRunTime } = translatedTexts();
+
+it("has an English text for every French one", () => {
+  const missing = uses.filter(({ text }) => !Object.hasOwn(englishTexts, text)).map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
+  expect(missing).toEqual([]);
+});
+
+it("passes whole texts to the translator, with placeholders for what changes", () => {
+  expect(uses.length).toBeGreaterThan(0);
+  expect(builtAtRunTime).toEqual([]);
+});
+
+it("keeps placeholders, edge spaces and the euro sign", () => {
+  const faults = Object.entries(englishTexts).flatMap(([french, english]) => {
+    const found = fault(french, english);
+    return found ? [`${JSON.stringify(french)} → ${JSON.stringify(english)}: ${found}`] : [];
+  });
+  expect(faults).toEqual([]);
+});
+
+it("gives a French text one English only", async () => {
+  const files = readdirSync(folder("src/i18n/en")).filter((name) => name !== "index.ts");
+  const seen = new Map<string, { english: string; file: string }>();
+  const twice: string[] = [];
+  for (const file of files) {
+    const texts = Object.values((await import(`./en/${file.replace(".ts", "")}.ts`)) as Record<string, Record<string, string>>)[0] ?? {};
+    for (const [french, english] of Object.entries(texts)) {
+      const earlier = seen.get(french);
+      if (earlier && earlier.english !== english) twice.push(`${JSON.stringify(french)}: ${JSON.stringify(earlier.english)} in ${earlier.file}, ${JSON.stringify(english)} in ${file}`);
+      seen.set(french, { english, file });
+    }
+  }
+  expect(twice).toEqual([]);
+});

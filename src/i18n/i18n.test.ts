@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+
+/** The modules read their storage when they load, as at a start of the till. */
+async function startWith(stored: Record<string, string> = {}) {
+  vi.resetModules();
+  localStorage.clear();
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+  const texts = await import("@/i18n");
+  await texts.i18n.ready();
+  return texts;
+}
+
+beforeEach(() => vi.doMock("@/i18n/en", () => ({
+  englishTexts: {
+    "fr-FR": "en-GB",
+    "Prix €": "Price €",
+    "Format de l'heure : 24h.": "Time format: 24h.",
+    "{{n}} jour": "{{n}} day",
+    "{{n}} jours": "{{n}} days",
+    " (en pause)": " (paused)",
+    "{{p0}} article{{p1}} supprime{{p1}}": "{{p0}} items deleted",
+  },
+})));
+afterEach(() => vi.doUnmock("@/i18n/en"));
+
+describe("texts", () => {
+  it("are English only in English, whole and exact", async () => {
+    const { tr, trPlural, dateLocale, i18n } = await startWith();
+    expect([tr("Prix €"), dateLocale(), document.documentElement.dir]).toEqual(["Prix €", "fr-FR", "ltr"]);
+    await i18n.changeLanguage("en");
+    expect(tr("Format de l'heure : 24h.")).toBe("Time format: 24h.");
+    expect(tr(" (en pause)")).toBe(" (paused)");
+    expect(tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: 2, p1: "s" })).toBe("2 items deleted");
+    expect(tr("Texte sans anglais : {{p0}}", { p0: "<b>" })).toBe("Texte sans anglais : <b>");
+    expect([0, 1, -1, 0.5, 1.5, 2].map((n) => trPlural(n, "{{n}} jour", "{{n}} jours"))).toEqual(["0 day", "1 day", "-1 day", "0.5 day", "1.5 days", "2 days"]);
+    expect(dateLocale()).toBe("en-GB");
+    await i18n.changeLanguage("ar");
+    expect([tr("Prix €"), dateLocale(), document.documentElement.dir]).toEqual(["Prix €", "fr-FR", "rtl"]);
+    await i18n.changeLanguage("es");
+    expect(document.documentElement.dir).toBe("ltr");
+  });
+
+  it("keep the last language chosen, whichever is ready first", async () => {
+    const { i18n } = await startWith();
+    const heard: string[] = [];
+    i18n.onLanguageChanged((code) => heard.push(code));
+    await Promise.all([i18n.changeLanguage("en"), i18n.changeLanguage("es")]);
+    expect([i18n.language, heard, localStorage.getItem("caisse-language")]).toEqual(["es", ["es"], "es"]);
+  });
+
+  it("show the restaurant's currency sign, in values too", async () => {
+    const { tr, setCurrency, i18n } = await startWith({ "caisse-currency": "USD" });
+    expect(tr("Prix €")).toBe("Prix $");
+    expect(tr("Total : {{p0}}", { p0: "3 €" })).toBe("Total : 3 $");
+    setCurrency("GBP");
+    await i18n.changeLanguage("en");
+    expect(tr("Prix €")).toBe("Price £");
+    setCurrency("XXX");
+    expect([tr("Prix €"), localStorage.getItem("caisse-currency")]).toEqual(["Price €", "EUR"]);
+  });
+
+  it("by key exist in all four languages", async () => {
+    const { i18n } = await startWith({ "caisse-language": "ar" });
+    const { keyedText } = await import("./keyed");
+    expect([keyedText("settings.dark"), document.documentElement.dir]).toEqual(["داكن", "rtl"]);
+    await i18n.changeLanguage("es");
+    expect(keyedText("settings.system")).toBe("Sistema");
+    await i18n.changeLanguage("de");
+    expect(keyedText("settings.light")).toBe("Clair");
+  });
+});
+
+it("finds a language by its tag", async () => {
+  const { getLanguage } = await startWith();
+  expect(["en-US", "es-ES", "de", "", undefined, null].map((tag) => getLanguage(tag).code)).toEqual(["en", "es", "fr", "fr", "fr", "fr"]);
+});
+
+describe("money", () => {
+  it.each([
+    [12.5, {}, "12,50 €"],
+    [12.5, { compact: true }, "12,50€"],
+    [1234.5, {}, "1 234,50 €"],
+    [-3, {}, "-3,00 €"],
+    [-0.001, {}, "-0,00 €"],
+    [0, { sign: "always" }, "+0,00 €"],
+    [0, { sign: "exceptZero" }, "0,00 €"],
+    [12.5, { currency: "USD" }, "$12.50"],
+    ["12.5", {}, "12,50 €"],
+    ["12,5", {}, "0,00 €"],
+    ["", {}, "0,00 €"],
+    [undefined, {}, "0,00 €"],
+    [Infinity, {}, "0,00 €"],
+  ] as const)("writes %s %o as %s", async (value, options, text) => {
+    const { formatMoney } = await startWith();
+    expect(formatMoney(value, options)).toBe(text);
+  });
+});
+
+describe("a package's own translator", () => {
+  it("works alone, then speaks through the application", async () => {
+    await startWith();
+    const { adminTr, adminTrPlural, adminCurrencySymbol, adminDateLocale, setAdminCurrencyProvider, setAdminTranslator } = await import("@/menu_admin/i18n");
+    expect(adminTr("{{p0}} article{{p1}}", { p0: 2 })).toBe("2 article");
+    expect(adminTr("{{p0}} article{{p1}}")).toBe("{{p0}} article{{p1}}");
+    expect([adminTrPlural(2, "{{n}} jour", "{{n}} jours"), adminCurrencySymbol(), adminDateLocale()]).toEqual(["2 jours", "€", "fr-FR"]);
+    let symbol = "$";
+    setAdminTranslator((text) => `«${text}»`);
+    setAdminCurrencyProvider(() => symbol);
+    expect([adminTr("Menu"), adminCurrencySymbol()]).toEqual(["«Menu»", "$"]);
+    symbol = "£";
+    expect(adminCurrencySymbol()).toBe("£");
+    const { customerTranslate } = await import("@/customers/i18n");
+    expect(customerTranslate("Menu")).toBe("Menu");
+  });
+});
