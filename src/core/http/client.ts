@@ -1,0 +1,132 @@
+import axios, { AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
+import { asRecord } from "@/core/lib/json";
+import { type NotifKind, notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { createNativeHttpAdapter } from "./nativeTransport";
+import { translateServerMessages } from "./serverMessages";
+
+const REQUEST_TIMEOUT_MS = 10_000;
+const MAX_429_RETRIES = 2;
+const MAX_RETRY_AFTER_S = 10;
+const DEFAULT_RETRY_AFTER_MS = 1500;
+const SESSION_TOAST_INTERVAL_MS = 60_000;
+const MIN_TOKEN_LENGTH = 20;
+
+/** A wrong password must not end the session that asks for it. */
+const SIGN_IN_PATHS = /\/api\/auth\/(?:login|forgot-password|reset-password|magic|impersonate|verify-totp)\b/;
+
+type Request = InternalAxiosRequestConfig & { _retry429?: number };
+
+const reachabilityListeners = new Set<(reachable: boolean) => void>();
+
+/** Hears after each call whether the server answers. */
+export function onServerAnswer(listener: (reachable: boolean) => void): () => void {
+  reachabilityListeners.add(listener);
+  return () => reachabilityListeners.delete(listener);
+}
+
+const tellReachable = (reachable: boolean) => reachabilityListeners.forEach((listener) => listener(reachable));
+
+let cartHasLines = (): boolean => false;
+
+/** The register says here whether a sale is under way: an expired session then waits for its end. */
+export const setCartProbe = (probe: () => boolean): void => {
+  cartHasLines = probe;
+};
+
+/** A notice that a burst of failures shows only once a minute. */
+function rateLimitedToast() {
+  let shownAt = 0;
+  return (message: string, type: NotifKind) => {
+    const now = Date.now();
+    if (now - shownAt <= SESSION_TOAST_INTERVAL_MS) return;
+    shownAt = now;
+    notifStore.getState().addNotif(message, type);
+  };
+}
+
+const sessionToast = rateLimitedToast();
+const throttlingToast = rateLimitedToast();
+
+const headerOf = (headers: unknown, name: string): unknown => AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get(name);
+
+export function retryAfterDelayMs(headers: unknown): number {
+  const seconds = Number(headerOf(headers, "retry-after") ?? Number.NaN);
+  return Number.isFinite(seconds) && seconds > 0 ? Math.min(seconds, MAX_RETRY_AFTER_S) * 1000 : DEFAULT_RETRY_AFTER_MS;
+}
+
+const bearer = (token: string) => `Bearer ${token}`;
+
+/** False for an answer to a request that left before the token was renewed, or before somebody else signed in. */
+function carriedCurrentToken(request: Request | undefined): boolean {
+  const { token } = authStore.getState();
+  return token !== null && request?.headers.get("Authorization") === bearer(token);
+}
+
+function takeRenewedToken({ headers, config }: AxiosResponse) {
+  const renewed = headerOf(headers, "x-renewed-token");
+  if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config)) authStore.getState().setToken(renewed);
+}
+
+function applySessionRefusal(request: Request | undefined, body: unknown) {
+  if (SIGN_IN_PATHS.test(request?.url ?? "") || !carriedCurrentToken(request)) return;
+  const { code } = asRecord(body);
+  const endSession = (message: string) => {
+    notifStore.getState().addNotif(message, "error");
+    authStore.getState().logout();
+  };
+  if (code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED") endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
+  else if (code !== "TOKEN_EXPIRED" && code !== "TOKEN_INVALID") sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
+  else if (cartHasLines()) sessionToast(tr("Session expirée : terminez ou videz le panier, puis reconnectez-vous."), "error");
+  else endSession(tr("Session expirée. Merci de vous reconnecter."));
+}
+
+async function handleFailure(client: AxiosInstance, error: unknown): Promise<AxiosResponse> {
+  // A call that its own screen gave up says nothing about the server.
+  if (!axios.isAxiosError(error) || axios.isCancel(error)) throw error;
+  const { response } = error;
+  const request = error.config as Request | undefined;
+  const status = response?.status;
+  translateServerMessages(response?.data);
+  if (status === 429) {
+    const retries = request?._retry429 ?? 0;
+    if (request && (request.method ?? "get").toLowerCase() === "get" && retries < MAX_429_RETRIES) {
+      request._retry429 = retries + 1;
+      await new Promise((resolve) => setTimeout(resolve, retryAfterDelayMs(response?.headers) * (retries + 1)));
+      return client.request(request);
+    }
+    throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
+  }
+  if (status === undefined || status === 408 || status >= 500) tellReachable(false);
+  if (status === 401) applySessionRefusal(request, response?.data);
+  throw error;
+}
+
+function createClient(baseURL: string): AxiosInstance {
+  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+  client.interceptors.request.use((request) => {
+    const { token } = authStore.getState();
+    if (token) request.headers.set("Authorization", bearer(token));
+    return request;
+  });
+  client.interceptors.response.use(
+    (response) => {
+      tellReachable(true);
+      takeRenewedToken(response);
+      translateServerMessages(response.data);
+      return response;
+    },
+    (error: unknown) => handleFailure(client, error),
+  );
+  return client;
+}
+
+let current: { apiUrl: string; client: AxiosInstance } | undefined;
+
+/** The one way to the till's server: it signs every call, renews the token and notices when the server is gone. */
+export function getClient(): AxiosInstance {
+  const { apiUrl } = authStore.getState();
+  if (current?.apiUrl !== apiUrl) current = { apiUrl, client: createClient(apiUrl) };
+  return current.client;
+}

@@ -1,0 +1,37 @@
+import axios from "axios";
+import { getClient } from "@/core/http/client";
+import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import { getDeviceId } from "./device";
+import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
+
+/** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
+const plainClient = () => axios.create({ adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+
+export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
+  const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, { email, password, clientApp: "caisse-app", deviceId: getDeviceId() });
+  return parseLoginResponse(data);
+}
+
+/** The server's own sentence, which is the same whether it knows the address or not. */
+export async function requestPasswordReset(apiUrl: string, email: string): Promise<string> {
+  const { data } = await plainClient().post<{ message: string }>(`${apiUrl}/api/auth/forgot-password`, { email });
+  return data.message;
+}
+
+/** Who the session's token belongs to. Hand the answer to `refreshUser` of the session store. */
+export async function fetchCurrentUser(): Promise<User> {
+  const { data } = await getClient().get<{ user: unknown }>("/api/auth/me");
+  return parseUser(data.user);
+}
+
+const RESTAURANT_INFO_PATH = "/api/admin/settings/restaurant-info";
+
+export async function fetchRestaurantInfo(): Promise<RestaurantInfo> {
+  const { data } = await getClient().get<{ restaurantInfo: RestaurantInfo }>(RESTAURANT_INFO_PATH);
+  return data.restaurantInfo;
+}
+
+export async function updateRestaurantInfo(info: RestaurantInfo): Promise<RestaurantInfo> {
+  const { data } = await getClient().put<{ restaurantInfo: RestaurantInfo }>(RESTAURANT_INFO_PATH, info);
+  return data.restaurantInfo;
+}

@@ -1,0 +1,104 @@
+import { createStore } from "zustand/vanilla";
+import { isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { ensureRestaurantSession, switchRestaurantSession } from "./restaurantSession";
+import { normalizeApiUrl, resolveInitialApiUrl } from "./serverUrl";
+import { forgetToken, persistToken, TOKEN_KEY } from "./tokenVault";
+import type { RestaurantInfo, User } from "./user";
+
+const USER_KEY = "caisse_user";
+const API_URL_KEY = "caisse_api_url";
+const RESTAURANT_INFO_KEY = "caisse_restaurant_info";
+const POS_ID_KEY = "caisse_pos_id";
+
+export interface AuthState {
+  token: string | null;
+  user: User | null;
+  /** The server's address; empty means the page's own origin. */
+  apiUrl: string;
+  restaurantInfo: RestaurantInfo | null;
+  posId: string | null;
+  /** Puts a renewed token in place of the session's. */
+  setToken: (token: string) => void;
+  /** Opens a session, or replaces the one in force. */
+  setAuth: (token: string, user: User, apiUrl: string) => void;
+  /**
+   * Brings the signed-in account up to date from the server's answer to "who am I". Does nothing, and says so,
+   * when somebody else has signed in since the question; the token stays the one in force.
+   */
+  refreshUser: (user: User) => boolean;
+  logout: () => void;
+  setRestaurantInfo: (info: RestaurantInfo) => void;
+  setPosId: (id: string | null | undefined) => void;
+  setApiUrl: (url: string) => void;
+}
+
+function storedRecord<T>(key: string): T | null {
+  const text = storage.get(key);
+  if (text === null) return null;
+  try {
+    const value = JSON.parse(text) as unknown;
+    return isRecord(value) ? (value as T) : null;
+  } catch (error) {
+    console.error(`[session] ${key} does not parse`, error);
+    return null;
+  }
+}
+
+/** The till's signed-in session. A session exists when `token` and `user` are both set: see `hasSession`. */
+export const authStore = createStore<AuthState>()((set, get) => ({
+  token: storage.get(TOKEN_KEY),
+  user: storedRecord<User>(USER_KEY),
+  apiUrl: resolveInitialApiUrl(storage.get(API_URL_KEY)),
+  restaurantInfo: storedRecord<RestaurantInfo>(RESTAURANT_INFO_KEY),
+  posId: storage.get(POS_ID_KEY),
+
+  setToken: (token) => {
+    const { user, apiUrl } = get();
+    if (!user) return;
+    persistToken(token, apiUrl, () => get().token === token);
+    set({ token });
+  },
+
+  setAuth: (token, user, apiUrl) => {
+    const current = get().user?.restaurantId ?? null;
+    ensureRestaurantSession(user.restaurantId, current);
+    persistToken(token, apiUrl, () => get().token === token);
+    storage.setJson(USER_KEY, user);
+    storage.set(API_URL_KEY, apiUrl);
+    set((state) => ({ token, user, apiUrl, restaurantInfo: current === user.restaurantId ? state.restaurantInfo : null }));
+  },
+
+  refreshUser: (user) => {
+    const { token, user: current, apiUrl } = get();
+    if (!token || current?.id !== user.id) return false;
+    get().setAuth(token, user, apiUrl);
+    return true;
+  },
+
+  logout: () => {
+    forgetToken();
+    storage.remove(USER_KEY);
+    switchRestaurantSession(get().user?.restaurantId ?? null, null);
+    set({ token: null, user: null, restaurantInfo: null });
+  },
+
+  setRestaurantInfo: (info) => {
+    storage.setJson(RESTAURANT_INFO_KEY, info);
+    set({ restaurantInfo: info });
+  },
+
+  setPosId: (id) => {
+    if (id) storage.set(POS_ID_KEY, id);
+    else storage.remove(POS_ID_KEY);
+    set({ posId: id || null });
+  },
+
+  setApiUrl: (url) => {
+    const apiUrl = normalizeApiUrl(url);
+    storage.set(API_URL_KEY, apiUrl);
+    set({ apiUrl });
+  },
+}));
+
+export const hasSession = (state: Pick<AuthState, "token" | "user">): boolean => state.token !== null && state.user !== null;

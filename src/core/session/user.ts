@@ -1,0 +1,36 @@
+import { z } from "zod";
+import { describeIssues } from "@/core/lib/validation";
+
+const userSchema = z.looseObject({
+  id: z.string(),
+  email: z.string(),
+  name: z.string().nullable(),
+  role: z.enum(["ADMIN", "MANAGER", "CASHIER", "SUPER_ADMIN"]),
+  restaurantId: z.string(),
+});
+
+const loginResponseSchema = z.looseObject({ token: z.string(), user: userSchema });
+
+/** The signed-in account. */
+export type User = z.infer<typeof userSchema>;
+export type LoginResponse = z.infer<typeof loginResponseSchema>;
+
+/** Who the restaurant is, as its receipts print it. */
+export interface RestaurantInfo {
+  name: string;
+  address: string;
+  phone: string;
+  siret: string | null;
+  tvaNumber: string | null;
+  [field: string]: unknown;
+}
+
+function parse<T>(schema: z.ZodType<T>, label: string, value: unknown): T {
+  const result = schema.safeParse(value);
+  if (result.success) return result.data;
+  throw new Error(`${label} invalide: ${describeIssues(result.error)}`);
+}
+
+export const parseUser = (value: unknown): User => parse(userSchema, "Utilisateur", value);
+
+export const parseLoginResponse = (value: unknown): LoginResponse => parse(loginResponseSchema, "Reponse de connexion", value);
