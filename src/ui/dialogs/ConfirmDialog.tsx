@@ -1,0 +1,52 @@
+import { type ReactNode, useId } from "react";
+import { tr } from "@/i18n";
+import { cn } from "../kit/cn";
+import { POSButton } from "../kit/POSButton";
+import { ds } from "../kit/tokens";
+import { DialogLayer } from "./DialogLayer";
+import { useFocusTrap } from "./useFocusTrap";
+
+export type ConfirmVariant = "default" | "danger" | "warning";
+
+export interface ConfirmDialogProps {
+  isOpen: boolean;
+  title: string;
+  message: ReactNode;
+  confirmText?: string;
+  cancelText?: string;
+  variant?: ConfirmVariant;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+const BUTTONS = { default: "primary", danger: "danger", warning: "warning" } as const;
+
+/** A question with two answers. Nothing but its buttons closes it: an answer is never given by accident. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  return props.isOpen ? <OpenConfirmDialog {...props} /> : null;
+}
+
+function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = "default", onConfirm, onCancel }: ConfirmDialogProps) {
+  const id = useId();
+  const trap = useFocusTrap();
+  return (
+    <DialogLayer className={ds.overlay}>
+      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
+        <h2 id={`${id}title`} className="font-display text-lg font-semibold text-main">
+          {title}
+        </h2>
+        <p id={`${id}message`} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
+          {message}
+        </p>
+        <div className="mt-6 flex flex-wrap justify-end gap-2">
+          <POSButton variant="secondary" onClick={onCancel}>
+            {cancelText ?? tr("Annuler")}
+          </POSButton>
+          <POSButton variant={BUTTONS[variant]} onClick={onConfirm}>
+            {confirmText ?? tr("Confirmer")}
+          </POSButton>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

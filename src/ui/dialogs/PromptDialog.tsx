@@ -1,0 +1,90 @@
+import { type FormEvent, useEffect, useId, useRef, useState } from "react";
+import { tr } from "@/i18n";
+import { cn } from "../kit/cn";
+import { POSButton } from "../kit/POSButton";
+import { ds } from "../kit/tokens";
+import { DialogLayer } from "./DialogLayer";
+import { useFocusTrap } from "./useFocusTrap";
+
+export interface PromptField {
+  key: string;
+  label: string;
+  type?: string;
+  min?: number;
+  placeholder?: string;
+  defaultValue?: string;
+}
+
+/** What stands in each field, exactly as typed. */
+export type PromptValues = Record<string, string>;
+
+export interface PromptDialogProps {
+  isOpen: boolean;
+  title: string;
+  fields: readonly PromptField[];
+  confirmText?: string;
+  cancelText?: string;
+  onConfirm: (values: PromptValues) => void;
+  onCancel: () => void;
+}
+
+export function PromptDialog(props: PromptDialogProps) {
+  return props.isOpen ? <OpenPromptDialog {...props} /> : null;
+}
+
+function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, onCancel }: PromptDialogProps) {
+  const id = useId();
+  const trap = useFocusTrap();
+  const firstInput = useRef<HTMLInputElement>(null);
+  const [values, setValues] = useState<PromptValues>(() => Object.fromEntries(fields.map((field) => [field.key, field.defaultValue ?? ""])));
+
+  useEffect(() => {
+    // The press that opened the form still has to end: it would take the selection away again.
+    const timer = setTimeout(() => {
+      firstInput.current?.focus();
+      firstInput.current?.select();
+    });
+    return () => clearTimeout(timer);
+  }, []);
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onConfirm(values);
+  };
+  return (
+    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-sm overflow-y-auto p-6")}>
+        <form onSubmit={submit}>
+          <h2 id={`${id}title`} className="font-display text-lg font-semibold text-main">
+            {title}
+          </h2>
+          {fields.map((field, index) => (
+            <div key={field.key} className="mt-4">
+              <label htmlFor={id + field.key} className={cn(ds.form.label, "mb-1.5 block")}>
+                {field.label}
+              </label>
+              <input
+                ref={index === 0 ? firstInput : undefined}
+                id={id + field.key}
+                type={field.type ?? "text"}
+                min={field.min}
+                step={field.type === "number" ? "any" : undefined}
+                autoComplete="off"
+                placeholder={field.placeholder}
+                value={values[field.key] ?? ""}
+                onChange={(event) => setValues((current) => ({ ...current, [field.key]: event.target.value }))}
+                className={ds.form.input}
+              />
+            </div>
+          ))}
+          <div className="mt-6 flex flex-wrap justify-end gap-2">
+            <POSButton variant="secondary" onClick={onCancel}>
+              {cancelText ?? tr("Annuler")}
+            </POSButton>
+            <POSButton type="submit">{confirmText ?? tr("Valider")}</POSButton>
+          </div>
+        </form>
+      </div>
+    </DialogLayer>
+  );
+}

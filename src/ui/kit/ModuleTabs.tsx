@@ -1,0 +1,62 @@
+import { clsx } from "clsx";
+import type { KeyboardEvent, ReactNode } from "react";
+import { guardedNavigate } from "../unsaved/unsavedChangesStore";
+
+export interface ModuleTab<Id extends string = string> {
+  id: Id;
+  label: ReactNode;
+  icon?: ReactNode;
+  badge?: ReactNode;
+}
+
+export interface ModuleTabsProps<Id extends string = string> {
+  tabs: readonly ModuleTab<Id>[];
+  active: Id;
+  onChange: (id: Id) => void;
+  className?: string;
+  "aria-label"?: string;
+}
+
+const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 };
+
+/** The arrow keys walk along the tabs as people see them, whatever the reading direction. */
+function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
+  const step = STEPS[event.key];
+  if (!step) return;
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
+  const index = tabs.indexOf(event.target as HTMLElement);
+  if (index < 0) return;
+  const forward = document.documentElement.dir === "rtl" ? -step : step;
+  event.preventDefault();
+  tabs[(index + forward + tabs.length) % tabs.length]?.focus();
+}
+
+export function ModuleTabs<Id extends string>({ tabs, active, onChange, className, "aria-label": label }: ModuleTabsProps<Id>) {
+  return (
+    <div role="tablist" tabIndex={-1} aria-label={label} onKeyDown={moveFocus} className={clsx("scrollbar-none flex gap-1 overflow-x-auto", className)}>
+      {tabs.map((tab) => {
+        const selected = tab.id === active;
+        return (
+          <button
+            key={tab.id}
+            type="button"
+            role="tab"
+            aria-selected={selected}
+            onClick={() => {
+              if (!selected) guardedNavigate(() => onChange(tab.id));
+            }}
+            className={clsx(
+              "relative inline-flex h-11 shrink-0 items-center gap-2 whitespace-nowrap rounded-sm px-4 text-sm font-semibold transition-colors focus-visible:-outline-offset-2",
+              selected ? "text-action-text" : "text-muted can-hover:text-main",
+            )}
+          >
+            {tab.icon}
+            {tab.label}
+            {tab.badge}
+            {selected && <span aria-hidden className="absolute inset-x-3 bottom-0 h-0.5 rounded-full bg-action" />}
+          </button>
+        );
+      })}
+    </div>
+  );
+}

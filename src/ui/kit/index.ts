@@ -1,0 +1,15 @@
+export { AdminEmptyState, AdminPanel, AdminSegmentButton, AdminSegmentedControl, AdminToolbar } from "./adminSurfaces";
+export { cn } from "./cn";
+export { EmptyState, type EmptyStateProps } from "./EmptyState";
+export { ErrorRetry, type ErrorRetryProps } from "./ErrorRetry";
+export { ModuleSettingsLink, type ModuleSettingsSection } from "./ModuleSettingsLink";
+export { type ModuleTab, ModuleTabs, type ModuleTabsProps } from "./ModuleTabs";
+export { PageHeader, type PageHeaderProps } from "./PageHeader";
+export { Panel, type PanelProps } from "./Panel";
+export { POSButton, type POSButtonProps, type POSButtonVariant } from "./POSButton";
+export { SearchInput, type SearchInputProps } from "./SearchInput";
+export { SegmentButton, type SegmentButtonProps, SegmentedControl } from "./SegmentedControl";
+export { StatCard, type StatCardProps, type StatTone } from "./StatCard";
+export { StickySaveBar, type StickySaveBarProps } from "./StickySaveBar";
+export { ToggleSwitch, type ToggleSwitchProps } from "./ToggleSwitch";
+export { adminDs, ds } from "./tokens";

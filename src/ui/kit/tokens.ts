@@ -1,0 +1,81 @@
+const control = "rounded-md border border-border bg-surface text-main";
+const focusRing = "focus-halo";
+const panel = "rounded-md border border-border bg-surface";
+const formInput =
+  "h-11 w-full rounded-md border border-border px-3 text-sm text-main placeholder:text-muted outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
+const label = "text-xs font-semibold uppercase tracking-wider text-muted";
+const fieldFocus = "outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
+const action = "bg-action text-action-foreground can-hover:bg-action-strong can-hover:text-white";
+const actionBadge = "bg-action/10 text-action-text";
+
+/** The named styles that every screen is built from. Colours and corners follow the theme and the restaurant's brand. */
+export const ds = {
+  /** The room that an on-screen or system keyboard covers stays free, so that a dialog's fields remain visible. */
+  overlay: "fixed inset-0 z-50 flex items-center justify-center bg-black/60 pb-(--covered-bottom) animate-fade-in",
+  modal: "rounded-lg border border-border bg-surface text-main shadow-float animate-scale-in",
+  panel: "rounded-lg border border-border bg-surface",
+  card: "rounded-lg border border-border bg-surface shadow-raised",
+  control,
+  iconButton:
+    "inline-flex size-11 shrink-0 items-center justify-center rounded-md text-muted transition-colors can-hover:bg-surface-2 can-hover:text-main active:bg-surface-2 disabled:pointer-events-none disabled:opacity-40 focus-halo",
+  input: `${control} h-11 px-3 text-sm placeholder:text-light ${fieldFocus}`,
+  textarea: `${control} min-h-24 resize-none px-3 py-2.5 text-sm placeholder:text-light ${fieldFocus}`,
+  select: `${control} h-11 px-3 text-sm ${fieldFocus}`,
+  focusRing,
+  focusActionRing: focusRing,
+  surface: {
+    page: "h-full bg-background text-main",
+    panel,
+    panelBare: panel,
+    inset: "rounded-md bg-surface-2",
+    toolbar: "rounded-md border border-border bg-background",
+  },
+  spacing: {
+    page: "p-4 md:p-6",
+    panel: "p-4",
+    panelLg: "p-5",
+    toolbar: "p-2.5",
+  },
+  text: {
+    pageTitle: "font-display text-[22px] font-bold leading-tight text-main md:text-2xl md:leading-tight",
+    pageSubtitle: "text-sm text-muted",
+    sectionTitle: "text-sm font-semibold text-main",
+    eyebrow: label,
+  },
+  form: {
+    label,
+    input: `${formInput} bg-background`,
+    surfaceInput: `${formInput} bg-surface`,
+  },
+  button: {
+    base: "inline-flex select-none items-center justify-center gap-2 rounded-md font-display font-semibold transition-colors active:brightness-95 disabled:cursor-not-allowed disabled:opacity-40 disabled:active:brightness-100",
+    action,
+    primary: action,
+    secondary: "border border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
+    ghost: "bg-transparent text-muted can-hover:bg-surface-2 can-hover:text-main active:bg-surface-2",
+    danger: "bg-error-solid text-white can-hover:brightness-95",
+    success: "bg-success text-success-foreground can-hover:brightness-95",
+    warning: "bg-warning-solid text-varno-green-900 can-hover:brightness-95",
+    info: "bg-info-solid text-white can-hover:brightness-95",
+  },
+  badge: {
+    base: "inline-flex items-center gap-1.5 rounded-sm px-2.5 py-1 text-xs font-semibold",
+    action: actionBadge,
+    primary: actionBadge,
+    success: "bg-success/10 text-success",
+    warning: "bg-warning/10 text-warning",
+    error: "bg-error/10 text-error",
+    neutral: "bg-surface-2 text-muted",
+  },
+} as const;
+
+/** The menu and stock administration lifts its panels a little and lets its buttons give way under the finger. */
+export const adminDs = {
+  ...ds,
+  surface: {
+    ...ds.surface,
+    panel: `${ds.surface.panel} shadow-raised`,
+    toolbar: `${ds.surface.toolbar} shadow-raised`,
+  },
+  button: { ...ds.button, base: `${ds.button.base} transition active:scale-[0.98] disabled:active:scale-100` },
+} as const;

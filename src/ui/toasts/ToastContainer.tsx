@@ -1,0 +1,15 @@
+import { useStore } from "zustand";
+import { notifStore } from "@/core/notify/notifStore";
+import { ToastItem } from "./ToastItem";
+
+/** The short messages, oldest first. The page between and beside them stays usable. */
+export function ToastContainer() {
+  const notifs = useStore(notifStore, (state) => state.notifs);
+  return (
+    <div className="pointer-events-none fixed top-[76px] end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2">
+      {notifs.map((notif) => (
+        <ToastItem key={notif.id} notif={notif} />
+      ))}
+    </div>
+  );
+}

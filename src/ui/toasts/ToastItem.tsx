@@ -1,0 +1,50 @@
+import { ArrowRight, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
+import { useEffect, useState } from "react";
+import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { cn } from "../kit/cn";
+
+const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
+  success: { icon: CircleCheck, colours: "border-s-action [--toast-icon:var(--color-action-text)]" },
+  error: { icon: CircleAlert, colours: "border-s-error [--toast-icon:var(--color-error)]" },
+  warning: { icon: TriangleAlert, colours: "border-s-warning-solid [--toast-icon:var(--color-warning)]" },
+  info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
+};
+
+export function ToastItem({ notif }: { notif: Notif }) {
+  const [visible, setVisible] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setVisible(true), 10);
+    return () => clearTimeout(timer);
+  }, []);
+  const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
+  const remove = () => notifStore.getState().removeNotif(notif.id);
+  const open = () => {
+    window.location.hash = `#${notif.link}`;
+    remove();
+  };
+  const text = <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">{notif.message}</span>;
+  return (
+    <div
+      role={notif.type === "error" ? "alert" : "status"}
+      className={cn(
+        "pointer-events-auto flex items-start rounded-md border border-border border-s-4 bg-surface text-main shadow-float transition duration-300",
+        visible ? "translate-y-0 opacity-100" : "-translate-y-2 opacity-0",
+        colours,
+      )}
+    >
+      <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
+      {notif.link ? (
+        <button type="button" title={tr("Ouvrir")} onClick={open} className="flex min-h-11 min-w-0 flex-1 items-center gap-2 rounded-sm">
+          {text}
+          <ArrowRight aria-hidden size={18} className="shrink-0 text-muted rtl:-scale-x-100" />
+        </button>
+      ) : (
+        text
+      )}
+      <button type="button" aria-label={tr("Fermer")} onClick={remove} className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main">
+        <X aria-hidden size={18} />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,64 @@
+import { useEffect, useId } from "react";
+import { useStore } from "zustand";
+import { tr } from "@/i18n";
+import { DialogLayer } from "../dialogs/DialogLayer";
+import { useFocusTrap } from "../dialogs/useFocusTrap";
+import { cn } from "../kit/cn";
+import { POSButton } from "../kit/POSButton";
+import { ds } from "../kit/tokens";
+import { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
+
+const askBeforeUnload = (event: BeforeUnloadEvent) => event.preventDefault();
+
+function guardLink(event: MouseEvent) {
+  const address = event.target instanceof Element ? event.target.closest("a[href]")?.getAttribute("href") : undefined;
+  if (!address?.startsWith("#/")) return;
+  event.preventDefault();
+  event.stopPropagation();
+  guardedNavigate(() => {
+    window.location.hash = address.slice(1);
+  });
+}
+
+/** Watches the ways out of a form with pending edits, and asks what becomes of them. */
+export function UnsavedChangesDialog() {
+  const isGuarded = useStore(unsavedChangesStore, (state) => state.guard !== null);
+  const pending = useStore(unsavedChangesStore, (state) => state.pendingConfirmation);
+  useEffect(() => {
+    if (!isGuarded) return;
+    window.addEventListener("beforeunload", askBeforeUnload);
+    window.addEventListener("click", guardLink, true);
+    return () => {
+      window.removeEventListener("beforeunload", askBeforeUnload);
+      window.removeEventListener("click", guardLink, true);
+    };
+  }, [isGuarded]);
+  return pending ? <Question message={pending.message} /> : null;
+}
+
+function Question({ message }: { message: string }) {
+  const id = useId();
+  const trap = useFocusTrap();
+  const answer = unsavedChangesStore.getState().resolvePendingConfirmation;
+  return (
+    <DialogLayer className={ds.overlay}>
+      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
+        <h2 id={`${id}title`} className="font-display text-lg font-semibold text-main">
+          {tr("Modifications non enregistrees")}
+        </h2>
+        <p id={`${id}message`} className="mt-2 text-[15px] leading-relaxed text-muted">
+          {message}
+        </p>
+        <div className="mt-6 flex flex-col gap-2">
+          <POSButton onClick={() => answer("save")}>{tr("Enregistrer et continuer")}</POSButton>
+          <POSButton variant="danger" onClick={() => answer("discard")}>
+            {tr("Quitter sans enregistrer")}
+          </POSButton>
+          <POSButton variant="secondary" onClick={() => answer(null)}>
+            {tr("Annuler")}
+          </POSButton>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}
