@@ -1,0 +1,34 @@
+import { uuid } from "@/core/lib/ids";
+import { asRecord } from "@/core/lib/json";
+import { getClient } from "./client";
+
+/** A person tries again at once. The same write some minutes later is a new one: another coffee on the same order. */
+const RETRY_WINDOW_MS = 120_000;
+
+/** The writes whose outcome this till does not know, by what was written. */
+const unanswered = new Map<string, { key: string; since: number }>();
+
+/** No answer, "too early", "slow down" and a broken server leave open whether the write was done. */
+function mayHaveBeenDone(error: unknown): boolean {
+  const status = Number(asRecord(asRecord(error).response).status) || 0;
+  return status === 0 || status === 408 || status === 429 || status >= 500;
+}
+
+/**
+ * A write that must not be done twice: it moves money, or adds to what is there. Made again after a lost answer
+ * it carries the same key, and the server answers with what it did the first time. Any real answer ends the key.
+ */
+export async function writeOnce(method: "post" | "patch", path: string, body: unknown): Promise<unknown> {
+  const write = `${method} ${path} ${JSON.stringify(body)}`;
+  const earlier = unanswered.get(write);
+  const attempt = earlier && Date.now() - earlier.since < RETRY_WINDOW_MS ? earlier : { key: uuid(), since: Date.now() };
+  unanswered.set(write, attempt);
+  try {
+    const { data } = await getClient()[method]<unknown>(path, body, { headers: { "idempotency-key": attempt.key } });
+    unanswered.delete(write);
+    return data;
+  } catch (error) {
+    if (!mayHaveBeenDone(error)) unanswered.delete(write);
+    throw error;
+  }
+}

@@ -1,0 +1,76 @@
+import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import type { Order, OrderItem, OrderItemOption, SelectedOption } from "./order";
+import type { RegisterOrderInput } from "./orderRequest";
+
+/** A sale made offline, as lists and receipts show it until the server has taken it. */
+export type OfflineOrder = Order & { paymentStatus: "OFFLINE_PENDING_SYNC" };
+
+const optionOf = ({ name, price, groupName, removed, isDefault, productId }: SelectedOption): OrderItemOption => ({
+  name,
+  price: toNumber(price),
+  groupName: groupName ?? null,
+  removed: removed ?? null,
+  isDefault: isDefault ?? null,
+  productId: productId ?? null,
+});
+
+/** Without priced lines: the till's own prices, less the order's discount. */
+function plainTotal({ items, discount }: RegisterOrderInput): number {
+  const subtotal = items.reduce((sum, line) => sum + toNumber(line.price) * line.quantity, 0);
+  if (!discount) return subtotal;
+  return subtotal - (discount.type === "percent" ? (subtotal * discount.value) / 100 : discount.value);
+}
+
+export function buildOfflineOrder(
+  entryId: string,
+  request: RegisterOrderInput,
+  paymentMethod: string,
+  _paymentDetails?: PaymentDetails,
+  priceLines?: OfflinePriceLines,
+): OfflineOrder {
+  const now = new Date().toISOString();
+  const items = request.items.map((line, index): OrderItem => {
+    const priced = priceLines?.lines[index];
+    const unitPrice = priced?.unitPrice ?? toNumber(line.price);
+    return {
+      id: `${entryId}-item-${index}`,
+      menuItemId: line.menuItemId,
+      name: line.name ?? "Article",
+      quantity: line.quantity,
+      unitPrice,
+      totalPrice: priced?.totalPrice ?? round2(unitPrice * line.quantity),
+      ...(priced?.taxRate === undefined ? {} : { taxRate: priced.taxRate }),
+      ...(priced?.lineDiscount ? { lineDiscount: priced.lineDiscount } : {}),
+      ...(priced?.formula ? { formula: priced.formula } : {}),
+      ...(line.selectedOptions ? { options: line.selectedOptions.map(optionOf) } : {}),
+      isHeld: line.isHeld ?? false,
+      firedAt: line.isHeld ? null : now,
+      courseNumber: line.courseNumber ?? null,
+      ...(line.note?.trim() ? { note: line.note } : {}),
+    };
+  });
+  return {
+    id: entryId,
+    orderNumber: `OFF-${entryId.slice(-6).toUpperCase()}`,
+    status: "PAID",
+    totalAmount: Math.max(0, round2((priceLines?.total ?? plainTotal(request)) + toNumber(request.tip))),
+    paymentMethod: paymentMethod === "CASH" || paymentMethod === "MEAL_VOUCHER" ? paymentMethod : "COUNTER",
+    paymentStatus: "OFFLINE_PENDING_SYNC",
+    kioskId: null,
+    kioskName: null,
+    fiscalNumber: null,
+    isFinalized: false,
+    source: "POS",
+    kitchenNote: request.kitchenNote ?? null,
+    customerName: request.customerName ?? null,
+    customerPhone: request.customerPhone ?? null,
+    customerEmail: request.customerEmail ?? null,
+    createdAt: now,
+    updatedAt: now,
+    ...(priceLines && priceLines.discountAmount > 0 ? { discountAmount: priceLines.discountAmount } : {}),
+    items,
+  };
+}

@@ -1,0 +1,95 @@
+import { asList } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { isClosedStatus, type Order } from "./order";
+
+/** An order as a list holds it after a page of the server. */
+export interface OrderPage {
+  orders: Order[];
+  total: number;
+  page: number;
+  totalPages: number;
+}
+
+export interface OrderListFilters {
+  /** A status, "ACTIVE" for every open order, or "ALL". */
+  status?: string;
+  origin?: string;
+  /** Further query keys, which win over the others. */
+  extra?: Readonly<Record<string, string | number | undefined>>;
+}
+
+/** Local orders carry ids that start with this until the server has taken the sale. */
+export const OFFLINE_ORDER_PREFIX = "offline-";
+
+interface Cache {
+  key: string;
+  limit: number;
+  keeps: (order: Order) => boolean;
+  /** What this window last read or wrote: parsing a thousand orders at every event would be felt at the till. */
+  text?: string;
+  orders?: Order[];
+}
+
+const active: Cache = { key: "caisse_active_orders_cache", limit: 250, keeps: (order) => !isClosedStatus(order.status) };
+const history: Cache = { key: "caisse_history_orders_cache", limit: 1000, keeps: () => true };
+
+function read(cache: Cache): Order[] {
+  const text = storage.get(cache.key) ?? "";
+  if (cache.orders && cache.text === text) return cache.orders;
+  cache.text = text;
+  cache.orders = asList(storage.getJson(cache.key)) as Order[];
+  return cache.orders;
+}
+
+const newestFirst = (a: Order, b: Order): number => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1);
+
+/** Stores the list whole. Of several copies of an order the first is kept, so callers put the new ones in front. */
+function write(cache: Cache, orders: readonly Order[]): void {
+  const byId = new Map<string, Order>();
+  for (const order of orders) if (!byId.has(order.id)) byId.set(order.id, order);
+  const kept = [...byId.values()].filter(cache.keeps).sort(newestFirst).slice(0, cache.limit);
+  const text = JSON.stringify(kept);
+  if (!storage.set(cache.key, text)) return;
+  cache.text = text;
+  cache.orders = kept;
+}
+
+export const readActiveOrdersCache = (): Order[] => [...read(active)];
+
+/** Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones. */
+export function cacheOrders(orders: readonly Order[]): void {
+  if (orders.length === 0) return;
+  write(active, [...orders, ...read(active)]);
+  write(history, [...orders, ...read(history)]);
+}
+
+export const cacheOrder = (order: Order): void => cacheOrders([order]);
+
+/** Swaps a local order for the one the server made of it. */
+export function replaceCachedOrder(oldId: string, order: Order): void {
+  for (const cache of [active, history]) write(cache, [order, ...read(cache).filter(({ id }) => id !== oldId)]);
+}
+
+export const mergeHistoryCache = (fresh: readonly Order[]): void => write(history, [...fresh, ...read(history)]);
+
+/** Takes the server's full list of open orders. Sales that wait in the offline queue are not in it and stay. */
+export function refreshActiveOrdersCache(fresh: readonly Order[]): void {
+  write(active, [...read(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
+  mergeHistoryCache(fresh);
+}
+
+/** The page that the history list would have got from the server, as far as this till remembers it. */
+export function queryCachedOrders(page: number, limit: number, search?: string, { status, origin }: OrderListFilters = {}): OrderPage {
+  const wanted = search?.trim().toLowerCase();
+  const matches = (order: Order): boolean => {
+    if (status && status !== "ALL" && order.status !== status) return false;
+    const isKiosk = Boolean(order.kioskId || order.kioskName);
+    if ((origin === "MANUAL" && isKiosk) || (origin === "KIOSK" && !isKiosk)) return false;
+    if (!wanted) return true;
+    return [String(order.orderNumber), order.status, order.customerName, ...order.items.map((item) => item.name)].some((text) => text?.toLowerCase().includes(wanted));
+  };
+  const found = read(history).filter(matches);
+  const totalPages = Math.max(1, Math.ceil(found.length / limit));
+  const shown = Math.min(Math.max(1, page), totalPages);
+  return { orders: found.slice((shown - 1) * limit, shown * limit), total: found.length, page: shown, totalPages };
+}

@@ -1,0 +1,172 @@
+import { isNetworkError } from "@/core/http/networkError";
+import { getClient } from "@/core/http/client";
+import { writeOnce } from "@/core/http/writeOnce";
+import { uuid } from "@/core/lib/ids";
+import { asRecord, toNumber } from "@/core/lib/json";
+import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
+import { getDeviceId } from "@/core/session/device";
+import { normalizeOrder } from "./normalizeOrder";
+import type { LineDiscount, Order, OrderDiscount } from "./order";
+import { cacheOrder, cacheOrders, type OrderListFilters, type OrderPage, queryCachedOrders, readActiveOrdersCache, refreshActiveOrdersCache } from "./orderCaches";
+import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
+import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
+
+const ACTIVE_PAGE_SIZE = 100;
+/** What the cache of open orders holds at most. */
+const MAX_ACTIVE_PAGES = 3;
+
+/** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
+function takeOrder(answer: unknown): Order {
+  const order = normalizeOrder(parseOrderResponse(asRecord(answer).order));
+  cacheOrder(order);
+  return order;
+}
+
+const takeOrders = (answer: unknown): Order[] => parseOrderListResponse(asRecord(answer).orders).map(normalizeOrder);
+
+async function patchOrder(path: string, body?: unknown): Promise<Order> {
+  const { data } = await getClient().patch<unknown>(path, body);
+  return takeOrder(data);
+}
+
+/** Every open order, newest first, with the sales that wait in the offline queue. */
+export async function fetchActiveOrders(): Promise<Order[]> {
+  const readPage = async (page: number) => {
+    const params = { status: "ACTIVE", limit: ACTIVE_PAGE_SIZE, ...(page > 1 ? { page } : {}) };
+    const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
+    return { orders: takeOrders(data), totalPages: toNumber(asRecord(data).totalPages, 1) };
+  };
+  try {
+    const { orders, totalPages } = await readPage(1);
+    // A busy evening has more open orders than one page holds: the rest must not vanish from the board.
+    for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) orders.push(...(await readPage(page)).orders);
+    refreshActiveOrdersCache(orders);
+  } catch (error) {
+    if (!isNetworkError(error)) throw error;
+  }
+  return readActiveOrdersCache();
+}
+
+/** One page of the order list; while the server is out of reach, the same page as this till remembers it. */
+export async function fetchOrders(page = 1, limit = 30, search?: string, signal?: AbortSignal, filters: OrderListFilters = {}): Promise<OrderPage> {
+  const { status, origin, extra } = filters;
+  const params = {
+    page,
+    limit,
+    ...(search ? { search } : {}),
+    ...(status && status !== "ALL" ? { status } : {}),
+    ...(origin && origin !== "ALL" ? { origin } : {}),
+    ...extra,
+  };
+  try {
+    const { data } = await getClient().get<unknown>("/api/admin/orders", { params, ...(signal ? { signal } : {}) });
+    const orders = takeOrders(data);
+    // A page is never the whole list of open orders: it brings its copies up to date and removes none.
+    cacheOrders(orders);
+    const answer = asRecord(data);
+    return { orders, total: toNumber(answer.total), page: toNumber(answer.page, 1), totalPages: toNumber(answer.totalPages, 1) };
+  } catch (error) {
+    if (signal?.aborted || !isNetworkError(error)) throw error;
+    return queryCachedOrders(page, limit, search, filters);
+  }
+}
+
+export async function fetchOrder(orderId: string): Promise<Order> {
+  const { data } = await getClient().get<unknown>(`/api/admin/orders/${orderId}`);
+  return takeOrder(data);
+}
+
+/** Creates the order once, however often it is sent with the same key. */
+export async function createOrder(input: RegisterOrderInput): Promise<{ order: Order }> {
+  const { data } = await getClient().post<unknown>("/api/orders", buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() }));
+  return { order: takeOrder(data) };
+}
+
+export const fullEditOrder = async (orderId: string, input: RegisterOrderInput): Promise<{ order: Order }> => ({
+  order: await patchOrder(`/api/orders/${orderId}/full-edit`, buildOrderEditPayload(input)),
+});
+
+export const fireOrderItem = (orderId: string, itemId: string): Promise<Order> => patchOrder(`/api/orders/${orderId}/items/${itemId}/fire`);
+
+export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> => patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
+
+export interface OrderItemsEdit {
+  remove?: string[];
+  add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[] }>;
+}
+
+export const updateOrderItems = async (orderId: string, body: OrderItemsEdit): Promise<Order> => takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body));
+
+export interface OrderAdjustment {
+  order: Order;
+  /** The amount to collect or to credit. */
+  delta: number;
+  deltaKind: "NONE" | "TO_COLLECT" | "CREDIT_NOTE_ISSUED";
+  creditNoteCode?: string | null;
+}
+
+/** Changes a paid order; what the change costs is collected or credited afterwards. */
+export async function adjustOrder(orderId: string, body: OrderItemsEdit): Promise<OrderAdjustment> {
+  const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body);
+  const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
+  return { order: takeOrder(answer), delta, deltaKind, creditNoteCode };
+}
+
+export interface AdjustmentPayment {
+  method: string;
+  amount: number;
+  paymentDetails?: { tpeTransactionId?: string; providerPaymentId?: string };
+}
+
+export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> => writeOnce("post", `/api/orders/${orderId}/adjust/collect`, body);
+
+/** Gives back the whole order, or only the lines named. */
+export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; [field: string]: unknown }> {
+  const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
+  return (await writeOnce("post", `/api/admin/orders/${orderId}/refund`, body)) as { refundAmount: number };
+}
+
+export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {
+  await getClient().post(`/api/admin/orders/${orderId}/send-receipt`, { email });
+}
+
+export async function exportOrdersCsv(search?: string): Promise<void> {
+  const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", { params: search ? { search } : {}, responseType: "arraybuffer" });
+  await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
+}
+
+export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string): Promise<{ orderCancelled: boolean }> {
+  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason });
+  return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
+}
+
+/** Moves units of a line to another table's order. */
+export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string): Promise<{ orderId: string; sourceCancelled: boolean }> {
+  const body = { quantity, ...(toTable ? { toTable } : {}), ...(toTableId ? { toTableId } : {}) };
+  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body));
+  return { orderId: asRecord(answer.order).id as string, sourceCancelled: Boolean(answer.sourceCancelled) };
+}
+
+/** Sets the discount of the whole order; null takes it off. */
+export async function setOrderDiscount(orderId: string, discount: OrderDiscount | null): Promise<void> {
+  await getClient().patch(`/api/orders/${orderId}/discount`, { discount });
+}
+
+/** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
+export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number): Promise<string> {
+  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) });
+  return (asRecord(answer).itemId as string | undefined) ?? itemId;
+}
+
+export async function deferOrder(orderId: string, reason: string, customerName?: string): Promise<void> {
+  await getClient().post(`/api/orders/${orderId}/defer`, { reason, customerName });
+}
+
+export async function reapplyFormulas(orderIds: string[], orderLevelDiscount = false): Promise<void> {
+  if (orderIds.length === 0) return;
+  await getClient().post("/api/orders/formulas/reapply", { orderIds, orderLevelDiscount });
+}
+
+export async function setOrderTip(orderId: string, tip: number, tipUserId?: string): Promise<void> {
+  await getClient().patch(`/api/orders/${orderId}/tip`, { tip, ...(tipUserId ? { tipUserId } : {}) });
+}

@@ -1,0 +1,39 @@
+import { getClient } from "@/core/http/client";
+import { writeOnce } from "@/core/http/writeOnce";
+import { asRecord } from "@/core/lib/json";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import type { Order } from "@/core/orders/order";
+import { cacheOrder } from "@/core/orders/orderCaches";
+import { getDeviceId } from "@/core/session/device";
+import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
+import type { PaymentDetails } from "./paymentDetails";
+
+function takeOrder(answer: unknown): Order {
+  const order = normalizeOrder(asRecord(asRecord(answer).order));
+  cacheOrder(order);
+  return order;
+}
+
+/** Opens the payment of an order at the counter: the server then holds it as awaiting payment. */
+export async function startCounterPayment(orderId: string): Promise<{ order: Order }> {
+  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId });
+  return { order: takeOrder(data) };
+}
+
+/** Books the payment. A repeat after a lost answer books nothing more. */
+export async function confirmCounterPayment(
+  orderId: string,
+  paymentMethod = "COUNTER",
+  paymentDetails?: PaymentDetails,
+  deviceId?: string,
+): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
+  const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: deviceId || getDeviceId() };
+  const answer = await writeOnce("post", "/api/payments/counter/confirm", body);
+  return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
+}
+
+/** Gives the counter payment up; the order comes back as the server then holds it. */
+export async function rejectCounterPayment(orderId: string): Promise<{ order: Order }> {
+  const { data } = await getClient().post<unknown>("/api/payments/counter/reject", { orderId });
+  return { order: takeOrder(data) };
+}
