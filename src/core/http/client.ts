@@ -18,15 +18,17 @@ const SIGN_IN_PATHS = /\/api\/auth\/(?:login|forgot-password|reset-password|magi
 
 type Request = InternalAxiosRequestConfig & { _retry429?: number };
 
-const reachabilityListeners = new Set<(reachable: boolean) => void>();
+type AnswerListener = (reachable: boolean, url: string | undefined) => void;
 
-/** Hears after each call whether the server answers. */
-export function onServerAnswer(listener: (reachable: boolean) => void): () => void {
+const reachabilityListeners = new Set<AnswerListener>();
+
+/** Hears after each call whether the server answers, and which call told it. */
+export function onServerAnswer(listener: AnswerListener): () => void {
   reachabilityListeners.add(listener);
   return () => reachabilityListeners.delete(listener);
 }
 
-const tellReachable = (reachable: boolean) => reachabilityListeners.forEach((listener) => listener(reachable));
+const tellReachable = (reachable: boolean, request: { url?: string } | undefined) => reachabilityListeners.forEach((listener) => listener(reachable, request?.url));
 
 let cartHasLines = (): boolean => false;
 
@@ -98,7 +100,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
     }
     throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
   }
-  if (status === undefined || status === 408 || status >= 500) tellReachable(false);
+  if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
   if (status === 401) applySessionRefusal(request, response?.data);
   throw error;
 }
@@ -112,7 +114,7 @@ function createClient(baseURL: string): AxiosInstance {
   });
   client.interceptors.response.use(
     (response) => {
-      tellReachable(true);
+      tellReachable(true, response.config);
       takeRenewedToken(response);
       translateServerMessages(response.data);
       return response;
