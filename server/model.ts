@@ -220,6 +220,25 @@ export interface OfferRecord {
   createdAt: string;
 }
 
+export interface DailySpecialRecord {
+  id: string;
+  productId: string | null;
+  customName: string | null;
+  customDescription: string | null;
+  customImageUrl: string | null;
+  customPrice: number | null;
+  specialPrice: number | null;
+  discountPercent: number | null;
+  /** A calendar date, or a weekday (0 is Sunday) for a special of every week. */
+  date: string | null;
+  dayOfWeek: number | null;
+  badge: string | null;
+  highlightColor: string | null;
+  isActive: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
 export interface UpsellRuleRecord {
   id: string;
   name: string;
@@ -241,6 +260,15 @@ export interface StockMovementRecord {
   createdAt: string;
   createdBy: string | null;
   orderId?: string;
+}
+
+export interface DeliveryZoneRecord {
+  id: string;
+  name: string;
+  fee: number;
+  postalCodes: string[];
+  active: boolean;
+  createdAt: string;
 }
 
 // ── Customers ───────────────────────────────────────────────────────────────────────────────────────────────
@@ -346,6 +374,8 @@ export interface OrderOption {
   removed?: boolean;
   isDefault?: boolean;
   productId?: string | null;
+  /** The shared ingredient whose stock it uses. */
+  catalogId?: string;
   /** The options of an option that is itself a product. Their prices are part of `price`. */
   subOptions?: Array<{ id: string; name: string; price: number }>;
 }
@@ -483,8 +513,10 @@ export interface PaymentRecord {
   tip: number;
   deviceId: string | null;
   userId: string | null;
-  /** When the money changed hands: an offline sale keeps the time at which it was made. */
+  /** When the back end booked it. A leg never falls into a cash session that was closed before. */
   at: string;
+  /** An offline sale: when the till took the money. */
+  collectedAt?: string;
   creditNoteCode?: string;
   transactionId?: string;
   cardBrand?: string;
@@ -553,6 +585,8 @@ export interface TableRecord {
 export function kinds(store: Store) {
   return {
     products: store.kind<ProductRecord>("product", { ref: (product) => product.barcode, state: (product) => product.categoryId, label: "Produit" }),
+    /** Deleted products. An offline sale that names one is still priced, and old orders keep their category. */
+    removedProducts: store.kind<ProductRecord>("removed-product"),
     categories: store.kind<CategoryRecord>("category", { state: (category) => category.parentId, label: "Catégorie" }),
     optionGroups: store.kind<OptionGroupRecord>("option-group", { label: "Groupe d'options" }),
     optionCatalog: store.kind<OptionCatalogRecord>("option-catalog", { label: "Option" }),
@@ -560,6 +594,8 @@ export function kinds(store: Store) {
     formulas: store.kind<FormulaRecord>("formula", { label: "Formule" }),
     menus: store.kind<MenuRecord>("menu", { label: "Menu" }),
     offers: store.kind<OfferRecord>("offer", { label: "Offre" }),
+    dailySpecials: store.kind<DailySpecialRecord>("daily-special", { label: "Plat du jour" }),
+    deliveryZones: store.kind<DeliveryZoneRecord>("delivery-zone", { label: "Zone de livraison" }),
     upsellRules: store.kind<UpsellRuleRecord>("upsell-rule", { label: "Suggestion" }),
     stockMovements: store.kind<StockMovementRecord>("stock-movement", { state: (movement) => movement.productId }),
     customers: store.kind<CustomerRecord>("customer", { ref: (customer) => phoneDigits(customer.phone), state: (customer) => customer.customerGroupId, label: "Client" }),

@@ -1,0 +1,238 @@
+import type { Product } from "@/core/menu/menu";
+import { round2 } from "@/core/lib/money";
+import { isFormulaAvailableAt, zonedDayTime } from "@/register/pricing/formulas";
+import type { Store } from "../kernel/store";
+import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
+import { businessSettings } from "../settings/business";
+
+/** An option as the till sells it, with the shared ingredient whose stock it uses. */
+type SoldOptionItem = Product["optionGroups"][number]["items"][number] & { catalogId: string | null };
+export type SoldOptionGroup = Omit<Product["optionGroups"][number], "items"> & { items: SoldOptionItem[] };
+
+/** A product with the price of the moment. The menu of the tills and the pricing of orders both read this. */
+export type SoldProduct = Omit<Product, "optionGroups" | "stock"> & {
+  vatRate: number;
+  categoryLinks: ProductRecord["categoryLinks"];
+  optionGroups: SoldOptionGroup[];
+  stock?: StockState;
+};
+
+interface Reduction {
+  price: number;
+  source: "promo" | "happy-hour";
+  label: string | null;
+  badge?: string;
+}
+
+const isShort = (until: string | null | undefined, at: Date) => !until || Number.isNaN(Date.parse(until)) || Date.parse(until) > at.getTime();
+
+export const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
+  !stock || !((stock.quantity ?? 1) <= 0 || (!stock.isAvailable && isShort(stock.temporaryUnavailableUntil, at)));
+
+interface Window {
+  availableFrom?: string | null;
+  availableTo?: string | null;
+  availableDays?: number[];
+}
+
+/**
+ * The menu of one restaurant, read as it is needed: pricing an order touches a few products of thousands.
+ * It lives as long as one call, so it never shows an old menu.
+ */
+export class Catalogue {
+  readonly timeZone: string;
+  private readonly products = new Map<string, ProductRecord | null>();
+  private categoriesById: Map<string, CategoryRecord> | undefined;
+  private groupsById: Map<string, OptionGroupRecord> | undefined;
+  private shared: Map<string, boolean> | undefined;
+  private offerList: OfferRecord[] | undefined;
+  private specialList: DailySpecialRecord[] | undefined;
+
+  constructor(
+    store: Store,
+    private readonly kinds: Kinds,
+    private readonly restaurantId: string,
+  ) {
+    this.timeZone = businessSettings(store, restaurantId).timeZone;
+  }
+
+  product(id: string): ProductRecord | undefined {
+    let found = this.products.get(id);
+    if (found === undefined) {
+      found = this.kinds.products.find(this.restaurantId, id) ?? this.kinds.removedProducts.find(this.restaurantId, id) ?? null;
+      this.products.set(id, found);
+    }
+    return found ?? undefined;
+  }
+
+  get categories(): Map<string, CategoryRecord> {
+    this.categoriesById ??= new Map(this.kinds.categories.list(this.restaurantId).map((category) => [category.id, category]));
+    return this.categoriesById;
+  }
+
+  get optionGroups(): Map<string, OptionGroupRecord> {
+    this.groupsById ??= new Map(
+      this.kinds.optionGroups
+        .list(this.restaurantId)
+        .sort((a, b) => a.order - b.order)
+        .map((group) => [group.id, group]),
+    );
+    return this.groupsById;
+  }
+
+  /** The categories that list a product themselves. */
+  directCategories(product: Pick<ProductRecord, "categoryId" | "categoryLinks">): string[] {
+    return [...new Set([product.categoryId, ...product.categoryLinks.map((link) => link.categoryId)])].filter(Boolean);
+  }
+
+  /** The same with everything above them: a formula on drinks takes a soda. */
+  categoriesWithAncestors(product: Pick<ProductRecord, "categoryId" | "categoryLinks">): string[] {
+    const ids = new Set<string>();
+    for (const direct of this.directCategories(product)) {
+      let id: string | null | undefined = direct;
+      while (id && !ids.has(id)) {
+        ids.add(id);
+        id = this.categories.get(id)?.parentId;
+      }
+    }
+    return [...ids];
+  }
+
+  /** The groups of the product itself in its order, then those of its categories. */
+  groupsOf(product: ProductRecord): OptionGroupRecord[] {
+    const categories = this.directCategories(product);
+    const ids = new Set(product.optionGroupIds);
+    for (const group of this.optionGroups.values()) if (group.categoryIds.some((id) => categories.includes(id))) ids.add(group.id);
+    return [...ids].map((id) => this.optionGroups.get(id)).filter((group) => group !== undefined);
+  }
+
+  isOpen(record: Window, at: Date): boolean {
+    if (!record.availableFrom && !record.availableTo && !record.availableDays?.length) return true;
+    const { day, time } = zonedDayTime(at, this.timeZone);
+    return isFormulaAvailableAt({ availableFrom: record.availableFrom, availableTo: record.availableTo, availableDays: record.availableDays ?? [] }, day, time);
+  }
+
+  sold(product: ProductRecord, at: Date): SoldProduct {
+    const reduction = this.reduction(product, at);
+    return {
+      id: product.id,
+      name: product.name,
+      description: product.description,
+      price: reduction?.price ?? product.price,
+      takeawayPrice: product.takeawayPrice,
+      vatRate: product.vatRate,
+      image: product.image,
+      categoryId: product.categoryId,
+      categoryLinks: product.categoryLinks,
+      active: product.active,
+      allergens: product.allergens,
+      priceLabel: reduction?.label ?? null,
+      tieredPricing: product.tieredPricing,
+      ...(reduction
+        ? {
+            originalPrice: product.price,
+            effectivePrice: reduction.price,
+            priceSource: reduction.source,
+            isHappyHour: reduction.source === "happy-hour",
+            ...(reduction.badge ? { offerBadge: reduction.badge } : {}),
+          }
+        : {}),
+      ...(product.stock ? { stock: product.stock } : {}),
+      optionGroups: this.groupsOf(product).map((group) => ({
+        id: group.id,
+        name: group.name,
+        type: group.type,
+        minSelect: group.minSelect,
+        maxSelect: group.maxSelect,
+        freeCount: group.freeCount,
+        items: group.items
+          .filter((item) => item.active)
+          .sort((a, b) => a.order - b.order)
+          .map((item) => ({
+            id: item.id,
+            name: item.name,
+            price: item.price,
+            isDefault: item.isDefault,
+            image: item.image,
+            productId: item.productId,
+            catalogId: item.catalogId,
+            isAvailable: this.isOptionAvailable(item, at),
+          })),
+      })),
+    };
+  }
+
+  private isOptionAvailable(item: OptionItemRecord, at: Date): boolean {
+    if (item.isAvailable === false) return false;
+    if (item.catalogId) {
+      this.shared ??= new Map(
+        this.kinds.optionCatalog
+          .list(this.restaurantId)
+          .map((entry) => [entry.id, entry.active && (entry.stock ?? 1) > 0 && (entry.isAvailable || !isShort(entry.temporaryUnavailableUntil, at))]),
+      );
+      if (this.shared.get(item.catalogId) === false) return false;
+    }
+    const product = item.productId ? this.product(item.productId) : undefined;
+    return !product || canBeSold(product.stock, at);
+  }
+
+  /** The lowest of the prices that apply at this moment, when it is below the product's own. */
+  private reduction(product: ProductRecord, at: Date): Reduction | undefined {
+    const candidates: Reduction[] = [];
+    if (product.happyHourEnabled && typeof product.happyHourPrice === "number") {
+      const window = { availableFrom: product.happyHourFrom ?? null, availableTo: product.happyHourTo ?? null, availableDays: product.happyHourDays ?? [] };
+      if (this.isOpen(window, at)) candidates.push({ price: product.happyHourPrice, source: "happy-hour", label: product.happyHourLabel ?? "Happy hour" });
+    }
+    if (product.isPromo && typeof product.promoPrice === "number") candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
+    for (const offer of this.offersFor(product, at)) {
+      const off = offer.discountType === "PERCENT" ? (product.price * Math.min(100, offer.discountValue ?? 0)) / 100 : (offer.discountValue ?? 0);
+      candidates.push({ price: round2(Math.max(0, product.price - off)), source: "promo", label: offer.name, badge: offer.badgeText ?? offer.name });
+    }
+    for (const special of this.specialsFor(product, at)) {
+      const price = special.specialPrice ?? round2(product.price * (1 - Math.min(100, special.discountPercent ?? 0) / 100));
+      candidates.push({ price, source: "promo", label: special.badge ?? "Plat du jour", badge: special.badge ?? "Plat du jour" });
+    }
+    return candidates.filter(({ price }) => price >= 0 && price < product.price).sort((a, b) => a.price - b.price)[0];
+  }
+
+  private offersFor(product: ProductRecord, at: Date): OfferRecord[] {
+    this.offerList ??= this.kinds.offers.list(this.restaurantId).filter((offer) => offer.active && offer.discountType);
+    const now = at.toISOString();
+    return this.offerList.filter(
+      (offer) =>
+        offer.startsAt <= now &&
+        // The end is a date, whose whole day still belongs to the offer.
+        (!offer.endsAt || new Date(Date.parse(offer.endsAt) + 86_400_000).toISOString() > now) &&
+        this.isOpen(offer, at) &&
+        ((offer.productIds.length === 0 && offer.categoryIds.length === 0) ||
+          offer.productIds.includes(product.id) ||
+          this.categoriesWithAncestors(product).some((id) => offer.categoryIds.includes(id))),
+    );
+  }
+
+  private specialsFor(product: ProductRecord, at: Date): DailySpecialRecord[] {
+    this.specialList ??= this.kinds.dailySpecials.list(this.restaurantId).filter((special) => special.isActive);
+    const own = this.specialList.filter((special) => special.productId === product.id);
+    if (own.length === 0) return own;
+    const { day } = zonedDayTime(at, this.timeZone);
+    const date = localDate(at, this.timeZone);
+    return own.filter((special) => (special.date ? special.date.slice(0, 10) === date : special.dayOfWeek === day));
+  }
+}
+
+const dates = new Map<string, Intl.DateTimeFormat>();
+
+/** The calendar date of a moment in a time zone, as YYYY-MM-DD. */
+export function localDate(at: Date, timeZone: string): string {
+  let format = dates.get(timeZone);
+  if (!format) {
+    const options = { year: "numeric", month: "2-digit", day: "2-digit" } as const;
+    try {
+      format = new Intl.DateTimeFormat("en-CA", { ...options, timeZone });
+    } catch {
+      format = new Intl.DateTimeFormat("en-CA", options);
+    }
+    dates.set(timeZone, format);
+  }
+  return format.format(at);
+}
