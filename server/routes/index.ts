@@ -1,5 +1,12 @@
 import type { RouteFamily } from "../kernel/api";
+import { authRoutes } from "./auth";
+import { clientErrorRoutes } from "./clientErrors";
+import { deviceRoutes } from "./devices";
 import { healthRoutes } from "./health";
+import { restaurantInfoRoutes } from "./restaurantInfo";
+import { settingsRoutes } from "./settings";
+import { staffRoutes } from "./staff";
+import { teamRoutes } from "./team";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes];

@@ -1,0 +1,50 @@
+import { z } from "zod";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { availableUpdate } from "../settings/appUpdate";
+
+export interface DeviceRecord {
+  id: string;
+  /** The device's own stable name for itself, sent with everything it does. */
+  identifier: string;
+  type: string;
+  name: string;
+  hardwareId?: string;
+  platform: string;
+  appVersion: string;
+  systemInfo: unknown;
+  active: boolean;
+  lastHeartbeat: string;
+  createdAt: string;
+}
+
+const text = z.string().max(500);
+const heartbeat = z.object({
+  type: z.enum(["CAISSE", "KDS", "QUEUE_DISPLAY"]),
+  identifier: text.min(1),
+  hardwareId: text.min(1).optional(),
+  name: text,
+  platform: text,
+  appVersion: text,
+  systemInfo: z.record(z.string(), z.unknown()).optional(),
+});
+
+/** The tills and screens of the restaurant: each says once a minute that it is there. */
+export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
+  const devices = store.kind<DeviceRecord>("device", { ref: (device) => device.identifier, state: (device) => device.type, label: "Appareil" });
+
+  api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, body, now }) => {
+    const known = devices.findByRef(body.identifier, restaurantId)?.record;
+    // A copied disk image or browser profile: two machines would share one cash session.
+    const isOtherMachine = known && ((known.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId) || known.type !== body.type);
+    if (isOtherMachine) throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
+    const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
+    if (known) devices.patch(restaurantId, known.id, beat);
+    else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
+    return { ok: true };
+  });
+
+  api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));
+
+  api.get("/api/admin/app-update/check", {}, ({ query }) => availableUpdate(dataDir, query.currentVersion ?? "", query.platform ?? "web"));
+};

@@ -1,0 +1,56 @@
+import { z } from "zod";
+import type { BusinessFeatures } from "@/core/business/features";
+import type { RouteFamily } from "../kernel/api";
+import { businessSettings, saveBusinessSettings } from "../settings/business";
+
+const flag = z.boolean().optional();
+const featureChanges = z.object({
+  tables: flag,
+  queue: flag,
+  delivery: flag,
+  kds: flag,
+  kiosk: flag,
+  customerDisplay: flag,
+  loyalty: flag,
+  combos: flag,
+  splitBill: flag,
+  upsell: flag,
+  reservations: flag,
+  autoPreparation: flag,
+  serviceTypes: z.array(z.enum(["dine_in", "takeaway", "counter", "delivery"])).optional(),
+  sharedFloorPlan: flag,
+});
+
+const colour = z
+  .string()
+  .trim()
+  .regex(/^#[0-9a-f]{6}$/i)
+  .toUpperCase()
+  .nullable();
+const brandTheme = z.object({ accent: colour, primary: colour, radius: z.enum(["sharp", "default", "round"]) });
+const DEFAULT_BRAND_THEME: z.infer<typeof brandTheme> = { accent: null, primary: null, radius: "default" };
+
+/** The settings that the whole restaurant shares. */
+export const settingsRoutes: RouteFamily = (api, { store }) => {
+  api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({ data: businessSettings(store, restaurantId) }));
+
+  api.put("/api/admin/settings/business-features", { body: z.object({ features: featureChanges }) }, ({ restaurantId, body, emit, require }) => {
+    // The switch of automatic preparation stands on the order board, where everybody works.
+    if (Object.keys(body.features).some((name) => name !== "autoPreparation")) require("access_settings");
+    const { businessType, label, features } = saveBusinessSettings(store, restaurantId, { features: body.features as Partial<BusinessFeatures> });
+    emit("config:updated", { enabledFeatures: features });
+    return { data: { businessType, label, features } };
+  });
+
+  api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({ data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) } }));
+
+  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme }, ({ restaurantId, body }) => ({
+    data: { theme: store.saveSetting(restaurantId, "brand-theme", body) },
+  }));
+
+  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, "ai-assistant", true) }));
+
+  api.put("/api/admin/settings/ai-assistant", { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) }, ({ restaurantId, body }) => ({
+    aiAssistantEnabled: store.saveSetting(restaurantId, "ai-assistant", body.aiAssistantEnabled),
+  }));
+};

@@ -1,0 +1,151 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole, type PermissionKey, sanitizePermissionList } from "@/core/permissions/catalogue";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError, notFound } from "../kernel/errors";
+import { digestSecret } from "../kernel/secrets";
+import type { Account } from "../kernel/sessions";
+import { kinds } from "../model";
+import { memberActivity } from "../team/activity";
+import { effectivePermissions } from "../team/members";
+
+type RoleGrid = Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>;
+
+const keys = z.array(z.unknown()).transform(sanitizePermissionList);
+const pin = z.string().regex(/^[0-9]{4}$/, "Le code PIN fait 4 chiffres.");
+const name = z.string().trim().min(1, "Le prénom est obligatoire.").max(80);
+const clock = z.string().regex(/^([01][0-9]|2[0-3]):[0-5][0-9]$/);
+
+const memberRights = z.object({ granted: keys, revoked: keys, role: z.enum(["ADMIN", "MANAGER", "CASHIER"]).optional() });
+
+const newEmployee = z.object({
+  name,
+  email: z.string().trim().toLowerCase().pipe(z.email("Adresse e-mail invalide.")),
+  password: z.string().min(8, "Le mot de passe fait au moins 8 caractères."),
+  pin: pin.optional(),
+});
+
+const employeeChanges = z.object({
+  name: name.optional(),
+  pin: pin.optional(),
+  active: z.boolean().optional(),
+  workDays: z.array(z.number().int().min(0).max(6)).optional(),
+  workHours: z.object({ start: clock, end: clock }).nullable().optional(),
+  allowedDeviceIds: z.array(z.string()).nullable().optional(),
+});
+
+const employeeAnswer = (account: Account) => ({
+  id: account.id,
+  name: account.name,
+  email: account.email,
+  role: account.role,
+  active: account.active,
+  schedule: account.schedule ?? null,
+  allowedDeviceIds: account.allowedDeviceIds ?? [],
+  createdAt: account.createdAt,
+});
+
+/** The members, their rights and what they did. Rights are read at every call, so a change holds at once. */
+export const teamRoutes: RouteFamily = (api, { store, sessions }) => {
+  const { traces } = kinds(store);
+
+  const grid = (restaurantId: string) => store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+  const note = (restaurantId: string, by: Account, at: Date, action: string, label?: string) =>
+    traces.put(restaurantId, { id: randomUUID(), at: at.toISOString(), action, by: by.name, userId: by.id, ...(label ? { label } : {}) });
+
+  api.get("/api/admin/team/permissions", {}, ({ restaurantId, session }) => ({
+    data: { roles: grid(restaurantId), defaults: DEFAULT_ROLE_PERMISSIONS, mine: effectivePermissions(sessions, restaurantId, session.account) },
+  }));
+
+  api.put("/api/admin/team/role-permissions", { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) }, ({ restaurantId, session, body, now }) => {
+    note(restaurantId, session.account, now, "UPDATE_ROLE_PERMISSIONS");
+    return { data: { roles: store.saveSetting(restaurantId, "role-permissions", body) } };
+  });
+
+  api.get("/api/admin/team/members", { permission: ["manage_employees", "manage_roles"] }, ({ restaurantId }) => ({
+    data: {
+      members: sessions.accounts
+        .list(restaurantId)
+        .filter((account) => account.role !== "SUPER_ADMIN")
+        .map((account) => ({
+          ...employeeAnswer(account),
+          overrides: account.overrides ?? { granted: [], revoked: [] },
+          permissions: effectivePermissions(sessions, restaurantId, account),
+        })),
+    },
+  }));
+
+  api.put("/api/admin/team/members/:id/permissions", { permission: "manage_roles", body: memberRights }, ({ restaurantId, session, params, body, now }) => {
+    const member = sessions.accounts.get(restaurantId, params.id ?? "");
+    const role = body.role ?? member.role;
+    const changesRole = role !== member.role;
+    // Only an owner makes or unmakes owners: everybody else would raise themselves above the grid.
+    if ((isOwnerRole(member.role) || isOwnerRole(role)) && !isOwnerRole(session.account.role)) {
+      throw new ApiError(403, "FORBIDDEN", "Seul le patron peut changer les droits d'un patron.");
+    }
+    if (changesRole && member.id === session.account.id) throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
+    const changed = sessions.accounts.patch(restaurantId, member.id, { role, overrides: { granted: body.granted, revoked: body.revoked } });
+    note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", member.name ?? member.email);
+    return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
+  });
+
+  api.get("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query }) => {
+    const member = sessions.accounts.get(restaurantId, params.id ?? "");
+    return { data: memberActivity(store, restaurantId, member.id, query.from, query.to) };
+  });
+
+  /** Owners are members of the team, but nobody edits them as employees. */
+  const employee = (restaurantId: string, id = ""): Account => {
+    const account = sessions.accounts.get(restaurantId, id);
+    if (isOwnerRole(account.role)) throw notFound("Employé");
+    return account;
+  };
+
+  const refuseOwnAccount = (account: Account, actor: Account) => {
+    if (account.id === actor.id) throw new ApiError(400, "OWN_ACCOUNT", "Vous ne pouvez pas désactiver ni supprimer votre propre compte.");
+  };
+
+  const staff = { permission: "manage_employees" } as const;
+
+  api.get("/api/admin/employees", staff, ({ restaurantId }) => ({
+    data: sessions.accounts
+      .list(restaurantId)
+      .filter((account) => !isOwnerRole(account.role))
+      .map(employeeAnswer),
+  }));
+
+  api.post("/api/admin/employees", { ...staff, body: newEmployee }, ({ restaurantId, body, now }) => {
+    if (sessions.accounts.findByRef(body.email)) throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
+    const account = sessions.accounts.create(restaurantId, {
+      name: body.name,
+      email: body.email,
+      role: "CASHIER",
+      active: true,
+      passwordDigest: digestSecret(body.password),
+      ...(body.pin ? { pinDigest: digestSecret(body.pin) } : {}),
+      createdAt: now.toISOString(),
+    });
+    return { data: employeeAnswer(account) };
+  });
+
+  api.put("/api/admin/employees/:id", { ...staff, body: employeeChanges }, ({ restaurantId, session, params, body }) => {
+    const account = employee(restaurantId, params.id);
+    if (body.active === false) refuseOwnAccount(account, session.account);
+    const { pin: newPin, workDays, workHours, ...changes } = body;
+    const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
+    const changed = sessions.accounts.patch(restaurantId, account.id, {
+      ...changes,
+      ...(newPin ? { pinDigest: digestSecret(newPin) } : {}),
+      ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
+    });
+    return { data: employeeAnswer(changed) };
+  });
+
+  api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params }) => {
+    const account = employee(restaurantId, params.id);
+    refuseOwnAccount(account, session.account);
+    sessions.closeAll(restaurantId, account.id);
+    sessions.accounts.remove(restaurantId, account.id);
+    return { message: "ok" };
+  });
+};

@@ -1,0 +1,23 @@
+import { isOwnerRole, PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
+import { ApiError } from "../kernel/errors";
+import type { Account, Sessions } from "../kernel/sessions";
+
+/** The account as the till keeps it for its session. */
+export const userAnswer = (account: Account, restaurantId: string) => ({
+  id: account.id,
+  email: account.email,
+  name: account.name,
+  role: account.role,
+  restaurantId,
+});
+
+/** Everything a member may do; the owner has no list and gets them all. */
+export const effectivePermissions = (sessions: Sessions, restaurantId: string, account: Account): readonly PermissionKey[] =>
+  isOwnerRole(account.role) ? PERMISSION_KEYS : sessions.permissions(restaurantId, account);
+
+/** A member may be kept to some tills. An empty list means every till. */
+export function requireAllowedDevice(account: Account, deviceId: string | undefined): void {
+  const allowed = account.allowedDeviceIds;
+  if (!Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId)) return;
+  throw new ApiError(403, "DEVICE_NOT_ALLOWED", "Ce membre ne peut pas se connecter sur cette caisse.");
+}

@@ -1,0 +1,184 @@
+import { createStore } from "zustand/vanilla";
+import { businessStore } from "@/core/business/businessStore";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
+import { asList, asRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { applyDiscount } from "@/core/orders/discount";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { authStore } from "@/core/session/authStore";
+import { onRestaurantReload } from "@/core/session/restaurantSession";
+import { normalizeTableData } from "./defaultFloor";
+import { applyDecorEvent, applyRoomEvent, applyTableEvent, type Floor, type FloorChange, floorFromRooms, overviewBackgroundOf } from "./floorFromServer";
+import type { TableData, TableDiscount, TableLine, TableSession } from "./tableData";
+
+/** A line as the register hands it to a table. `price` is the unit price before the line discount. */
+export interface NewTableLine {
+  menuItemId: string;
+  name: string;
+  price: number;
+  quantity: number;
+  selectedOptions?: SelectedOption[];
+  note?: string;
+  isHeld?: boolean;
+  lineDiscount?: LineDiscount | null;
+}
+
+export interface TableStoreState extends TableData {
+  overviewBackgroundUrl?: string;
+  setCurrentRoom: (roomId: string) => void;
+  /** Opens a free table; an open one stays as it is. */
+  openSession: (tableId: string, covers: number) => void;
+  /** Adds the lines as they are, without joining them to others, and returns them. Empty without a session. */
+  addLinesToTable: (tableId: string, lines: readonly NewTableLine[]) => TableLine[];
+  setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
+  loadFloorPlanFromBackend: () => Promise<void>;
+  applyFloorRoomEvent: (kind: FloorChange, payload: unknown) => void;
+  applyFloorTableEvent: (kind: FloorChange, payload: unknown) => void;
+  applyFloorDecorEvent: (kind: FloorChange, payload: unknown) => void;
+  applyFloorOverviewEvent: (payload: unknown) => void;
+}
+
+const DATA_KEY = "caisse_table_data";
+const OVERVIEW_KEY = "caisse_floor_overview_background";
+
+function loadTableData(): TableData {
+  const text = storage.get(DATA_KEY);
+  if (text === null) return normalizeTableData(undefined);
+  try {
+    return normalizeTableData(JSON.parse(text));
+  } catch (error) {
+    console.error("[TableStore]", error);
+    return normalizeTableData(undefined);
+  }
+}
+
+function persistTableData({ rooms, tables, decor, sessions, currentRoomId, history }: TableData) {
+  // The change stays in memory and is written again with the next one.
+  if (!storage.setJson(DATA_KEY, { rooms, tables, decor, sessions, currentRoomId, history })) console.error("[TableStore] The tables could not be stored");
+}
+
+/** Who is at the till, as table sessions and their events name people. */
+export function currentStaff(): { id: string; name: string } | null {
+  const { user } = authStore.getState();
+  return user ? { id: user.id, name: user.name || user.email } : null;
+}
+
+/** The session with whoever is at the till as its holder; a change of hands leaves an event. */
+export function stampCurrentUser(session: TableSession): TableSession {
+  const staff = currentStaff();
+  if (!staff || session.servedBy?.id === staff.id) return session;
+  if (!session.servedBy) return { ...session, servedBy: staff };
+  const event = {
+    id: uuid(),
+    type: "CASHIER_CHANGED",
+    fromName: session.servedBy.name,
+    toName: staff.name,
+    toId: staff.id,
+    byName: staff.name,
+    at: new Date().toISOString(),
+  };
+  return { ...session, servedBy: staff, handoffs: [...(session.handoffs ?? []), event] };
+}
+
+function newTableLine(line: NewTableLine): TableLine {
+  const { lineDiscount } = line;
+  return {
+    id: uuid(),
+    menuItemId: line.menuItemId,
+    name: line.name,
+    price: applyDiscount(line.price, lineDiscount),
+    quantity: line.quantity,
+    paidQuantity: 0,
+    sent: false,
+    ...(lineDiscount ? { lineDiscount, originalPrice: line.price } : {}),
+    ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+    ...(line.note ? { note: line.note } : {}),
+    ...(line.isHeld ? { isHeld: true } : {}),
+  };
+}
+
+const isSharedFloorPlan = () => businessStore.getState().features.sharedFloorPlan;
+
+/** The floor of the restaurant and the tables open on this till: one state, written whole at each change. */
+export const tableStore = createStore<TableStoreState>()((set, get) => {
+  const change = (changes: Partial<TableData>) => {
+    persistTableData({ ...get(), ...changes });
+    set(changes);
+  };
+
+  const changeSession = (tableId: string, update: (session: TableSession) => TableSession) => {
+    const session = get().sessions[tableId];
+    if (session) change({ sessions: { ...get().sessions, [tableId]: update(session) } });
+  };
+
+  const setOverview = (url: string | undefined) => {
+    if (!url) storage.remove(OVERVIEW_KEY);
+    else if (!storage.set(OVERVIEW_KEY, url)) reportError("tableStore:writeOverviewBackground", new Error("The overview image could not be stored"));
+    set({ overviewBackgroundUrl: url });
+  };
+
+  const applyEvent = (apply: (floor: Floor, kind: FloorChange, payload: Record<string, unknown>) => Partial<Floor> | null) => (kind: FloorChange, payload: unknown) => {
+    if (!isSharedFloorPlan()) return;
+    const changes = apply(get(), kind, asRecord(payload));
+    if (changes) change(changes);
+  };
+
+  return {
+    ...loadTableData(),
+    overviewBackgroundUrl: storage.get(OVERVIEW_KEY) ?? undefined,
+
+    setCurrentRoom: (roomId) => change({ currentRoomId: roomId }),
+
+    openSession: (tableId, covers) => {
+      if (get().sessions[tableId]) return;
+      const staff = currentStaff();
+      const session: TableSession = {
+        tableId,
+        couverts: covers,
+        items: [],
+        openedAt: new Date().toISOString(),
+        status: "open",
+        ...(staff ? { servedBy: staff } : {}),
+      };
+      change({ sessions: { ...get().sessions, [tableId]: session } });
+    },
+
+    addLinesToTable: (tableId, lines) => {
+      if (!get().sessions[tableId]) return [];
+      const added = lines.map(newTableLine);
+      changeSession(tableId, (session) => stampCurrentUser({ ...session, items: [...session.items, ...added] }));
+      return added;
+    },
+
+    setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
+
+    loadFloorPlanFromBackend: async () => {
+      if (!isSharedFloorPlan()) return;
+      const restaurantId = authStore.getState().user?.restaurantId;
+      try {
+        const client = getClient();
+        const [rooms, overview] = await Promise.all([
+          client.get("/api/admin/floor/rooms"),
+          client.get("/api/admin/floor/overview").catch(() => undefined),
+        ]);
+        // One restaurant's floor must not replace another's.
+        if (authStore.getState().user?.restaurantId !== restaurantId) return;
+        setOverview(overviewBackgroundOf(asRecord(overview?.data).data));
+        change(floorFromRooms(asList(asRecord(rooms.data).data), get().currentRoomId));
+      } catch (error) {
+        reportError("tableStore:loadFloorPlanFromBackend", error);
+      }
+    },
+
+    applyFloorRoomEvent: applyEvent(applyRoomEvent),
+    applyFloorTableEvent: applyEvent(applyTableEvent),
+    applyFloorDecorEvent: applyEvent(applyDecorEvent),
+    applyFloorOverviewEvent: (payload) => {
+      if (isSharedFloorPlan()) setOverview(overviewBackgroundOf(payload));
+    },
+  };
+});
+
+onRestaurantReload(() => tableStore.setState(loadTableData()));

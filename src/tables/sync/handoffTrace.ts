@@ -1,0 +1,69 @@
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { asList } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { authStore } from "@/core/session/authStore";
+import type { TableEvent } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+
+const TRACED_HANDOFF_TYPES: readonly string[] = ["CASHIER_CHANGED", "TAKEN_FROM_WAITER"];
+const KEY = "caisse_handoffs_traced";
+const KEPT_IDS = 500;
+const QUIET_MS = 1000;
+
+const readTraced = () => new Set(asList(storage.getJson(KEY)).filter((id) => typeof id === "string"));
+
+async function post(event: TableEvent, orderIds: readonly string[], tableName: string | null) {
+  const { type, fromName, toName, at } = event;
+  // The key makes a repeat harmless: after a lost answer, or from a second window of this till.
+  await getClient().post("/api/admin/orders/handoffs", { orderIds, type, fromName, toName, at, tableName }, { headers: { "idempotency-key": `handoff-${event.id}` } });
+}
+
+async function traceOnce(): Promise<void> {
+  const restaurantId = authStore.getState().user?.restaurantId;
+  const { sessions, tables } = tableStore.getState();
+  const traced = readTraced();
+  const names = new Map(tables.map((table) => [table.id, table.name]));
+  for (const session of Object.values(sessions)) {
+    const orderIds = session.backendOrderIds ?? [];
+    if (orderIds.length === 0) continue;
+    for (const event of session.handoffs ?? []) {
+      if (!TRACED_HANDOFF_TYPES.includes(event.type) || traced.has(event.id)) continue;
+      if (authStore.getState().user?.restaurantId !== restaurantId) return;
+      try {
+        await post(event, orderIds, names.get(session.tableId) ?? null);
+        traced.add(event.id);
+        storage.setJson(KEY, [...traced].slice(-KEPT_IDS));
+      } catch (error) {
+        reportError("tables:handoffTrace", error);
+      }
+    }
+  }
+}
+
+let latestRun: Promise<void> = Promise.resolve();
+
+/** Tells the server which tables changed hands, so that their orders carry it. Runs wait for each other. */
+export function traceStaffHandoffs(): Promise<void> {
+  latestRun = latestRun.then(traceOnce);
+  return latestRun;
+}
+
+let isRunning = false;
+
+/** Traces now and one second after the last change of the tables. The answer stops it; a second start does nothing. */
+export function startHandoffTrace(): () => void {
+  if (isRunning) return () => undefined;
+  isRunning = true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const unsubscribe = tableStore.subscribe(() => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void traceStaffHandoffs(), QUIET_MS);
+  });
+  void traceStaffHandoffs();
+  return () => {
+    unsubscribe();
+    clearTimeout(timer);
+    isRunning = false;
+  };
+}
