@@ -1,0 +1,149 @@
+import { isRecord } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import type { MenuCategory, Product } from "@/core/menu/menu";
+import type { ServiceMode } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import { isWithinSchedule } from "./schedule";
+
+export interface MenuProductOverride {
+  productId: string;
+  /** A number or a numeric text; anything else is no override. */
+  priceOverride?: number | string | null;
+  /** Only `false` hides. */
+  isVisible?: boolean;
+}
+
+/** A named selection of the catalogue, in force at certain hours. */
+export interface Menu {
+  id: string;
+  name: string;
+  active?: boolean;
+  scheduleEnabled?: boolean;
+  scheduleFrom?: string | null;
+  scheduleTo?: string | null;
+  /** 0 is Sunday; empty means every day. */
+  scheduleDays?: number[];
+  categoryLinks?: Array<{ categoryId: string }>;
+  productOverrides: MenuProductOverride[];
+}
+
+interface CategoryNode {
+  id: string;
+  children?: readonly CategoryNode[];
+}
+
+/** The synthetic category of the products that a menu in force brings by itself. */
+export const ACTIVE_MENU_CATEGORY_ID = "__active-menu-products";
+
+export const isMenuActiveNow = (menu: Menu, now: Date, timeZone?: string): boolean =>
+  menu.active !== false && (!menu.scheduleEnabled || isWithinSchedule(menu.scheduleFrom, menu.scheduleTo, menu.scheduleDays, now, timeZone));
+
+/** The menus that change the register now: one without a schedule never does. */
+export const menusInForce = <T extends Menu>(menus: readonly T[], now: Date, timeZone?: string): T[] =>
+  menus.filter((menu) => menu.scheduleEnabled && isMenuActiveNow(menu, now, timeZone));
+
+export function parsePriceOverride(value: unknown): number | null {
+  if (value === null || value === undefined || (typeof value === "string" && value.trim() === "")) return null;
+  const price = typeof value === "number" || typeof value === "string" ? Number(value) : Number.NaN;
+  return Number.isFinite(price) && price >= 0 ? price : null;
+}
+
+const visibleOverrides = (menu: Pick<Menu, "productOverrides"> | null | undefined) => (menu?.productOverrides ?? []).filter((override) => override.isVisible !== false);
+
+export const menuVisibleProductIds = (menu: Pick<Menu, "productOverrides"> | null | undefined): string[] => visibleOverrides(menu).map((override) => override.productId);
+
+/** Product id → menu price; a later menu wins. */
+export function menuPriceOverrides(menus: ReadonlyArray<Pick<Menu, "productOverrides"> | null | undefined>): Map<string, number> {
+  const prices = new Map<string, number>();
+  for (const { productId, priceOverride } of menus.flatMap(visibleOverrides)) {
+    const price = parsePriceOverride(priceOverride);
+    if (price !== null) prices.set(productId, price);
+  }
+  return prices;
+}
+
+export const flattenCategories = <T extends { children?: readonly T[] }>(categories: readonly T[]): T[] =>
+  categories.flatMap((category) => [category, ...flattenCategories(category.children ?? [])]);
+
+export const categorySubtreeIds = (category: CategoryNode): Set<string> => new Set(flattenCategories([category]).map(({ id }) => id));
+
+export function menuCategoryIds(menu: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): Set<string> {
+  const known = new Map(flattenCategories(categories).map((category) => [category.id, category]));
+  return new Set((menu.categoryLinks ?? []).flatMap(({ categoryId }) => [...categorySubtreeIds(known.get(categoryId) ?? { id: categoryId })]));
+}
+
+export interface CategorisedProduct {
+  id: string;
+  categoryId?: string | null;
+  categoryLinks?: ReadonlyArray<{ categoryId: string }> | null;
+}
+
+export const isProductInCategories = (product: Omit<CategorisedProduct, "id">, categoryIds: ReadonlySet<string>): boolean =>
+  (Boolean(product.categoryId) && categoryIds.has(product.categoryId as string)) || (product.categoryLinks ?? []).some((link) => categoryIds.has(link.categoryId));
+
+export const isProductInMenu = (product: CategorisedProduct, menu: Menu | null | undefined, categories: readonly CategoryNode[]): boolean =>
+  !menu || menuVisibleProductIds(menu).includes(product.id) || isProductInCategories(product, menuCategoryIds(menu, categories));
+
+// --- Prices ---
+
+const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
+
+/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. */
+export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
+  if (isPrice(override)) return { ...product, effectivePrice: override, priceSource: "menu", priceLabel: tr("Prix menu"), isHappyHour: false };
+  if (serviceMode === "TAKEAWAY" && product.originalPrice === undefined && isPrice(product.takeawayPrice)) {
+    return { ...product, effectivePrice: product.takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
+  }
+  return product;
+}
+
+/** What a product costs as it stands, without options. */
+export const effectivePriceOf = (product: Pick<Product, "price" | "effectivePrice">): number => product.effectivePrice ?? product.price;
+
+export function priceForServiceMode(product: Product, serviceMode: ServiceMode, override?: number | null): number | null {
+  const price = effectivePriceOf(applyMenuPrice(product, serviceMode, override));
+  return Number.isFinite(price) ? price : null;
+}
+
+export function priceCategoryTree(category: MenuCategory, serviceMode: ServiceMode, overrides: ReadonlyMap<string, number>): MenuCategory {
+  const items = category.items.map((item) => applyMenuPrice(item, serviceMode, overrides.get(item.id)));
+  return { ...category, items, ...(category.children ? { children: category.children.map((child) => priceCategoryTree(child, serviceMode, overrides)) } : {}) };
+}
+
+/** The unit price at this quantity: the highest tier reached, else the base. */
+export function tierPrice(base: number, tiers: unknown, quantity: number): number {
+  let best: { minQty: number; price: number } | undefined;
+  for (const tier of Array.isArray(tiers) ? (tiers as unknown[]) : []) {
+    if (!isRecord(tier)) continue;
+    const { minQty, price } = tier;
+    if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isPrice(price) || minQty > quantity) continue;
+    if (!best || minQty > best.minQty) best = { minQty, price };
+  }
+  return best?.price ?? base;
+}
+
+/** What the quantity adds to the unit price. A menu, offer or takeaway price has no tiers. */
+export function tierPriceDelta(product: Product, serviceMode: ServiceMode, override: number | null | undefined, quantity: number): number {
+  if (isPrice(override) || product.originalPrice !== undefined) return 0;
+  const priced = applyMenuPrice(product, serviceMode, override);
+  if (priced.priceSource !== undefined && priced.priceSource !== "base") return 0;
+  const base = effectivePriceOf(priced);
+  return Number.isFinite(base) ? round2(tierPrice(base, product.tieredPricing, quantity) - base) : 0;
+}
+
+// --- What the register shows ---
+
+/** The categories on sale: those that a menu in force links, and first the products that it brings by itself. */
+export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
+  if (menus.length === 0) return [...categories];
+  const linked = new Set(menus.flatMap((menu) => (menu.categoryLinks ?? []).map((link) => link.categoryId)));
+  const shown = categories.filter((category) => linked.has(category.id));
+  const covered = new Set(shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]));
+  const products = new Map<string, Product>();
+  for (const item of flattenCategories(categories).flatMap((category) => category.items)) if (!products.has(item.id)) products.set(item.id, item);
+  const own = [...new Set(menus.flatMap(menuVisibleProductIds))];
+  const extra = own.map((id) => products.get(id)).filter((item) => item !== undefined && item.active && !covered.has(item.categoryId)) as Product[];
+  if (extra.length === 0) return shown;
+  const name = menus.length === 1 ? (menus[0] as Menu).name : tr("Menus");
+  return [{ id: ACTIVE_MENU_CATEGORY_ID, name, parentId: null, image: null, items: extra, children: [] }, ...shown];
+}

@@ -1,0 +1,133 @@
+import type { OptionRef } from "@/core/display/displayCommands";
+import { round2 } from "@/core/lib/money";
+import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
+import type { SelectedOption } from "@/core/orders/order";
+import { tr } from "@/i18n";
+
+/** Group id → the options chosen, in the order chosen. An option chosen twice stands there twice. */
+export type OptionSelectionMap = Readonly<Record<string, readonly SelectedOption[]>>;
+
+export const toOptionRefs = (options: readonly SelectedOption[]): OptionRef[] => options.map(({ id, removed }) => (removed ? { id, removed: true } : { id }));
+
+export const isOptionAvailable = (item: Pick<OptionItem, "isAvailable">): boolean => item.isAvailable !== false;
+
+export const isIngredientGroup = (group: Pick<OptionGroup, "type">): boolean => group.type === "INGREDIENT";
+
+/** Several defaults that can be left out one by one: what is left out is written down as "Sans …". */
+export const hasRemovableDefaults = (group: OptionGroup): boolean =>
+  group.type === "MULTIPLE" && group.maxSelect !== 1 && group.items.some((item) => item.isDefault && isOptionAvailable(item));
+
+export const isRemovableGroup = (group: OptionGroup): boolean => isIngredientGroup(group) || hasRemovableDefaults(group);
+
+/** How many of the group's options are in the price. */
+export const freeOptionAllowance = (group: Pick<OptionGroup, "type" | "freeCount">): number =>
+  group.type === "SINGLE" || isIngredientGroup(group) ? 0 : Math.max(0, Math.floor(group.freeCount ?? 0));
+
+export function isSelectionCountValid(group: Pick<OptionGroup, "type" | "minSelect" | "maxSelect">, count: number): boolean {
+  if (count < (group.minSelect ?? 0)) return false;
+  if (group.type === "SINGLE") return count <= 1;
+  return group.maxSelect === null || group.maxSelect === undefined || count <= group.maxSelect;
+}
+
+export const toOptionSelection = (group: Pick<OptionGroup, "id" | "name">, item: OptionItem): SelectedOption => ({
+  id: item.id,
+  name: item.name,
+  price: item.price,
+  groupId: group.id,
+  groupName: group.name,
+  productId: item.productId ?? null,
+  isDefault: item.isDefault,
+});
+
+const removalLine = (group: OptionGroup, item: OptionItem): SelectedOption => ({
+  id: item.id,
+  name: tr("Sans {{p0}}", { p0: item.name }),
+  price: 0,
+  groupId: group.id,
+  groupName: group.name,
+  productId: null,
+  isDefault: false,
+  removed: true,
+});
+
+/** What each option of a group is charged: the dearest plain ones are free, those that are products never are. */
+function chargedPrices(group: OptionGroup, options: readonly SelectedOption[]): number[] {
+  const charged = options.map((option) => Math.max(0, option.price));
+  const plain = options.map((_, index) => index).filter((index) => !options[index]?.productId);
+  plain.sort((a, b) => (options[b]?.price ?? 0) - (options[a]?.price ?? 0) || a - b);
+  for (const index of plain.slice(0, freeOptionAllowance(group))) charged[index] = 0;
+  return charged;
+}
+
+/** What the options add to the price of the product. */
+export function optionsSurcharge(groups: readonly OptionGroup[], selection: OptionSelectionMap): number {
+  let sum = 0;
+  for (const group of groups) {
+    if (isIngredientGroup(group)) continue;
+    for (const price of chargedPrices(group, selection[group.id] ?? [])) sum += price;
+  }
+  return round2(sum);
+}
+
+/** The same choices, each at the price it is charged. */
+export const priceOptionSelections = (groups: readonly OptionGroup[], selection: OptionSelectionMap): Record<string, SelectedOption[]> =>
+  Object.fromEntries(
+    groups.map((group) => {
+      const options = selection[group.id] ?? [];
+      const prices = chargedPrices(group, options);
+      return [group.id, options.map((option, index) => ({ ...option, price: prices[index] ?? 0 }))];
+    }),
+  );
+
+const removedIds = (references: readonly { id: string; removed?: unknown }[]): Set<string> => new Set(references.filter((ref) => ref.removed).map((ref) => ref.id));
+
+/** The starting choice of an ingredient group: everything that is in stock and was not taken out. */
+export function defaultGroupSelection(group: OptionGroup, references: readonly { id: string; removed?: unknown }[] = []): SelectedOption[] {
+  const removed = removedIds(references);
+  return group.items.filter((item) => isOptionAvailable(item) && !removed.has(item.id)).map((item) => toOptionSelection(group, item));
+}
+
+/** What the line keeps of a group: the choices, and a "Sans …" for each default or ingredient left out. */
+export function withRemovedOptions(group: OptionGroup, selections: readonly SelectedOption[]): SelectedOption[] {
+  const chosen = new Set(selections.map((option) => option.id));
+  const leftOut = (items: OptionItem[]) => items.filter((item) => isOptionAvailable(item) && !chosen.has(item.id)).map((item) => removalLine(group, item));
+  // Kept ingredients are what the product is made of anyway.
+  if (isIngredientGroup(group)) return leftOut(group.items);
+  if (hasRemovableDefaults(group)) return [...selections, ...leftOut(group.items.filter((item) => item.isDefault))];
+  return [...selections];
+}
+
+export interface ResolvedOptions {
+  selectedOptions: SelectedOption[];
+  price: number;
+}
+
+/** Turns references into options and a price; null when any of them cannot be honoured. */
+export function resolveOptionSelection(
+  product: Pick<Product, "price" | "effectivePrice" | "optionGroups">,
+  references: readonly { id: string; removed?: unknown }[],
+): ResolvedOptions | null {
+  const removed = removedIds(references);
+  const wanted = new Set(references.filter((ref) => !ref.removed).map((ref) => ref.id));
+  const matched = new Set<string>();
+  const selection: Record<string, SelectedOption[]> = {};
+  for (const group of product.optionGroups) {
+    const available = group.items.filter(isOptionAvailable);
+    const takenOut = isIngredientGroup(group) ? available : hasRemovableDefaults(group) ? available.filter((item) => item.isDefault) : [];
+    for (const { id } of takenOut) if (removed.has(id)) matched.add(`-${id}`);
+    if (isIngredientGroup(group)) {
+      selection[group.id] = defaultGroupSelection(group, references);
+      continue;
+    }
+    const chosen = available.filter((item) => wanted.has(item.id));
+    if (!isSelectionCountValid(group, chosen.length)) return null;
+    for (const { id } of chosen) matched.add(`+${id}`);
+    selection[group.id] = chosen.map((item) => toOptionSelection(group, item));
+  }
+  if (references.some((ref) => !matched.has(`${ref.removed ? "-" : "+"}${ref.id}`))) return null;
+  const priced = priceOptionSelections(product.optionGroups, selection);
+  return {
+    selectedOptions: product.optionGroups.flatMap((group) => withRemovedOptions(group, priced[group.id] ?? [])),
+    price: round2((product.effectivePrice ?? product.price) + optionsSurcharge(product.optionGroups, selection)),
+  };
+}
