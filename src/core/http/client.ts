@@ -71,9 +71,13 @@ function takeRenewedToken({ headers, config }: AxiosResponse) {
   if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config)) authStore.getState().setToken(renewed);
 }
 
+/** Refusals of a PIN or password typed on a screen that is signed in already: the screen itself says so. */
+const TYPED_SECRET_CODES: ReadonlySet<unknown> = new Set(["WRONG_PIN", "WRONG_PASSWORD", "TOO_MANY_TRIES"]);
+
 function applySessionRefusal(request: Request | undefined, body: unknown) {
   if (SIGN_IN_PATHS.test(request?.url ?? "") || !carriedCurrentToken(request)) return;
   const { code } = asRecord(body);
+  if (TYPED_SECRET_CODES.has(code)) return;
   // About a code that somebody typed, not about the session: the screen that asked for it says so.
   if (code === "WRONG_PIN" || code === "WRONG_PASSWORD") return;
   const endSession = (message: string) => {
@@ -100,7 +104,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
       await new Promise((resolve) => setTimeout(resolve, retryAfterDelayMs(response?.headers) * (retries + 1)));
       return client.request(request);
     }
-    throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
+    if (!TYPED_SECRET_CODES.has(asRecord(response?.data).code)) throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
   }
   if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
   if (status === 401) applySessionRefusal(request, response?.data);

@@ -1,2 +1,23 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
-export const appTexts = {} as const satisfies Record<string, string>;
+export const appTexts = {
+  "Email": "Email",
+  "Mot de passe": "Password",
+  "admin@restaurant.com": "admin@restaurant.com",
+  "vous@exemple.com": "you@example.com",
+  "Afficher le mot de passe": "Show password",
+  "Masquer le mot de passe": "Hide password",
+  "Paramètres avancés": "Advanced settings",
+  "Serveur API": "API server",
+  "À ne modifier qu'en cas de serveur personnalisé.": "Change this only if you use a server of your own.",
+  "Connexion...": "Signing in...",
+  "Mot de passe oublie ?": "Forgot your password?",
+  "Email ou mot de passe incorrect": "Wrong email or password",
+  "Connexion refusee par le serveur ({{p0}})": "The server refused the sign-in ({{p0}})",
+  "Reinitialiser le mot de passe": "Reset your password",
+  "Par email": "By email",
+  "Necessite un serveur email configure": "Needs a configured email server",
+  "Envoyer le lien par email": "Send the link by email",
+  "Envoi...": "Sending...",
+  "Erreur reseau. Reessayez plus tard.": "Network error. Try again later.",
+  "Verifiez votre boite mail (et le spam). Lien valide 1 heure.": "Check your inbox (and spam). The link is valid for 1 hour.",
+} as const satisfies Record<string, string>;

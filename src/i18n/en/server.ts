@@ -26,4 +26,5 @@ export const serverTexts = {
   "Avoir introuvable": "Credit note not found",
   "Salle introuvable": "Room not found",
   "Table introuvable": "Table not found",
+  "Si cette adresse a un compte et qu'un serveur email est configuré, un lien vient d'être envoyé.": "If this address has an account and an email server is set up, a link has just been sent.",
 } as const satisfies Record<string, string>;

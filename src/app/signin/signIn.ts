@@ -1,0 +1,33 @@
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { asRecord } from "@/core/lib/json";
+import { absoluteApiUrl } from "@/core/session/serverUrl";
+import { tr } from "@/i18n";
+
+/** The e-mail of the last successful sign-in: whoever comes back types only the password. */
+export const LAST_EMAIL_KEY = "caisse_last_email";
+
+export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string, sessionUrl: string): string =>
+  (isAdvancedOpen ? serverField : sessionUrl).trim().replace(/\/$/, "");
+
+/** An empty address is right: the till then talks to the server that its page came from. */
+export function validateApiUrlInput(text: string): string | undefined {
+  const url = text.trim();
+  return url === "" || /^https?:\/\//.test(url) ? undefined : "L'URL doit commencer par http:// ou https://";
+}
+
+export const validateLoginEmail = (text: string): string | undefined => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : "Email invalide");
+
+export function loginErrorMessage(status: number | undefined, serverUrl: string): string {
+  if (status === 401) return tr("Email ou mot de passe incorrect");
+  if (status !== undefined) return tr("Connexion refusee par le serveur ({{p0}})", { p0: status });
+  return `Serveur API inaccessible : ${absoluteApiUrl(serverUrl)}`;
+}
+
+/** What went wrong with a sign-in. Only the server knows how long it holds back whoever tries too often. */
+export function describeLoginFailure(error: unknown, serverUrl: string): string {
+  const status = asRecord(asRecord(error).response).status;
+  const message = loginErrorMessage(typeof status === "number" ? status : undefined, serverUrl);
+  return status === 429 ? tr(apiErrorMessage(error, message)) : message;
+}
+
+export const loginInitialFocus = (rememberedEmail: string): "login-email" | "login-password" => (rememberedEmail ? "login-password" : "login-email");
