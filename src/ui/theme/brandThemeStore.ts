@@ -1,0 +1,74 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { asRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { applyBrandTheme, type BrandTheme, DEFAULT_BRAND_THEME, normalizeBrandTheme } from "./brandTheme";
+
+const CACHE_KEY = "caisse-brand-theme";
+const URL = "/api/admin/brand-theme";
+
+interface BrandThemeState {
+  theme: BrandTheme;
+  load: () => Promise<void>;
+  /** Shown at once; false when the server refused it and the earlier look came back. */
+  save: (theme: BrandTheme) => Promise<boolean>;
+}
+
+function readCache(): BrandTheme {
+  const text = storage.get(CACHE_KEY);
+  if (text === null) return DEFAULT_BRAND_THEME;
+  try {
+    return normalizeBrandTheme(JSON.parse(text));
+  } catch (error) {
+    reportError("brandThemeStore:readCache", error);
+    return DEFAULT_BRAND_THEME;
+  }
+}
+
+function writeCache(theme: BrandTheme) {
+  if (!storage.setJson(CACHE_KEY, theme)) reportError("brandThemeStore:writeCache", new Error("The device's storage refused the brand theme"));
+}
+
+const themeOf = (answer: { data: unknown }): BrandTheme => normalizeBrandTheme(asRecord(asRecord(answer.data).data).theme);
+
+/** The restaurant's colours and corners, as last known on this device. */
+export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {
+  const show = (theme: BrandTheme) => {
+    applyBrandTheme(theme);
+    set({ theme });
+  };
+  // An answer that was overtaken by a later choice must not put the earlier colours back.
+  let latest = 0;
+  return {
+    theme: readCache(),
+    load: async () => {
+      const request = ++latest;
+      try {
+        const theme = themeOf(await getClient().get(URL));
+        if (request !== latest) return;
+        writeCache(theme);
+        show(theme);
+      } catch (error) {
+        reportError("brandThemeStore:load", error);
+      }
+    },
+    save: async (theme) => {
+      const request = ++latest;
+      const before = get().theme;
+      show(theme);
+      try {
+        const stored = themeOf(await getClient().put(URL, theme));
+        if (request === latest) {
+          writeCache(stored);
+          show(stored);
+        }
+        return true;
+      } catch (error) {
+        reportError("brandThemeStore:save", error);
+        if (request === latest) show(before);
+        return false;
+      }
+    },
+  };
+});
