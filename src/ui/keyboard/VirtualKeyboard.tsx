@@ -1,0 +1,117 @@
+import { ArrowBigUp, ChevronDown, CornerDownLeft, Delete } from "lucide-react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { tr } from "@/i18n";
+import { cn } from "../kit/cn";
+import { deleteBackward, editFocusedField, insertText, pressEnter } from "./fieldEdits";
+import { KEYBOARD_ACCENT_KEYS, KEYBOARD_LETTER_ROWS, KEYBOARD_SYMBOL_ROWS } from "./keyLayouts";
+import { planScrollIntoView, setVirtualKeyboardHeight } from "./keyboardInset";
+import { virtualKeyboardStore } from "./virtualKeyboardStore";
+
+interface KeyProps {
+  onPress: () => void;
+  label?: string;
+  pressed?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+function Key({ onPress, label, pressed, className, children }: KeyProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      aria-pressed={pressed}
+      // Typed as the finger comes down: with two thumbs the second tap starts before the first ends, and gives no click.
+      onPointerDown={(event) => {
+        if (event.button === 0) onPress();
+      }}
+      onClick={(event) => {
+        if (event.detail === 0) onPress();
+      }}
+      className={cn(
+        "flex h-12 min-w-0 flex-1 select-none items-center justify-center rounded-sm border border-border bg-surface text-xl text-main transition-colors active:bg-action active:text-action-foreground",
+        pressed && "bg-action text-action-foreground",
+        className,
+      )}
+    >
+      {children}
+    </button>
+  );
+}
+
+const type = (text: string) => editFocusedField((value, start, end) => insertText(value, start, end, text));
+
+/** A keyboard for touch screens on which the system brings up none. */
+export function VirtualKeyboard() {
+  const visible = useStore(virtualKeyboardStore, (state) => state.visible);
+  const [shift, setShift] = useState(false);
+  const [symbols, setSymbols] = useState(false);
+  const panel = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const element = panel.current;
+    if (!visible || !element) return;
+    const measure = () => setVirtualKeyboardHeight(element.offsetHeight);
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    measure();
+    planScrollIntoView();
+    return () => {
+      observer.disconnect();
+      setVirtualKeyboardHeight(0);
+    };
+  }, [visible]);
+
+  if (!visible) return null;
+  const letter = (key: string) => (shift && !symbols ? key.toLocaleUpperCase("fr") : key);
+  const keyFor = (key: string) => (
+    <Key key={key} onPress={() => type(letter(key))}>
+      {letter(key)}
+    </Key>
+  );
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only keeps the focus in the field being typed into
+    <div
+      ref={panel}
+      data-virtual-keyboard="true"
+      role="group"
+      aria-label={tr("Clavier a l'ecran")}
+      dir="ltr"
+      onPointerDown={(event) => event.preventDefault()}
+      onMouseDown={(event) => event.preventDefault()}
+      className="fixed inset-x-0 bottom-0 z-110 border-t border-border bg-surface-2 p-2 pb-[calc(env(safe-area-inset-bottom,0px)+8px)] shadow-float animate-sheet-in"
+    >
+      <div className="mx-auto flex max-w-5xl flex-col gap-1.5">
+        <div className="flex gap-1.5">
+          {KEYBOARD_ACCENT_KEYS.map(keyFor)}
+          <Key label={tr("Masquer le clavier")} onPress={() => virtualKeyboardStore.getState().setVisible(false)} className="bg-surface-2">
+            <ChevronDown aria-hidden size={22} />
+          </Key>
+        </div>
+        {(symbols ? KEYBOARD_SYMBOL_ROWS : KEYBOARD_LETTER_ROWS).map((row) => (
+          <div key={row[0]} className="flex gap-1.5">
+            {row.map(keyFor)}
+          </div>
+        ))}
+        <div className="flex gap-1.5">
+          <Key label="Shift" pressed={shift} onPress={() => setShift(!shift)}>
+            <ArrowBigUp aria-hidden size={22} />
+          </Key>
+          <Key onPress={() => setSymbols(!symbols)} className="text-base font-semibold">
+            {symbols ? "ABC" : "?123"}
+          </Key>
+          <Key label={tr("Espace")} onPress={() => type(" ")} className="flex-5 text-sm text-muted">
+            {tr("Espace")}
+          </Key>
+          <Key label={tr("Effacer")} onPress={() => editFocusedField(deleteBackward)}>
+            <Delete aria-hidden size={22} />
+          </Key>
+          <Key label={tr("Valider")} onPress={pressEnter} className="flex-2 border-transparent bg-action text-action-foreground">
+            <CornerDownLeft aria-hidden size={22} />
+          </Key>
+        </div>
+      </div>
+    </div>
+  );
+}

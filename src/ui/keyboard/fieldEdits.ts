@@ -1,0 +1,58 @@
+import { isEditableField, writeNatively } from "./fields";
+
+export interface FieldEdit {
+  value: string;
+  caret: number;
+}
+
+type Edit = (value: string, start: number, end: number) => FieldEdit;
+
+function clampSelection(value: string, start: number, end: number): [start: number, end: number] {
+  const from = Number.isFinite(start) ? Math.min(Math.max(start, 0), value.length) : value.length;
+  const to = Number.isFinite(end) ? Math.min(Math.max(end, from), value.length) : value.length;
+  return [from, to];
+}
+
+export function insertText(value: string, start: number, end: number, text: string): FieldEdit {
+  const [from, to] = clampSelection(value, start, end);
+  return { value: value.slice(0, from) + text + value.slice(to), caret: from + text.length };
+}
+
+const isSecondHalf = (code: number) => code >= 0xdc00 && code <= 0xdfff;
+
+export function deleteBackward(value: string, start: number, end: number): FieldEdit {
+  const [from, to] = clampSelection(value, start, end);
+  if (from !== to) return { value: value.slice(0, from) + value.slice(to), caret: from };
+  if (from === 0) return { value, caret: 0 };
+  // An emoji is two code units: half of one would be left as a broken character.
+  const length = from >= 2 && isSecondHalf(value.charCodeAt(from - 1)) ? 2 : 1;
+  return { value: value.slice(0, from - length) + value.slice(from), caret: from - length };
+}
+
+/** Changes the text of the field that has the focus, so that its screen takes it for typing. */
+export function editFocusedField(edit: Edit): void {
+  const field = document.activeElement;
+  if (!isEditableField(field)) return;
+  // A number field knows no selection: its missing start is the end of the value.
+  const start = field.selectionStart ?? field.value.length;
+  const { value, caret } = edit(field.value, start, field.selectionEnd ?? start);
+  writeNatively(field, value);
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  requestAnimationFrame(() => {
+    try {
+      field.setSelectionRange(caret, caret);
+    } catch {
+      // Number and e-mail fields refuse a caret and keep their own.
+    }
+  });
+}
+
+/** What the Enter key of a real keyboard does: the event, then the form's submission unless the page took the event for itself. */
+export function pressEnter(): void {
+  const field = document.activeElement;
+  if (!field) return;
+  const isFree = field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", code: "Enter", bubbles: true, cancelable: true }));
+  if (!isFree || !(field instanceof HTMLInputElement) || !field.form) return;
+  const submit = [...field.form.elements].find((element): element is HTMLButtonElement => element instanceof HTMLButtonElement && element.type === "submit");
+  submit?.click();
+}

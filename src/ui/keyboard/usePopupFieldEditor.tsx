@@ -1,0 +1,114 @@
+import { type KeyboardEvent, type ReactElement, type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { tr } from "@/i18n";
+import { POSButton } from "../kit/POSButton";
+import { type PopupFieldSnapshot, snapshotField, type TextField, writeFieldValue } from "./fields";
+import { watchFieldTaps } from "./fieldTaps";
+
+const FOCUS_DELAY_MS = 30;
+const CARET_TYPES = new Set(["text", "search", "url", "tel"]);
+
+/**
+ * On tablets and phones the system's keyboard covers the lower half of the page. A tap on a text field opens a
+ * copy of it at the top of the screen, and what is typed there goes into the real one.
+ */
+export function usePopupFieldEditor(): ReactElement | null {
+  const target = useRef<TextField | null>(null);
+  const [snapshot, setSnapshot] = useState<PopupFieldSnapshot | null>(null);
+
+  useEffect(
+    () =>
+      watchFieldTaps((field) => {
+        target.current = field;
+        setSnapshot(snapshotField(field));
+      }),
+    [],
+  );
+
+  const change = useCallback((value: string) => {
+    setSnapshot((current) => current && { ...current, value });
+    if (target.current?.isConnected) writeFieldValue(target.current, value);
+  }, []);
+
+  const close = useCallback(() => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    target.current?.blur();
+    target.current = null;
+    setSnapshot(null);
+  }, []);
+
+  return snapshot && <FieldEditor key={snapshot.id} snapshot={snapshot} onChange={change} onClose={close} />;
+}
+
+interface FieldEditorProps {
+  snapshot: PopupFieldSnapshot;
+  onChange: (value: string) => void;
+  onClose: () => void;
+}
+
+const FIELD_CLASS =
+  "w-full rounded-md border-2 border-action-text bg-background px-4 text-xl text-main outline-none placeholder:text-muted focus:ring-4 focus:ring-action/20";
+
+function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
+  const field = useRef<TextField>(null);
+  const { inputType, multiline } = snapshot;
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const element = field.current;
+      element?.focus({ preventScroll: true });
+      if (!multiline && CARET_TYPES.has(inputType)) element?.setSelectionRange(element.value.length, element.value.length);
+    }, FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [inputType, multiline]);
+
+  const shared = {
+    "data-keyboard-editor": "true",
+    "aria-label": snapshot.label,
+    value: snapshot.value,
+    placeholder: snapshot.placeholder,
+    inputMode: snapshot.inputMode as "text" | undefined,
+    maxLength: snapshot.maxLength,
+    autoComplete: "off",
+    onChange: (event: { target: { value: string } }) => onChange(event.target.value),
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    onClose();
+  };
+  return createPortal(
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- the keyboard closes it with Enter or its button
+    <div
+      className="fixed inset-x-0 top-0 bottom-[calc(var(--covered-bottom)+env(safe-area-inset-bottom,0px))] z-100 bg-black/50 p-3 pt-[calc(env(safe-area-inset-top,0px)+12px)] animate-fade-in"
+      onPointerDown={(event) => {
+        if (event.target === event.currentTarget) onClose();
+      }}
+      // The tap that opened the editor still sends a mouse press, which would take the focus away from it.
+      onMouseDown={(event) => {
+        if (event.target === event.currentTarget) event.preventDefault();
+      }}
+    >
+      <div role="dialog" aria-label={snapshot.label} className="mx-auto w-full max-w-2xl rounded-lg border border-border bg-surface p-4 shadow-float">
+        <div className="mb-3 flex items-center justify-between gap-3">
+          <p className="min-w-0 truncate font-display text-base font-semibold text-main">{snapshot.label}</p>
+          <POSButton onClick={onClose}>{tr("Terminer")}</POSButton>
+        </div>
+        {multiline ? (
+          <textarea ref={field as RefObject<HTMLTextAreaElement | null>} rows={4} className={`${FIELD_CLASS} resize-none py-3`} {...shared} />
+        ) : (
+          <input
+            ref={field as RefObject<HTMLInputElement | null>}
+            type={inputType}
+            min={snapshot.min}
+            max={snapshot.max}
+            step={snapshot.step}
+            onKeyDown={onKeyDown}
+            className={`${FIELD_CLASS} h-14`}
+            {...shared}
+          />
+        )}
+      </div>
+    </div>,
+    document.body,
+  );
+}

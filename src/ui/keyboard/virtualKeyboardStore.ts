@@ -1,0 +1,39 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+
+const KEY = "caisse_virtual_keyboard";
+
+interface VirtualKeyboardState {
+  visible: boolean;
+  toggle: () => void;
+  setVisible: (visible: boolean) => void;
+}
+
+function read(): boolean {
+  try {
+    // oxlint-disable-next-line no-restricted-globals -- a storage that cannot be read is reported here, not passed over
+    return localStorage.getItem(KEY) === "true";
+  } catch (error) {
+    reportError("virtualKeyboardStore:read", error);
+    return false;
+  }
+}
+
+function persist(visible: boolean) {
+  try {
+    // oxlint-disable-next-line no-restricted-globals -- the same for a refused write
+    localStorage.setItem(KEY, String(visible));
+  } catch (error) {
+    reportError("virtualKeyboardStore:persist", error);
+  }
+}
+
+/** Whether the keyboard drawn by the till is on screen. */
+export const virtualKeyboardStore = createStore<VirtualKeyboardState>()((set, get) => ({
+  visible: read(),
+  toggle: () => get().setVisible(!get().visible),
+  setVisible: (visible) => {
+    persist(visible);
+    set({ visible });
+  },
+}));
