@@ -11,4 +11,10 @@ export const coreTexts = {
   "Version {{p0}} disponible. Ouvrez VARNO pour l installer.": "Version {{p0}} is available. Open VARNO to install it.",
   "Mise a jour VARNO": "VARNO update",
   "La version {{p0}} est prete a installer.": "Version {{p0}} is ready to install.",
+  "Stockage de la caisse plein : les ventes hors-ligne ne sont pas sauvegardees. Ne fermez pas l'application et reconnectez le reseau.": "Register storage full: offline sales are not being saved. Do not close the application, and reconnect the network.",
+  "Une vente hors-ligne a ete refusee par le serveur. Elle reste conservee sur cette caisse, sans suppression : contactez le support avant de vider les donnees de l'application.": "The server refused an offline sale. It stays on this register and is not deleted: contact support before you clear the application's data.",
+  "{{p0}} commande(s) hors-ligne pas encore synchronisee(s) — la file d'attente est conservee jusqu'a la prochaine connexion.": "{{p0}} offline order(s) not synchronised yet — they are kept until the next sign-in.",
+  "PostgreSQL connecte": "PostgreSQL connected",
+  "Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente.": "An offline change could not be synchronised and was taken out of the queue.",
+  "Stockage local indisponible": "Local storage unavailable",
 } as const satisfies Record<string, string>;

@@ -1,0 +1,85 @@
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
+import { authStore } from "@/core/session/authStore";
+import { enqueueAdminMutation, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
+import { creationsUnderWay, isRetriableAdminError, rememberCreatedId, replayAdminMutations, sendMutation } from "./adminReplay";
+import { type MutationClient, withUploadedPhotos } from "./photos";
+import { containsOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
+
+export { enqueueAdminMutation } from "./adminOfflineDb";
+export { isRetriableAdminError, replayAdminMutations } from "./adminReplay";
+export { makeOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
+
+export interface MutationOptions {
+  entityKind?: string;
+  /** The temporary id of the record that this write creates. */
+  tempId?: string;
+  /** Where the server's answer holds the created record. */
+  responseKey?: string;
+  /** Options of the HTTP client for the direct send. */
+  config?: object;
+}
+
+const replayNow = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
+
+/** An earlier change of the same record must not arrive after this one and undo it. */
+async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation): Promise<boolean> {
+  if (method === "post" || !hasAdminOfflineDb()) return true;
+  const isEarlier = async () => (await listAdminMutations().catch(() => [])).some((entry) => entry.path === path && !entry.refusal && entry.restaurantId === restaurantId);
+  if (!(await isEarlier())) return true;
+  await replayAdminMutations();
+  return !(await isEarlier());
+}
+
+async function sendNow(client: MutationClient, mutation: NewAdminMutation, config: object | undefined): Promise<unknown> {
+  const { tempId } = mutation;
+  if (tempId) creationsUnderWay.add(tempId);
+  try {
+    const answer = await sendMutation(client, mutation, config);
+    // The screen may have shown the record under its temporary id already, and taken edits for it.
+    if (tempId) await rememberCreatedId(mutation, answer).catch((error: unknown) => reportError("OfflineAdminSync:mapping", error));
+    return answer;
+  } finally {
+    if (tempId) {
+      creationsUnderWay.delete(tempId);
+      replayNow();
+    }
+  }
+}
+
+/**
+ * Sends a back-office write at once when that is possible. Otherwise writes it down for later and answers with
+ * the record as it will be, so that the screen goes on as if the server had taken it.
+ */
+export async function sendOrQueueMutation<T>(client: MutationClient, method: MutationMethod, path: string, data: unknown, optimistic: T, options: MutationOptions = {}): Promise<T> {
+  const { config, ...kept } = options;
+  const restaurantId = authStore.getState().user?.restaurantId;
+  const mutation: NewAdminMutation = { method, path, data, ...kept, idempotencyKey: uuid(), ...(restaurantId ? { restaurantId } : {}) };
+  if (path.includes(OFFLINE_TEMP_PREFIX) || containsOfflineTempId(data)) {
+    await enqueueAdminMutation(mutation);
+    replayNow();
+    return optimistic;
+  }
+  if (!(await sendEarlierEdits(mutation))) {
+    await enqueueAdminMutation(mutation);
+    return optimistic;
+  }
+  try {
+    mutation.data = await withUploadedPhotos(client, data);
+    return (await sendNow(client, mutation, config)) as T;
+  } catch (error) {
+    if (!isRetriableAdminError(error)) throw error;
+    await enqueueAdminMutation(mutation);
+    return optimistic;
+  }
+}
+
+/** The same through the till's own client. */
+export const sendOrQueueAdminMutation = <T>(method: MutationMethod, path: string, data?: unknown, optimistic?: T, options?: MutationOptions): Promise<T> =>
+  sendOrQueueMutation(getClient(), method, path, data, optimistic as T, options);
+
+/** Moves an order through the kitchen; counts as done while the server is away. */
+export async function updateKdsStatus(orderId: string, status: string): Promise<void> {
+  await sendOrQueueAdminMutation("put", `/api/admin/kds/${orderId}/status`, { status });
+}

@@ -1,0 +1,169 @@
+import { describeFailure, hasNoAnswer, retryAfterMs } from "@/core/connection/failures";
+import { runsSessionTasks } from "@/core/connection/sessionWindow";
+import { withWindowLock } from "@/core/connection/windowLock";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { asRecord } from "@/core/lib/json";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import {
+  type AdminMutation,
+  deleteAdminMutation,
+  hasAdminOfflineDb,
+  listAdminMutations,
+  lookupTempIdMapping,
+  saveAdminMutation,
+  saveTempIdMapping,
+} from "./adminOfflineDb";
+import { keptMutationsStore } from "./keptMutations";
+import { type MutationClient, withUploadedPhotos } from "./photos";
+import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
+
+const RETRY_DELAY_MS = 30_000;
+
+/** Whether a failed write may succeed later, unchanged. */
+export function isRetriableAdminError(error: unknown): boolean {
+  if (globalThis.navigator?.onLine === false) return true;
+  const { status } = describeFailure(error);
+  if (status === undefined) return hasNoAnswer(error);
+  return status === 401 || status === 408 || status === 429 || status >= 500;
+}
+
+/** Sends a write as the server expects it. The key makes a repeat find the first one's answer. */
+export async function sendMutation(client: MutationClient, { method, path, data, idempotencyKey }: Pick<AdminMutation, "method" | "path" | "data" | "idempotencyKey">, config: object = {}) {
+  const { headers } = config as { headers?: object };
+  const options = { ...config, headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) } };
+  return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
+}
+
+/** Remembers which id the server gave to a record that was made under a temporary one. */
+export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutation, "tempId" | "responseKey">, answer: unknown): Promise<void> {
+  const { id } = responseKey ? asRecord(asRecord(answer)[responseKey]) : {};
+  if (tempId && (typeof id === "string" || typeof id === "number")) await saveTempIdMapping(tempId, String(id));
+}
+
+/** Records whose creation is on its way to the server at this moment, outside the queue. */
+export const creationsUnderWay = new Set<string>();
+
+async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
+  const found = new Map<string, string>();
+  for (const id of ids) {
+    const serverId = await lookupTempIdMapping(id);
+    if (serverId !== null) found.set(id, serverId);
+  }
+  return found;
+}
+
+const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === undefined;
+
+/** Writes of before the till knew whose they are go with whoever is signed in. */
+const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) => mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
+
+async function keepRefused(mutation: AdminMutation, error: unknown) {
+  reportError("OfflineAdminSync:mutationReplayFailed", error);
+  const { status, message } = describeFailure(error);
+  const reason = message ?? (status ? String(status) : error instanceof Error ? error.message : String(error));
+  await saveAdminMutation({ ...mutation, refusal: { reason, at: new Date().toISOString() } });
+  notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
+}
+
+/** Sends one write; `false` while the record that it is about does not exist on the server yet. */
+async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>): Promise<boolean> {
+  const client = getClient();
+  const ids = tempIdsOf(mutation.path, mutation.data);
+  const serverIds = await serverIdsOf(ids);
+  if (ids.some((id) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id)))) return false;
+  const data = await withUploadedPhotos(client, mutation.data);
+  if (data !== mutation.data) {
+    // The next try must not upload the same photos again.
+    mutation.data = data;
+    await saveAdminMutation(mutation);
+  }
+  const answer = await sendMutation(client, {
+    method: mutation.method,
+    path: resolveOfflineTempPath(mutation.path, serverIds),
+    data: resolveOfflineTempBody(data, serverIds),
+    idempotencyKey: mutation.idempotencyKey ?? `offline-edit-${mutation.createdAt}-${mutation.id}`,
+  });
+  await rememberCreatedId(mutation, answer);
+  await deleteAdminMutation(mutation.id);
+  return true;
+}
+
+let isReplaying = false;
+let isPassWanted = false;
+/** The server answered that it cannot take writes now. */
+let pausedUntil = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Another pass after a while, for when nothing else notices that the server takes writes again. */
+function replayIn(delayMs: number): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error)), delayMs);
+}
+
+/** One pass over the writes. Gives back after how long the next one is due, when the server could not go on. */
+async function replayAll(mutations: readonly AdminMutation[], isHeld: () => boolean): Promise<number | undefined> {
+  const restaurantId = authStore.getState().user?.restaurantId;
+  const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
+  const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
+  let hasHeldBack = false;
+  for (const mutation of mutations.filter(isWaiting)) {
+    if (!isOurs() || !isHeld()) return undefined;
+    try {
+      const isSent = await replayOne(mutation, creating);
+      if (!isSent) hasHeldBack = true;
+      else if (mutation.tempId && creating.delete(mutation.tempId) && hasHeldBack) isPassWanted = true;
+    } catch (error) {
+      // After a change of restaurant, a refusal is about the new session and not about the edit.
+      if (!isOurs()) return undefined;
+      if (!isRetriableAdminError(error)) {
+        await keepRefused(mutation, error);
+        continue;
+      }
+      // Whatever follows may build on this one: it waits with it.
+      const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
+      const { status } = describeFailure(error);
+      if (status !== undefined && status !== 401) pausedUntil = Date.now() + delay;
+      return delay;
+    }
+  }
+  return undefined;
+}
+
+/** Sends the back-office edits that wait, in the order in which they were made. One pass at a time, in one window. */
+export async function replayAdminMutations(): Promise<void> {
+  const { token, user } = authStore.getState();
+  if (!hasAdminOfflineDb() || !runsSessionTasks() || !token || Date.now() < pausedUntil) return;
+  if (isReplaying) {
+    isPassWanted = true;
+    return;
+  }
+  isReplaying = true;
+  isPassWanted = false;
+  try {
+    const readOurs = async () => (await listAdminMutations()).filter(belongsTo(user?.restaurantId));
+    // Most calls find nothing to send: they need no lock.
+    if ((await readOurs()).some(isWaiting)) {
+      const run = await withWindowLock("admin_edits", async (isHeld) => replayAll(await readOurs(), isHeld));
+      const delay = run.done ? run.result : run.freeInMs;
+      if (delay !== undefined) replayIn(delay);
+    }
+    await keptMutationsStore.getState().reload();
+  } finally {
+    isReplaying = false;
+  }
+  // Written or asked for while the pass was under way.
+  if (isPassWanted) await replayAdminMutations();
+}
+
+/** Puts refused edits back in their old places of the queue and sends them. */
+export async function retryKeptMutations(ids: readonly number[]): Promise<void> {
+  for (const { refusal: _refusal, ...mutation } of keptMutationsStore.getState().kept) {
+    if (ids.includes(mutation.id)) await saveAdminMutation(mutation);
+  }
+  pausedUntil = 0;
+  await keptMutationsStore.getState().reload();
+  await replayAdminMutations();
+}

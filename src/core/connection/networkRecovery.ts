@@ -1,0 +1,81 @@
+import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
+import { reportError } from "@/core/errors/reportError";
+import { ConnectionStore } from "./connectionStore";
+import { probeServerHealth } from "./health";
+import { runReconnectTasks } from "./reconnectTasks";
+import { runsSessionTasks } from "./sessionWindow";
+
+const RECOVERY_POLL_ONLINE_MS = 30_000;
+const RECOVERY_POLL_OFFLINE_MS = 5000;
+
+type Reason = "mount" | "poll-online" | "poll-offline" | "browser-online" | "window-focus" | "visibility-visible";
+
+/** Sends off what waited for the server, and lets the stores load what they missed. */
+export async function flushAfterReconnect(): Promise<void> {
+  await Promise.allSettled([ConnectionStore.getState().processOfflineQueue(), replayAdminMutations(), runReconnectTasks()]);
+}
+
+/** Watches the server for as long as a session lasts, more often while it is away. Gives back how to stop. */
+export function startNetworkRecovery(): () => void {
+  let isStopped = false;
+  let isChecking = false;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const isReachable = () => ConnectionStore.getState().isServerReachable;
+
+  const check = async (reason: Reason) => {
+    if (isStopped || isChecking || !runsSessionTasks()) return;
+    const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
+    if (globalThis.navigator.onLine === false) {
+      markServerUnreachable();
+      return;
+    }
+    isChecking = true;
+    const wasReachable = isReachable();
+    try {
+      const isHealthy = await probeServerHealth();
+      if (isStopped) return;
+      if (!isHealthy) {
+        markServerUnreachable();
+        return;
+      }
+      markServerReachable();
+      if (!wasReachable || reason !== "poll-online") await flushAfterReconnect();
+    } catch (error) {
+      if (isStopped) return;
+      markServerUnreachable();
+      if (reason !== "poll-online") reportError(`useNetworkRecovery:${reason}`, error);
+    } finally {
+      isChecking = false;
+    }
+  };
+
+  const poll = () => {
+    clearInterval(timer);
+    timer = setInterval(() => void check(isReachable() ? "poll-online" : "poll-offline"), isReachable() ? RECOVERY_POLL_ONLINE_MS : RECOVERY_POLL_OFFLINE_MS);
+  };
+  const checkNow = (reason: Reason) => {
+    void check(reason);
+    poll();
+  };
+
+  const onOnline = () => checkNow("browser-online");
+  const onFocus = () => checkNow("window-focus");
+  const onVisibility = () => globalThis.document.visibilityState === "visible" && checkNow("visibility-visible");
+  globalThis.addEventListener("online", onOnline);
+  globalThis.addEventListener("focus", onFocus);
+  globalThis.document.addEventListener("visibilitychange", onVisibility);
+  const unsubscribe = ConnectionStore.subscribe((state, previous) => {
+    // A change that the check itself made needs no second check: the running one is skipped over here.
+    if (state.isServerReachable !== previous.isServerReachable) checkNow("mount");
+  });
+  checkNow("mount");
+
+  return () => {
+    isStopped = true;
+    clearInterval(timer);
+    unsubscribe();
+    globalThis.removeEventListener("online", onOnline);
+    globalThis.removeEventListener("focus", onFocus);
+    globalThis.document.removeEventListener("visibilitychange", onVisibility);
+  };
+}

@@ -1,0 +1,74 @@
+import { uuid } from "@/core/lib/ids";
+import { isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+
+/**
+ * A lock between the windows of one browser. The platform's own locks are missing on plain HTTP pages, so this
+ * one lives in the shared storage. A window that dies holding it is waited for until its lease runs out.
+ */
+const LEASE_MS = 15_000;
+/** Browsers copy storage between windows a little late: the last to write within this time has the lock. */
+const SETTLE_MS = 50;
+
+const windowId = uuid();
+const held = new Set<string>();
+
+interface Lease {
+  owner: string;
+  until: number;
+}
+
+function readLease(key: string): Lease | undefined {
+  const value = storage.getJson(key);
+  if (!isRecord(value) || typeof value.owner !== "string" || typeof value.until !== "number") return undefined;
+  // A lease that ends later than any can was written before the clock was set back.
+  const left = value.until - Date.now();
+  return left > 0 && left <= LEASE_MS ? { owner: value.owner, until: value.until } : undefined;
+}
+
+const writeLease = (key: string): boolean => storage.setJson(key, { owner: windowId, until: Date.now() + LEASE_MS } satisfies Lease);
+
+function release(key: string) {
+  held.delete(key);
+  if (readLease(key)?.owner === windowId) storage.remove(key);
+}
+
+// A reloaded page would otherwise wait for the lease of its former self.
+globalThis.addEventListener?.("pagehide", () => held.forEach(release));
+
+export type LockedRun<T> = { done: true; result: T } | { done: false; freeInMs: number };
+
+/**
+ * Runs the work unless another window is doing it. The work asks `isHeld` before each of its steps: a window
+ * that slept through its lease has been replaced meanwhile.
+ */
+export async function withWindowLock<T>(name: string, work: (isHeld: () => boolean) => Promise<T>): Promise<LockedRun<T>> {
+  const key = `caisse_lock_${name}`;
+  const busy = (): LockedRun<T> | undefined => {
+    const lease = readLease(key);
+    return lease && lease.owner !== windowId ? { done: false, freeInMs: lease.until - Date.now() } : undefined;
+  };
+  const taken = busy();
+  if (taken) return taken;
+  // A storage that refuses writes is shared with nobody: there is no other window to wait for.
+  const isShared = writeLease(key);
+  if (isShared) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+  const lost = busy();
+  if (lost) return lost;
+
+  const isHeld = () => {
+    if (!isShared) return true;
+    const lease = readLease(key);
+    if (lease && lease.owner !== windowId) return false;
+    writeLease(key);
+    return true;
+  };
+  held.add(key);
+  const renewal = setInterval(isHeld, LEASE_MS / 3);
+  try {
+    return { done: true, result: await work(isHeld) };
+  } finally {
+    clearInterval(renewal);
+    release(key);
+  }
+}

@@ -1,0 +1,35 @@
+import { asList, isRecord } from "@/core/lib/json";
+
+/** An option that the customer chose, by its id: the till looks everything else up itself. */
+export interface OptionRef {
+  id: string;
+  removed?: true;
+}
+
+/** What a customer may do to the cart from the second screen. */
+export type CustomerDisplayCommand =
+  | { type: "add-item"; menuItemId: string; options: OptionRef[]; upsell?: true }
+  | { type: "set-quantity"; cartId: string; quantity: number }
+  | { type: "upsell-dismiss" };
+
+const MAX_OPTIONS = 50;
+const MAX_QUANTITY = 20;
+
+const isOptionRefLike = (value: unknown): value is { id: string; removed?: unknown } => isRecord(value) && typeof value.id === "string";
+
+/** Reads a message of the customer's screen; anything that is not a cart command gives nothing. */
+export function parseCustomerDisplayCommand(value: unknown): CustomerDisplayCommand | undefined {
+  if (!isRecord(value)) return undefined;
+  if (value.type === "upsell-dismiss") return { type: "upsell-dismiss" };
+  if (value.type === "add-item" && typeof value.menuItemId === "string" && value.menuItemId !== "") {
+    const options = asList(value.options)
+      .filter(isOptionRefLike)
+      .slice(0, MAX_OPTIONS)
+      .map(({ id, removed }): OptionRef => (removed === true ? { id, removed } : { id }));
+    return { type: "add-item", menuItemId: value.menuItemId, options, ...(value.upsell === true ? { upsell: true } : {}) };
+  }
+  if (value.type === "set-quantity" && typeof value.cartId === "string" && Number.isInteger(value.quantity)) {
+    return { type: "set-quantity", cartId: value.cartId, quantity: Math.min(MAX_QUANTITY, Math.max(0, value.quantity as number)) };
+  }
+  return undefined;
+}

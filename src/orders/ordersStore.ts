@@ -1,0 +1,192 @@
+import { createStore } from "zustand/vanilla";
+import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order, OrderStatus } from "@/core/orders/order";
+import { cacheOrder } from "@/core/orders/orderCaches";
+import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
+import { rejectCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
+
+const MAX_PENDING_EVENTS = 500;
+
+export interface OrdersState {
+  /** The restaurant's orders in progress, the latest first. */
+  orders: Order[];
+  isInitialized: boolean;
+  isLoading: boolean;
+  loadError: boolean;
+  /** What the event channel said while the orders were being loaded. */
+  pendingEvents: OrderEvent[];
+  initLoad: () => Promise<void>;
+  onOrderCreated: (order: Order) => void;
+  onOrderUpdated: (order: Order) => void;
+  onOrderRefunded: (orderId: string) => void;
+  rejectOrder: (orderId: string) => Promise<void>;
+  cancelOrder: (orderId: string) => Promise<void>;
+  /** Moves an order on through the kitchen, also while the server is away. */
+  advanceStatus: (orderId: string, status: OrderStatus) => Promise<void>;
+  /** Takes a ready order back to preparation. */
+  revertStatus: (orderId: string) => Promise<void>;
+  fireHeldItem: (orderId: string, itemId: string) => Promise<void>;
+}
+
+const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
+
+const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
+  PREPARING: () => tr("Envoyé en cuisine"),
+  COMPLETED: () => tr("Commande servie"),
+};
+
+export const ordersStore = createStore<OrdersState>()((set, get) => {
+  let loading: Promise<void> | undefined;
+  let isLoadWanted = false;
+
+  const receive = (event: OrderEvent) => {
+    cacheOrder(event.order);
+    const { isInitialized, isLoading, pendingEvents, orders } = get();
+    if (isInitialized && !isLoading) set({ orders: applyOrderEvent(orders, event) });
+    else set({ pendingEvents: [...pendingEvents, event].slice(-MAX_PENDING_EVENTS) });
+  };
+
+  const find = (orderId: string) => get().orders.find(({ id }) => id === orderId);
+
+  /** The copy that the order lists show while the server is away. */
+  const cacheWithStatus = (orderId: string, status: OrderStatus) => {
+    const order = find(orderId);
+    if (order) cacheOrder({ ...order, status, updatedAt: new Date().toISOString() });
+  };
+
+  /** Only the status: the held time stays, so that the server's own update replaces the order. */
+  const showStatus = (orderId: string, status: OrderStatus) => {
+    cacheWithStatus(orderId, status);
+    set(({ orders }) => ({ orders: orders.map((order) => (order.id === orderId ? { ...order, status } : order)) }));
+  };
+
+  const orFail = async (log: string, message: () => string, action: () => Promise<void>) => {
+    try {
+      await action();
+    } catch (error) {
+      console.error(log, error);
+      toast(message(), "error");
+      throw error;
+    }
+  };
+
+  const load = async () => {
+    const token = authStore.getState().token;
+    set({ isLoading: true, loadError: false });
+    let loaded: Order[] | undefined;
+    try {
+      loaded = await fetchActiveOrders();
+    } catch (error) {
+      console.error("Erreur chargement commandes:", error);
+    }
+    // The orders of a session that has ended belong on nobody's screen.
+    if (token !== null && authStore.getState().token === null) {
+      set({ isLoading: false });
+      return;
+    }
+    const { orders, pendingEvents } = get();
+    set({
+      // After a failed load the events still say what has changed.
+      orders: pendingEvents.reduce(applyOrderEvent, loaded ?? orders),
+      isInitialized: true,
+      isLoading: false,
+      loadError: loaded === undefined,
+      pendingEvents: [],
+    });
+  };
+
+  return {
+    orders: [],
+    isInitialized: false,
+    isLoading: false,
+    loadError: false,
+    pendingEvents: [],
+
+    initLoad: async () => {
+      // A load that began before a reconnection may miss what happened since: it is followed by another.
+      isLoadWanted = true;
+      loading ??= (async () => {
+        while (isLoadWanted) {
+          isLoadWanted = false;
+          await load();
+        }
+      })().finally(() => {
+        loading = undefined;
+      });
+      await loading;
+    },
+
+    onOrderCreated: (order) => receive({ type: "created", order }),
+    onOrderUpdated: (order) => receive({ type: "updated", order }),
+    onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
+
+    rejectOrder: (orderId) =>
+      orFail("Erreur rejet paiement:", () => tr("Erreur lors du rejet"), async () => {
+        await rejectCounterPayment(orderId);
+        set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+        toast(tr("Paiement rejete — commande annulee"), "info");
+      }),
+
+    cancelOrder: (orderId) =>
+      orFail("Erreur annulation commande:", () => tr("Erreur lors de l'annulation"), async () => {
+        await updateKdsStatus(orderId, "CANCELLED");
+        cacheWithStatus(orderId, "CANCELLED");
+        set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+        toast(tr("Commande annulée"), "info");
+      }),
+
+    advanceStatus: (orderId, status) =>
+      orFail("Erreur avancement statut:", () => tr("Erreur lors de la mise à jour"), async () => {
+        await updateKdsStatus(orderId, status);
+        if (status === "COMPLETED") {
+          cacheWithStatus(orderId, status);
+          set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+        } else showStatus(orderId, status);
+        toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
+      }),
+
+    revertStatus: async (orderId) => {
+      const order = find(orderId);
+      if (!order) return;
+      if (order.isFinalized) {
+        toast(tr("Commande finalisee — retour interdit (NF525)"), "error");
+        return;
+      }
+      if (order.status !== "READY") return;
+      try {
+        await updateKdsStatus(orderId, "PREPARING");
+        showStatus(orderId, "PREPARING");
+        toast(tr('Retour a "En preparation"'), "info");
+      } catch {
+        toast(tr("Erreur retour statut"), "error");
+      }
+    },
+
+    fireHeldItem: (orderId, itemId) =>
+      orFail("Erreur envoi article cuisine:", () => tr("Erreur lors de l'envoi en cuisine"), async () => {
+        try {
+          const fired = await fireOrderItem(orderId, itemId);
+          set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
+          toast(tr("Article envoyé en cuisine"), "info");
+        } catch (error) {
+          const order = find(orderId);
+          if (!order || !isRetriableAdminError(error)) throw error;
+          await enqueueAdminMutation({ method: "patch", path: `/api/orders/${orderId}/items/${itemId}/fire` });
+          const now = new Date().toISOString();
+          const fired = { ...order, updatedAt: now, items: order.items.map((item) => (item.id === itemId ? { ...item, isHeld: false, firedAt: now } : item)) };
+          cacheOrder(fired);
+          set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
+          toast(tr("Article envoyé en cuisine — synchronisation en attente"), "info");
+        }
+      }),
+  };
+});
+
+onReconnectFlush(() => ordersStore.getState().initLoad());
+onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

@@ -1,0 +1,36 @@
+import { createStore } from "zustand/vanilla";
+import { storage } from "@/core/lib/storage";
+import type { ServiceMode } from "@/core/orders/order";
+import { onLogout } from "@/core/session/restaurantSession";
+
+interface ServiceModeState {
+  /** How new orders are taken. */
+  mode: ServiceMode;
+  setMode: (mode: ServiceMode) => void;
+}
+
+const KEY = "caisse_service_mode";
+
+/** Earlier versions wrote two of the modes in small letters. */
+const STORED_MODES: Readonly<Record<string, ServiceMode>> = {
+  DINE_IN: "DINE_IN",
+  TAKEAWAY: "TAKEAWAY",
+  DELIVERY: "DELIVERY",
+  dine_in: "DINE_IN",
+  takeaway: "TAKEAWAY",
+};
+
+function storedMode(): ServiceMode {
+  const stored = storage.get(KEY) ?? "";
+  return (Object.hasOwn(STORED_MODES, stored) ? STORED_MODES[stored] : undefined) ?? "DINE_IN";
+}
+
+export const serviceModeStore = createStore<ServiceModeState>()((set) => ({
+  mode: storedMode(),
+  setMode: (mode) => {
+    storage.set(KEY, mode);
+    set({ mode });
+  },
+}));
+
+onLogout(() => serviceModeStore.setState({ mode: "DINE_IN" }));
