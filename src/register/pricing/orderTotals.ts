@@ -42,7 +42,7 @@ export interface OrderTotals {
   discountAmount: number;
   /** What remains to pay before loyalty. */
   loyaltyBaseAmount: number;
-  loyaltyContext: LoyaltyCartContext;
+  loyaltyCartContext: LoyaltyCartContext;
   /** With the tip, without the delivery fee. */
   total: number;
   /** With the tip and the delivery fee: what the customer owes. */
@@ -95,7 +95,7 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
     groupDiscountAmount,
     discountAmount,
     loyaltyBaseAmount,
-    loyaltyContext: {
+    loyaltyCartContext: {
       items: lines,
       group: customerGroup,
       categoryIndex: context.groupCategoryIndex,

@@ -1,0 +1,261 @@
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import { clearDisplayCart, pushCartToDisplay, setDisplayCartSource } from "@/core/display/cartDisplay";
+import { onDisplaySyncRequest } from "@/core/display/displayTransport";
+import { setCartProbe } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
+import { round2 } from "@/core/lib/money";
+import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
+import type { ComboChoice } from "@/core/orders/orderRequest";
+import { onLogout } from "@/core/session/restaurantSession";
+import type { CustomerRef } from "@/customers/records";
+import { catalogIndexes } from "../formulas/catalogIndexes";
+import { formulasStore } from "../formulas/formulasStore";
+import type { OrderTotals } from "../pricing/orderTotals";
+import { type LoyaltyRedemption, loyaltyRewardName, revalidateLoyalty } from "../pricing/loyalty";
+import { type CartCustomerGroup, type CartDraft, EMPTY_DRAFT, loadCartDraft, removeCartDraft, saveCartDraft } from "./cartDraft";
+import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "./cartLine";
+import { totalsOf } from "./cartTotals";
+import { withoutSold } from "./soldCart";
+
+/** The credit note that the cashier attached. */
+export interface CartCreditNote {
+  code: string;
+  available: number;
+}
+
+export interface CartState extends CartDraft {
+  guestName: string;
+  creditNote: CartCreditNote | null;
+  /** The loyalty discount that the order under edit was already given. */
+  lockedLoyaltyDiscount: number;
+}
+
+/** What a line's price changes by; null leaves the line alone. */
+export type LineDelta = (line: CartLine) => number | null;
+
+export interface CartActions {
+  addItem: (item: NewCartItem) => void;
+  addComboItem: (combo: { id: string; name: string; image?: string | null }, selections: ComboChoice[], price: number) => void;
+  addCustomItem: (name: string, price: number) => void;
+  removeItem: (cartId: string) => void;
+  updateQuantity: (cartId: string, quantity: number) => void;
+  /** Brings each line to the price of its quantity. */
+  applyTierDeltas: (deltaOf: LineDelta) => void;
+  /** Shifts line prices, when the way of serving changes. */
+  repriceItems: (shiftOf: LineDelta) => void;
+  updateItemOptions: (cartId: string, selectedOptions: SelectedOption[], price: number) => void;
+  setItemNote: (cartId: string, note: string) => void;
+  setItemHold: (cartId: string, held: boolean, delayMinutes?: number | null) => void;
+  setItemCourse: (cartId: string, course: number | null) => void;
+  /** With a quantity below the line's, splits off the discounted part. */
+  setLineDiscount: (cartId: string, discount: LineDiscount | null, quantity?: number) => void;
+  setKitchenNote: (kitchenNote: string) => void;
+  setDiscount: (discount: OrderDiscount | null) => void;
+  setTip: (tip: number) => void;
+  setLoyalty: (loyalty: LoyaltyRedemption | null) => void;
+  setCustomer: (customer: CustomerRef | null) => void;
+  setCustomerGroup: (group: CartCustomerGroup | null) => void;
+  setCreditNote: (creditNote: CartCreditNote | null) => void;
+  setGuestName: (guestName: string) => void;
+  setLockedLoyaltyDiscount: (amount: number) => void;
+  setItems: (items: CartLine[]) => void;
+  clear: () => void;
+  /**
+   * Takes a sold cart out and keeps what was added since. `sold` is the state at the moment of the sale:
+   * `const sold = CartStore.getState()` before the first request.
+   */
+  removeSold: (sold: CartState) => void;
+}
+
+const MAX_CUSTOM_PRICE = 9999;
+const MAX_COURSE = 9;
+
+const EMPTY_CART: Readonly<CartState> = { ...EMPTY_DRAFT, guestName: "", creditNote: null, lockedLoyaltyDiscount: 0 };
+
+const isShift = (value: number | null): value is number => value !== null && Number.isFinite(value);
+
+function withTierDelta(line: CartLine, delta: number | null): CartLine {
+  const previous = line.tierDelta ?? 0;
+  if (isComboLine(line) || !isShift(delta) || Math.abs(delta - previous) < 0.005) return line;
+  return { ...line, price: Math.max(0, round2(line.price + delta - previous)), tierDelta: delta };
+}
+
+function withPriceShift(line: CartLine, shift: number | null): CartLine {
+  if (isComboLine(line) || !isShift(shift) || Math.abs(shift) < 0.005) return line;
+  const price = round2(line.price + shift);
+  if (price >= 0 || !line.tierDelta) return { ...line, price: Math.max(0, price) };
+  // A cheap tier on top of a cheaper mode passes below zero. Cut off there, the price could never find its way
+  // back, so the tier is taken out; the register puts the one that holds now back in.
+  const { tierDelta, ...untiered } = line;
+  return { ...untiered, price: Math.max(0, round2(price - tierDelta)) };
+}
+
+/** The order being taken at the counter. What it costs is in `cartTotals`. */
+export const CartStore = createStore<CartState & CartActions>()((set, get) => {
+  const change = (changes: Partial<CartState>) => {
+    set(changes);
+    saveCartDraft(get());
+  };
+  const changeAndShow = (changes: Partial<CartState>) => {
+    change(changes);
+    pushCartToDisplay(get().items);
+  };
+  /** Only the changed line gets a new record, so that only its row is drawn again. */
+  const mapLine = (cartId: string, update: (line: CartLine) => CartLine) => get().items.map((line) => (line.cartId === cartId ? update(line) : line));
+  const mapPrices = (update: (line: CartLine) => CartLine) => {
+    const { items } = get();
+    const priced = items.map(update);
+    if (priced.some((line, index) => line !== items[index])) changeAndShow({ items: priced });
+  };
+  const append = (line: CartLine) => changeAndShow({ items: [...get().items, line] });
+
+  return {
+    ...EMPTY_CART,
+    ...loadCartDraft(),
+
+    addItem: (item) => {
+      const { items } = get();
+      const known = items.find((line) => isMergeableLine(line, item));
+      if (known) {
+        changeAndShow({ items: mapLine(known.cartId, (line) => ({ ...line, quantity: line.quantity + 1 })) });
+        return;
+      }
+      const { menuItemId, name, price, image = null, selectedOptions, addedBy } = item;
+      append({
+        cartId: uniqueCartId(cartKey(menuItemId, selectedOptions), items),
+        menuItemId,
+        name,
+        price,
+        quantity: 1,
+        image,
+        ...(selectedOptions ? { selectedOptions } : {}),
+        ...(addedBy ? { addedBy } : {}),
+      });
+    },
+
+    addComboItem: (combo, comboSelections, price) =>
+      append({
+        // Two combos may be confirmed within one millisecond.
+        cartId: uniqueCartId(`combo-${combo.id}-${Date.now()}`, get().items),
+        menuItemId: combo.id,
+        name: combo.name,
+        price,
+        quantity: 1,
+        image: combo.image ?? null,
+        comboMenuId: combo.id,
+        comboSelections,
+        comboName: combo.name,
+      }),
+
+    addCustomItem: (name, price) => {
+      if (name === "" || !Number.isFinite(price) || price <= 0 || price > MAX_CUSTOM_PRICE) return;
+      const cartId = `${CUSTOM_ITEM_PREFIX}${uuid()}`;
+      append({ cartId, menuItemId: cartId, name, price, quantity: 1, image: null });
+    },
+
+    removeItem: (cartId) => changeAndShow({ items: get().items.filter((line) => line.cartId !== cartId) }),
+
+    updateQuantity: (cartId, quantity) => {
+      if (quantity <= 0) get().removeItem(cartId);
+      else changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, quantity })) });
+    },
+
+    applyTierDeltas: (deltaOf) => mapPrices((line) => withTierDelta(line, deltaOf(line))),
+    repriceItems: (shiftOf) => mapPrices((line) => withPriceShift(line, shiftOf(line))),
+
+    // The new price comes from the options picker and holds no tier yet: the old one must not be taken off it later.
+    updateItemOptions: (cartId, selectedOptions, price) => changeAndShow({ items: mapLine(cartId, ({ tierDelta: _tier, ...line }) => ({ ...line, selectedOptions, price })) }),
+
+    setItemNote: (cartId, note) => change({ items: mapLine(cartId, ({ note: _note, ...line }) => (note === "" ? line : { ...line, note })) }),
+
+    setItemHold: (cartId, isHeld, delayMinutes = null) =>
+      changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, isHeld, holdDelayMinutes: isHeld ? delayMinutes : null, courseNumber: null })) }),
+
+    setItemCourse: (cartId, course) =>
+      change({ items: mapLine(cartId, (line) => ({ ...line, courseNumber: course !== null && course >= 1 && course <= MAX_COURSE ? course : null })) }),
+
+    setLineDiscount: (cartId, discount, quantity) => {
+      const { items } = get();
+      const line = items.find((candidate) => candidate.cartId === cartId);
+      if (!line) return;
+      const discounted = (part: CartLine): CartLine => {
+        const { lineDiscount: _discount, ...plain } = part;
+        return discount ? { ...plain, lineDiscount: discount } : plain;
+      };
+      if (!quantity || quantity >= line.quantity) {
+        changeAndShow({ items: mapLine(cartId, discounted) });
+        return;
+      }
+      const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
+      changeAndShow({ items: items.flatMap((other) => (other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other])) });
+    },
+
+    setKitchenNote: (kitchenNote) => change({ kitchenNote }),
+    setDiscount: (discount) => changeAndShow({ discount }),
+    setTip: (tip) => changeAndShow({ tip: Math.max(0, tip) }),
+    setLoyalty: (loyalty) => changeAndShow({ loyalty }),
+
+    setCustomer: (customer) => {
+      const { customerGroup } = get();
+      const isGone = customerGroup?.source === "customer" && customerGroup.id !== customer?.customerGroupId;
+      // A group that came with the former customer must not discount the next one.
+      if (isGone) changeAndShow({ customer, customerGroup: null });
+      else change({ customer });
+    },
+
+    setCustomerGroup: (customerGroup) => changeAndShow({ customerGroup }),
+    setCreditNote: (creditNote) => set({ creditNote }),
+    setGuestName: (guestName) => set({ guestName }),
+    setLockedLoyaltyDiscount: (amount) => set({ lockedLoyaltyDiscount: Math.max(0, amount) }),
+    setItems: (items) => changeAndShow({ items: dedupeCartIds(items) }),
+
+    clear: () => {
+      removeCartDraft();
+      clearDisplayCart();
+      set(EMPTY_CART);
+    },
+
+    removeSold: (sold) => {
+      const left = withoutSold(get(), sold, EMPTY_CART);
+      if (left === EMPTY_CART) get().clear();
+      else changeAndShow(left);
+    },
+  };
+});
+
+/** What the cart costs now. */
+export const cartTotals = (): OrderTotals => totalsOf(CartStore.getState());
+
+export const useCartTotals = (): OrderTotals => useStore(CartStore, totalsOf);
+
+onLogout(() => CartStore.getState().clear());
+setCartProbe(() => CartStore.getState().items.length > 0);
+
+setDisplayCartSource(() => {
+  const { items, tip, loyalty } = CartStore.getState();
+  const { total, subtotal, groupDiscountAmount, discountAmount } = cartTotals();
+  const rewardName = loyaltyRewardName(loyalty);
+  return {
+    items,
+    total,
+    subtotal,
+    groupDiscount: groupDiscountAmount,
+    discount: discountAmount,
+    tip,
+    loyaltyDiscount: loyalty?.redemptionEuros ?? 0,
+    ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
+  };
+});
+onDisplaySyncRequest(() => pushCartToDisplay(CartStore.getState().items));
+
+CartStore.subscribe((state) => {
+  if (!state.loyalty) return;
+  const loyalty = revalidateLoyalty(state.loyalty, totalsOf(state).loyaltyCartContext);
+  if (loyalty !== state.loyalty) state.setLoyalty(loyalty);
+});
+
+// New formulas or a new menu change what the same lines cost: whoever shows the cart must hear of it.
+const tellListeners = () => CartStore.setState({});
+formulasStore.subscribe(tellListeners);
+catalogIndexes.subscribe(tellListeners);

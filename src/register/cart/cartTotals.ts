@@ -1,0 +1,26 @@
+import { businessStore } from "@/core/business/businessStore";
+import { catalogIndexes } from "../formulas/catalogIndexes";
+import { formulasStore } from "../formulas/formulasStore";
+import { computeOrderTotals, type OrderTotals } from "../pricing/orderTotals";
+import type { CartState } from "./CartStore";
+
+const MINUTE_MS = 60_000;
+
+let cached: { inputs: readonly unknown[]; totals: OrderTotals } | undefined;
+
+/**
+ * What a cart costs at the moment of the call. The last answer is kept until anything it depends
+ * on changes; formulas come and go by the clock, so a new minute counts as a change.
+ */
+export function totalsOf(cart: CartState): OrderTotals {
+  const { items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip } = cart;
+  const { formulas } = formulasStore.getState();
+  const indexes = catalogIndexes.getState();
+  const { timeZone } = businessStore.getState();
+  const now = new Date();
+  const inputs = [items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, formulas, indexes, timeZone, Math.floor(now.getTime() / MINUTE_MS)];
+  if (!cached || inputs.some((input, index) => input !== cached?.inputs[index])) {
+    cached = { inputs, totals: computeOrderTotals({ lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip }, { ...indexes, formulas, timeZone, now }) };
+  }
+  return cached.totals;
+}

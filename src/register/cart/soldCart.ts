@@ -1,0 +1,55 @@
+import type { CartLine } from "./cartLine";
+import type { CartState } from "./CartStore";
+
+/** A part split off a line while it was being paid is still that line. */
+const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");
+
+function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {
+  const soldUnits = new Map(sold.map((line) => [line.cartId, line.quantity]));
+  return items.flatMap((line) => {
+    const id = soldUnits.has(line.cartId) ? line.cartId : originOf(line.cartId);
+    const units = soldUnits.get(id) ?? 0;
+    const taken = Math.min(units, line.quantity);
+    soldUnits.set(id, units - taken);
+    if (taken === 0) return [line];
+    return taken < line.quantity ? [{ ...line, quantity: line.quantity - taken }] : [];
+  });
+}
+
+/**
+ * How each field is recognised as the one that was sold. A loyalty use is re-valued when a line is added, and
+ * the customer's group is renewed with the list of groups: they are then other records of the same thing.
+ */
+const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = {
+  loyalty: (loyalty) => loyalty && `${loyalty.accountId}|${loyalty.mode ?? "POINTS"}`,
+  customer: (customer) => customer?.id,
+  customerGroup: (group) => group?.id,
+  creditNote: (creditNote) => creditNote?.code,
+};
+
+function unlessSold<K extends keyof CartState>(field: K, cart: CartState, sold: CartState, empty: Readonly<CartState>): CartState[K] {
+  const identify = IDENTITY[field] ?? ((value: CartState[K]): unknown => value);
+  return identify(cart[field]) === identify(sold[field]) ? empty[field] : cart[field];
+}
+
+/**
+ * The cart without what was sold. A field that changed since the sale belongs to the next order and stays.
+ * Gives back `empty` itself when nothing is left.
+ */
+export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<CartState>): Readonly<CartState> {
+  const kept = <K extends keyof CartState>(field: K): CartState[K] => unlessSold(field, cart, sold, empty);
+  const left: CartState = {
+    items: unsoldLines(cart.items, sold.items),
+    kitchenNote: kept("kitchenNote"),
+    discount: kept("discount"),
+    tip: kept("tip"),
+    loyalty: kept("loyalty"),
+    customer: kept("customer"),
+    customerGroup: kept("customerGroup"),
+    guestName: kept("guestName"),
+    creditNote: kept("creditNote"),
+    lockedLoyaltyDiscount: kept("lockedLoyaltyDiscount"),
+  };
+  const hasDraft = (Object.keys(left) as Array<keyof CartState>).some((field) => field !== "items" && left[field] !== empty[field]);
+  return left.items.length > 0 || hasDraft ? left : empty;
+}
