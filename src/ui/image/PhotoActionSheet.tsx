@@ -1,0 +1,52 @@
+import { Crop, ImageUp, LoaderCircle, Trash2, X } from "lucide-react";
+import { useId } from "react";
+import { tr } from "@/i18n";
+import { DialogLayer } from "../dialogs/DialogLayer";
+import { useFocusTrap } from "../dialogs/useFocusTrap";
+import { cn } from "../kit/cn";
+import { POSButton } from "../kit/POSButton";
+import { ds } from "../kit/tokens";
+
+export interface PhotoActionSheetProps {
+  busy: boolean;
+  onClose: () => void;
+  onCrop: () => void;
+  onReplace: () => void;
+  onRemove: () => void;
+}
+
+export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }: PhotoActionSheetProps) {
+  const id = useId();
+  const trap = useFocusTrap();
+  return (
+    <DialogLayer className={cn(ds.overlay, "z-75 bg-black/50")} onDismiss={onClose}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={id} className={cn(ds.modal, "mx-4 w-full max-w-sm p-5")}>
+        <div className="mb-4 flex items-start gap-3">
+          <div className="min-w-0 flex-1">
+            <h2 id={id} className="font-display text-lg font-bold text-main">
+              {tr("Photo de l'article")}
+            </h2>
+            <p className="text-sm text-muted">{tr("Choisis quoi faire avec cette photo.")}</p>
+          </div>
+          <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
+            <X aria-hidden size={20} />
+          </button>
+        </div>
+        <div className="flex flex-col gap-2">
+          <POSButton disabled={busy} onClick={onCrop}>
+            {busy ? <LoaderCircle aria-hidden size={18} className="animate-spin" /> : <Crop aria-hidden size={18} />}
+            {tr("Modifier le cadrage")}
+          </POSButton>
+          <POSButton variant="secondary" disabled={busy} onClick={onReplace}>
+            <ImageUp aria-hidden size={18} />
+            {tr("Remplacer la photo")}
+          </POSButton>
+          <POSButton variant="ghost" disabled={busy} onClick={onRemove} className="bg-error/10 text-error can-hover:bg-error/15 can-hover:text-error active:bg-error/15">
+            <Trash2 aria-hidden size={18} />
+            {tr("Supprimer la photo")}
+          </POSButton>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

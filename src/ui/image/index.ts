@@ -1,0 +1,2 @@
+export { ImageCropModal, type ImageCropModalProps } from "./ImageCropModal";
+export { ImageUpload, type ImageUploadProps } from "./ImageUpload";
