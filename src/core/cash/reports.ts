@@ -16,11 +16,17 @@ const cashMovement = z.looseObject({
   reason: z.string(),
   createdAt: z.string(),
 });
-type ReportMovement = z.infer<typeof cashMovement>;
+export type CashMovementType = "IN" | "OUT";
 
 /** Cash put into or taken out of the drawer other than by a sale. */
-export type CashMovement = Omit<ReportMovement, "amount"> & { amount: number };
-export type CashMovementType = CashMovement["type"];
+export interface CashMovement {
+  id: string;
+  type: CashMovementType;
+  amount: number;
+  reason: string;
+  createdAt: string;
+  [field: string]: unknown;
+}
 
 /** The sales figures that a report may carry. */
 export interface ReportSalesFigures {
@@ -130,7 +136,6 @@ function parse<Schema extends z.ZodType>(name: string, schema: Schema, value: un
 export const parseZReport = (value: unknown): ZReport => parse("Rapport Z", zReport, value);
 export const parseXReport = (value: unknown): XReport => parse("Rapport X", xReport, value);
 export const parsePeriodReport = (value: unknown): PeriodReport => parse("Rapport de periode", periodReport, value);
-const parseMovements = (value: unknown): ReportMovement[] => parse("Liste des mouvements de caisse", z.array(cashMovement), value);
 
 /** A finite number as it comes, a text that reads as one converted, anything else 0. */
 function movementAmount(value: unknown): number {
@@ -138,6 +143,6 @@ function movementAmount(value: unknown): number {
   return typeof number === "number" && Number.isFinite(number) ? number : 0;
 }
 
-export const normalizeMovement = <T extends { amount: unknown }>(movement: T): Omit<T, "amount"> & { amount: number } => ({ ...movement, amount: movementAmount(movement.amount) });
+export const normalizeMovement = (movement: Omit<CashMovement, "amount"> & { amount?: unknown }): CashMovement => ({ ...(movement as CashMovement), amount: movementAmount(movement.amount) });
 
-export const parseCashMovements = (value: unknown): CashMovement[] => parseMovements(value).map(normalizeMovement) as CashMovement[];
+export const parseCashMovements = (value: unknown): CashMovement[] => parse("Liste des mouvements de caisse", z.array(cashMovement), value).map(normalizeMovement);

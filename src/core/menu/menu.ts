@@ -1,4 +1,4 @@
-/** The menu as the till sells it. `normalizeProduct` in menuRecords.ts builds these from the server's records. */
+/** The menu as the till sells it: what `normalizeProduct` and `fetchMenu` make of the server’s records. */
 export interface ProductStock {
   quantity: number | null;
   isAvailable: boolean;

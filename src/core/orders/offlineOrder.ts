@@ -1,9 +1,11 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import type { Combo } from "@/core/menu/menu";
+import { readCombosCache } from "@/core/menu/menuCaches";
 import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import type { Order, OrderItem, OrderItemOption, SelectedOption } from "./order";
-import type { RegisterOrderInput } from "./orderRequest";
+import type { RegisterOrderInput, RequestLine } from "./orderRequest";
 
 /** A sale made offline, as lists and receipts show it until the server has taken it. */
 export type OfflineOrder = Order & { paymentStatus: "OFFLINE_PENDING_SYNC" };
@@ -16,6 +18,17 @@ const optionOf = ({ name, price, groupName, removed, isDefault, productId }: Sel
   isDefault: isDefault ?? null,
   productId: productId ?? null,
 });
+
+/** A combo line names its choices by id. The kitchen needs their names, and no server will send them before the meal is over. */
+function comboChoices({ comboMenuId, comboSelections }: RequestLine, combos: readonly Combo[]): OrderItemOption[] | undefined {
+  const steps = combos.find((combo) => combo.id === comboMenuId)?.steps;
+  return comboSelections?.flatMap(({ stepId, productId, selectedOptions }) => {
+    const step = steps?.find(({ id }) => id === stepId);
+    const choice = step?.products.find((entry) => entry.productId === productId);
+    const group = step ? { groupName: step.name } : {};
+    return [...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...group }] : []), ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...group }))];
+  });
+}
 
 /** Without priced lines: the till's own prices, less the order's discount. */
 function plainTotal({ items, discount }: RegisterOrderInput): number {
@@ -32,8 +45,10 @@ export function buildOfflineOrder(
   priceLines?: OfflinePriceLines,
 ): OfflineOrder {
   const now = new Date().toISOString();
+  const combos = request.items.some((line) => line.comboMenuId) ? (readCombosCache(request.restaurantId) ?? []) : [];
   const items = request.items.map((line, index): OrderItem => {
     const priced = priceLines?.lines[index];
+    const options = line.comboMenuId ? comboChoices(line, combos) : line.selectedOptions?.map(optionOf);
     const unitPrice = priced?.unitPrice ?? toNumber(line.price);
     return {
       id: `${entryId}-item-${index}`,
@@ -45,7 +60,7 @@ export function buildOfflineOrder(
       ...(priced?.taxRate === undefined ? {} : { taxRate: priced.taxRate }),
       ...(priced?.lineDiscount ? { lineDiscount: priced.lineDiscount } : {}),
       ...(priced?.formula ? { formula: priced.formula } : {}),
-      ...(line.selectedOptions ? { options: line.selectedOptions.map(optionOf) } : {}),
+      ...(options ? { options } : {}),
       isHeld: line.isHeld ?? false,
       firedAt: line.isHeld ? null : now,
       courseNumber: line.courseNumber ?? null,

@@ -1,0 +1,207 @@
+import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
+import { getClient } from "@/core/http/client";
+import { isNetworkError } from "@/core/http/networkError";
+import { writeOnce } from "@/core/http/writeOnce";
+import { uuid } from "@/core/lib/ids";
+import { asList, asRecord, asText } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { getDeviceId } from "@/core/session/device";
+import {
+  type CashMovement,
+  type CashMovementType,
+  type GrandTotal,
+  normalizeMovement,
+  parseCashMovements,
+  parsePeriodReport,
+  parseXReport,
+  parseZReport,
+  type PeriodReport,
+  type XReport,
+  type ZLevel,
+  type ZReport,
+} from "./reports";
+
+const X_REPORTS = "caisse_x_report_cache";
+const PERIOD_REPORTS = "caisse_cash_period_report_cache";
+const MOVEMENTS = "caisse_cash_movements_cache";
+/** The open session of this device, kept by the cash session store. */
+export const CASH_SESSION_KEY = "caisse_cash_session";
+
+/** The server knows sessions by UUID; a local placeholder would only be refused. */
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+const readEntry = (cache: string, key: string): unknown => asRecord(storage.getJson(cache))[key];
+const writeEntry = (cache: string, key: string, value: unknown): void => void storage.setJson(cache, { ...asRecord(storage.getJson(cache)), [key]: value });
+
+/** Fetches and remembers; while the server is out of reach, what was remembered under the same key. */
+async function readThrough<T>(cache: string, key: string, fetch: () => Promise<T>): Promise<T> {
+  let fresh: T;
+  try {
+    fresh = await fetch();
+  } catch (error) {
+    const remembered = isNetworkError(error) ? readEntry(cache, key) : undefined;
+    if (remembered === undefined) throw error;
+    return remembered as T;
+  }
+  writeEntry(cache, key, fresh);
+  return fresh;
+}
+
+export interface OpenedCashSession {
+  sessionId: string;
+  openedAt: string;
+}
+
+export async function openCashSession(openingFloat: number, deviceId?: string): Promise<OpenedCashSession> {
+  const { data } = await getClient().post<OpenedCashSession>("/api/admin/cash/open", { openingFloat, deviceId: deviceId ?? getDeviceId() });
+  return data;
+}
+
+export interface ServerCashSession extends OpenedCashSession {
+  openingFloat: number;
+}
+
+export async function fetchCurrentCashSession(): Promise<{ session: ServerCashSession | null }> {
+  const { data } = await getClient().get<{ session: ServerCashSession | null }>("/api/admin/cash/current-session", { params: { deviceId: getDeviceId() } });
+  return data;
+}
+
+export interface CashClosing {
+  closingFloat: number;
+  openingFloat: number;
+  openedAt: string;
+  sessionId?: string;
+}
+
+/** Closes the session. Sent again after a lost answer, it brings the report of the first closing. */
+export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
+  const answer = await writeOnce("post", "/api/admin/cash/close", body);
+  return { zReport: parseZReport(asRecord(answer).zReport) };
+}
+
+export const fetchXReport = async (openedAt: string, sessionId?: string): Promise<{ xReport: XReport }> => ({
+  xReport: await readThrough(X_REPORTS, openedAt, async () => {
+    const params = { openedAt, ...(sessionId && UUID.test(sessionId) ? { sessionId } : {}) };
+    const { data } = await getClient().get<unknown>("/api/admin/cash/x-report", { params });
+    return parseXReport(asRecord(data).xReport);
+  }),
+});
+
+export interface PeriodReportQuery {
+  type: "Z";
+  zLevel: ZLevel;
+  from: string;
+  to: string;
+}
+
+export const fetchPeriodReport = async (params: PeriodReportQuery): Promise<{ report: PeriodReport }> => ({
+  report: await readThrough(PERIOD_REPORTS, JSON.stringify(params), async () => {
+    const { data } = await getClient().get<unknown>("/api/admin/cash/report", { params });
+    return parsePeriodReport(asRecord(data).report);
+  }),
+});
+
+/** Freezes the closing of a period; `existing` when that was done before. */
+export async function createPeriodClosure(body: { level: ZLevel; from: string; to: string }): Promise<{ report: PeriodReport; existing: boolean }> {
+  const { data } = await getClient().post<unknown>("/api/admin/cash/z-closures", body);
+  const { report, existing } = asRecord(data);
+  return { report: parsePeriodReport(report), existing: existing === true };
+}
+
+const newestFirst = (movements: CashMovement[]): CashMovement[] => [...movements].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
+
+const rememberedMovements = (openedAt: string): CashMovement[] => (asList(readEntry(MOVEMENTS, openedAt)) as CashMovement[]).map(normalizeMovement);
+
+/** Records cash put in or taken out; without the server it waits in the queue of edits and counts as recorded here. */
+export async function addCashMovement({ type, amount, reason }: { type: CashMovementType; amount: number; reason: string }): Promise<{ movement: CashMovement }> {
+  const id = uuid();
+  const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: new Date().toISOString() };
+  // The bare id and the time go along: a repeat is then the same movement, and one sent late keeps its hour.
+  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt };
+  const answer = await sendOrQueueAdminMutation(
+    "post",
+    "/api/admin/cash/movements",
+    body,
+    { movement: provisional },
+    { entityKind: "cashMovement", tempId: provisional.id, responseKey: "movement" },
+  );
+  const movement = normalizeMovement(asRecord(answer).movement as CashMovement);
+  const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
+  if (openedAt) writeEntry(MOVEMENTS, openedAt, newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]));
+  return { movement };
+}
+
+export async function fetchCashMovements(openedAt: string): Promise<{ movements: CashMovement[] }> {
+  try {
+    const { data } = await getClient().get<unknown>("/api/admin/cash/movements", { params: { openedAt } });
+    const movements = parseCashMovements(asRecord(data).movements ?? []);
+    writeEntry(MOVEMENTS, openedAt, newestFirst(movements));
+    return { movements };
+  } catch (error) {
+    if (!isNetworkError(error)) throw error;
+    return { movements: rememberedMovements(openedAt) };
+  }
+}
+
+export interface DrawerOpening {
+  reason: string;
+  orderId: string | null;
+  source: string;
+  printerPath?: string;
+}
+
+export async function recordDrawerOpen(body: DrawerOpening): Promise<void> {
+  await getClient().post("/api/admin/cash/drawer-open", body);
+}
+
+export type CashControlKind = "Remboursement" | "Remise" | "Offert";
+
+/** Money given away: a refund, a discount or an item offered. */
+export interface CashControlEntry {
+  id: string;
+  createdAt: string;
+  kind: CashControlKind;
+  orderNumber?: string;
+  detail?: string;
+  reason?: string;
+  /** Who did it. */
+  operator?: string;
+  amount: number;
+}
+
+export interface CashControlsJournal {
+  entries: CashControlEntry[];
+  totals: Partial<Record<CashControlKind, { count: number; amount: number }>>;
+}
+
+export async function fetchCashControls(days: number): Promise<CashControlsJournal> {
+  const { data } = await getClient().get<CashControlsJournal>("/api/admin/cash/controls", { params: { days } });
+  return data;
+}
+
+export interface SettledDeferredOrder {
+  id: string;
+  orderNumber: string;
+  displayOrderNumber?: string;
+  customerName?: string | null;
+  customerPhone?: string | null;
+  settledAt: string;
+  total: number;
+}
+
+/** Orders that were to be paid later and have been, with how well that works. */
+export interface DeferredOrdersSummary {
+  stats: { settledThisMonth: { count: number; amount: number }; recoveryRate: number | null };
+  settled: SettledDeferredOrder[];
+}
+
+export async function fetchDeferredOrders(): Promise<DeferredOrdersSummary> {
+  const { data } = await getClient().get<DeferredOrdersSummary>("/api/admin/cash/deferred");
+  return data;
+}
+
+export async function fetchFiscalGrandTotal(): Promise<{ grandTotal?: GrandTotal }> {
+  const { data } = await getClient().get<{ grandTotal?: GrandTotal }>("/api/admin/fiscal/grand-total");
+  return data;
+}

@@ -1,0 +1,34 @@
+import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+
+export interface FiscalPeriod {
+  /** Days written YYYY-MM-DD. */
+  from?: string;
+  to?: string;
+}
+
+const today = (): string => new Date().toISOString().slice(0, 10);
+
+/** A year of entries takes the server longer than the shared client waits, so these two have no time limit. */
+function download(path: string, query: Readonly<Record<string, string | undefined>>): Promise<Response> {
+  const { apiUrl, token } = authStore.getState();
+  const params = new URLSearchParams(Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1])));
+  const search = params.size > 0 ? `?${params.toString()}` : "";
+  // oxlint-disable-next-line no-restricted-globals -- see above
+  return fetch(`${apiUrl.replace(/\/+$/, "")}${path}${search}`, { headers: { Authorization: `Bearer ${token ?? ""}` } });
+}
+
+export async function downloadFiscalExport({ from, to, format = "csv" }: FiscalPeriod & { format?: string } = {}): Promise<void> {
+  const answer = await download("/api/admin/fiscal/export", { from, to, format });
+  if (!answer.ok) throw new Error(tr("Erreur export fiscal: {{p0}}", { p0: answer.status }));
+  await saveOrShareFile(`export-fiscal-${today()}.${format}`, await answer.blob());
+}
+
+/** The file of accounting entries. Its name is part of the format, so the server gives it. */
+export async function downloadFecExport({ from, to }: FiscalPeriod = {}): Promise<void> {
+  const answer = await download("/api/admin/fiscal/fec", { from, to });
+  if (!answer.ok) throw new Error(tr("Erreur export FEC"));
+  const named = /filename="([^"]+)"/.exec(answer.headers.get("content-disposition") ?? "")?.[1];
+  await saveOrShareFile(named ?? `FEC${today().replaceAll("-", "")}.txt`, new Blob([await answer.arrayBuffer()], { type: "text/plain" }), "text/plain");
+}

@@ -1,0 +1,132 @@
+import { getClient } from "@/core/http/client";
+import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { tr } from "@/i18n";
+import type { Combo, MenuCategory, OptionGroup, Product } from "./menu";
+import { flattenMenu, readCombosCache, readMenuCache, writeCombosCache, writeMenuCache } from "./menuCaches";
+import { normalizeCombo, normalizeProduct } from "./normalizeProduct";
+import { resolveApiImageUrl } from "./imageUrl";
+
+/** The products of each category, in the order in which they came. */
+class Shelves {
+  private readonly products = new Map<string, Product[]>();
+  /** A linked product's place in a category that is not its main one. */
+  private readonly places = new Map<string, Map<string, number>>();
+
+  /** Puts the product into its main category and into each linked one, once. */
+  add(product: Product, categoryLinks: unknown): void {
+    const links = asList(categoryLinks).map(asRecord);
+    for (const categoryId of new Set([product.categoryId, ...links.map((link) => link.categoryId as string)])) {
+      if (!categoryId) continue;
+      const products = this.products.get(categoryId);
+      if (products) products.push(product);
+      else this.products.set(categoryId, [product]);
+    }
+    for (const { categoryId, order } of links) {
+      if (categoryId === product.categoryId || order === undefined || order === null) continue;
+      const places = this.places.get(categoryId as string) ?? new Map<string, number>();
+      if (!places.has(product.id)) places.set(product.id, toNumber(order));
+      this.places.set(categoryId as string, places);
+    }
+  }
+
+  /** A category's own products first, then the linked ones by the place their link gives them. */
+  inOrder(categoryId: string): Product[] {
+    const places = this.places.get(categoryId);
+    const products = this.products.get(categoryId) ?? [];
+    if (!places) return products;
+    const placeOf = (product: Product) => places.get(product.id) ?? Number.NEGATIVE_INFINITY;
+    return [...products].sort((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
+  }
+
+  byName(categoryId: string): Product[] {
+    return [...(this.products.get(categoryId) ?? [])].sort((a, b) => a.name.localeCompare(b.name));
+  }
+}
+
+const toMenuCategory = (category: JsonRecord, items: Product[]): MenuCategory => ({
+  id: category.id as string,
+  name: category.name as string,
+  parentId: (category.parentId ?? null) as string | null,
+  image: resolveApiImageUrl(category.image as string | null | undefined),
+  items,
+});
+
+/** Two levels: top categories with their direct subcategories. */
+const toTree = (categories: readonly MenuCategory[]): MenuCategory[] =>
+  categories.filter((category) => !category.parentId).map((top) => ({ ...top, children: categories.filter((category) => category.parentId === top.id) }));
+
+function listOf(answer: unknown, name: string): JsonRecord[] {
+  const list = asRecord(answer)[name];
+  // A proxy's error page answers 200 as well: taken for an empty menu it would wipe the one we remember.
+  if (!Array.isArray(list)) throw new Error(`Menu answer without ${name}`);
+  return list.map(asRecord);
+}
+
+function menuFromServer(answer: unknown): MenuCategory[] {
+  const shelves = new Shelves();
+  for (const product of listOf(answer, "products")) if (product.active) shelves.add(normalizeProduct(product), product.categoryLinks);
+  return toTree(listOf(answer, "categories").map((category) => toMenuCategory(category, shelves.inOrder(category.id as string))));
+}
+
+function flattenAdminCategories(categories: unknown[], seen = new Set<unknown>()): JsonRecord[] {
+  return categories.map(asRecord).flatMap((category) => {
+    if (seen.has(category.id)) return [];
+    seen.add(category.id);
+    return [category, ...flattenAdminCategories(asList(category.children), seen)];
+  });
+}
+
+/** The back office's lists name the option groups only: their options and prices come from the last full menu. */
+function optionGroupsOf(product: JsonRecord, known: ReadonlyMap<string, OptionGroup>): unknown[] {
+  return asList(product.optionGroups).map((entry) => {
+    const { id, name } = asRecord(entry);
+    return known.get(id as string) ?? { id, name };
+  });
+}
+
+/** The menu as the back office last edited it on this till, which may be newer than the last menu fetched. */
+function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] | undefined {
+  const categories = flattenAdminCategories(asList(storage.getJson("caisse_admin_categories_cache"))).filter((category) => category.active !== false);
+  if (categories.length === 0) return undefined;
+  const groups = new Map(flattenMenu(lastMenu).flatMap((category) => category.items.flatMap((product) => product.optionGroups.map((group) => [group.id, group] as const))));
+  const shelves = new Shelves();
+  for (const product of asList(storage.getJson("caisse_admin_products_cache")).map(asRecord)) {
+    if (product.active === false) continue;
+    shelves.add(
+      normalizeProduct({ ...product, description: product.description ?? null, active: product.active ?? true, optionGroups: optionGroupsOf(product, groups) }),
+      product.categoryLinks,
+    );
+  }
+  const sorted = categories.sort((a, b) => toNumber(a.order) - toNumber(b.order));
+  return toTree(sorted.map((category) => toMenuCategory(category, shelves.byName(category.id as string))));
+}
+
+/** The menu on sale; without the server, the back office's own copy, else the last menu fetched for this restaurant. */
+export async function fetchMenu(restaurantId: string): Promise<MenuCategory[]> {
+  try {
+    const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`);
+    const menu = menuFromServer(data);
+    writeMenuCache(restaurantId, menu);
+    return menu;
+  } catch {
+    const lastMenu = readMenuCache(restaurantId);
+    const menu = menuFromBackOffice(lastMenu ?? []) ?? lastMenu;
+    if (menu) return menu;
+    throw new Error(tr("Menu indisponible (hors-ligne sans cache)"));
+  }
+}
+
+/** The combos on sale. Never fails: the register sells products without them. */
+export async function fetchCombos(restaurantId: string): Promise<Combo[]> {
+  try {
+    const { data } = await getClient().get<unknown>("/api/admin/combos");
+    const combos = asList(asRecord(data).combos ?? data)
+      .map((combo) => normalizeCombo(asRecord(combo)))
+      .filter((combo) => combo.active === true);
+    writeCombosCache(restaurantId, combos);
+    return combos;
+  } catch {
+    return readCombosCache(restaurantId) ?? [];
+  }
+}

@@ -1,0 +1,123 @@
+import { createStore } from "zustand/vanilla";
+import { CASH_SESSION_KEY, closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
+import type { ZReport } from "@/core/cash/reports";
+import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
+import { asRecord, isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+
+/** The open cash session of this device. */
+export interface CashSession {
+  isOpen: boolean;
+  openingFloat: number;
+  openedAt: string;
+  serverSessionId?: string;
+}
+
+interface CashSessionState {
+  session: CashSession | null;
+  isOpening: boolean;
+  isClosing: boolean;
+  /** The closing dialog is on screen: its report must not give way to the question for a new float. */
+  zClosingShown: boolean;
+  openSession: (openingFloat: number) => Promise<void>;
+  closeSession: (closingFloat: number) => Promise<ZReport>;
+  /** Takes over what the server knows of this device's session. */
+  syncCurrentSession: () => Promise<CashSession | null>;
+  /** Open for more than a day. */
+  isOverdue: () => boolean;
+  clearSession: () => void;
+  hydrateFromStorage: () => void;
+  setZClosingShown: (shown: boolean) => void;
+}
+
+const ONE_DAY_MS = 86_400_000;
+const LOG = "[CashSessionStore]";
+
+function load(): CashSession | null {
+  const text = storage.get(CASH_SESSION_KEY);
+  if (text === null) return null;
+  try {
+    const value = JSON.parse(text) as unknown;
+    return isRecord(value) ? (value as unknown as CashSession) : null;
+  } catch (error) {
+    console.error(`${LOG} The session could not be loaded`, error);
+    return null;
+  }
+}
+
+function save(session: CashSession | null): void {
+  if (session === null) storage.remove(CASH_SESSION_KEY);
+  else if (!storage.set(CASH_SESSION_KEY, JSON.stringify(session))) console.error(`${LOG} The session could not be saved`);
+}
+
+const currentRestaurant = () => authStore.getState().user?.restaurantId;
+
+export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
+  const keep = (session: CashSession | null): CashSession | null => {
+    save(session);
+    set({ session });
+    return session;
+  };
+  onLogout(() => keep(null));
+
+  return {
+    session: load(),
+    isOpening: false,
+    isClosing: false,
+    zClosingShown: false,
+
+    openSession: async (openingFloat) => {
+      if (get().session?.isOpen || get().isOpening) return;
+      set({ isOpening: true });
+      const restaurant = currentRestaurant();
+      try {
+        // The server must know the device before a session is tied to it.
+        await sendDeviceHeartbeat();
+        const { sessionId, openedAt } = await openCashSession(openingFloat);
+        if (restaurant === currentRestaurant()) keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
+      } catch (error) {
+        // This device has a session already, opened before its storage was emptied: that one goes on.
+        const isOpenOnServer = asRecord(asRecord(error).response).status === 409 && (await get().syncCurrentSession())?.isOpen;
+        if (!isOpenOnServer) throw error;
+      } finally {
+        set({ isOpening: false });
+      }
+    },
+
+    closeSession: async (closingFloat) => {
+      const { session } = get();
+      if (!session) throw new Error(tr("Aucune session ouverte"));
+      set({ isClosing: true });
+      try {
+        const { openingFloat, openedAt, serverSessionId } = session;
+        const { zReport } = await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId: serverSessionId });
+        keep(null);
+        return zReport;
+      } finally {
+        set({ isClosing: false });
+      }
+    },
+
+    syncCurrentSession: async () => {
+      const restaurant = currentRestaurant();
+      const { session } = await fetchCurrentCashSession();
+      // The answer of a restaurant that was left meanwhile would open its session in the next one.
+      if (restaurant !== currentRestaurant()) return get().session;
+      if (!session) return keep(null);
+      const { openingFloat, openedAt, sessionId } = session;
+      return keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
+    },
+
+    isOverdue: () => {
+      const { session } = get();
+      return Boolean(session?.isOpen && session.openedAt) && Date.now() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS;
+    },
+
+    clearSession: () => void keep(null),
+    hydrateFromStorage: () => set({ session: load() }),
+    setZClosingShown: (zClosingShown) => set({ zClosingShown }),
+  };
+});
