@@ -1,0 +1,27 @@
+import type { UserRole } from "@/core/permissions/catalogue";
+import { digestSecret } from "../../../server/kernel/secrets";
+import type { ServerOptions } from "../../../server/server";
+import { startTestServer, type TestServer } from "../../../server/testing/testServer";
+
+export const PASSWORD = "une phrase de passe";
+
+export interface BackEnd extends TestServer {
+  addMember: (restaurantId: string, email: string, role?: UserRole) => string;
+}
+
+/** A real back end whose address the test's page is opened at, as a till in a restaurant is. */
+export async function openPageOnBackEnd(options?: Partial<ServerOptions>): Promise<BackEnd> {
+  const server = await startTestServer(options);
+  (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(`${server.url}/`);
+  return Object.assign(server, {
+    addMember: (restaurantId: string, email: string, role: UserRole = "ADMIN") =>
+      server.context.sessions.accounts.create(restaurantId, {
+        email,
+        name: email.split("@")[0] ?? null,
+        role,
+        active: true,
+        passwordDigest: digestSecret(PASSWORD),
+        createdAt: new Date().toISOString(),
+      }).id,
+  });
+}
