@@ -11,7 +11,7 @@ export interface StockState {
   /** Null: not followed, always sellable. */
   quantity: number | null;
   isAvailable: boolean;
-  temporaryUnavailableUntil?: string | null;
+  temporaryUnavailableUntil: string | null;
   temporaryUnavailableReason?: string | null;
   lowStockThreshold?: number;
   lastRestockedAt?: string | null;
@@ -497,10 +497,12 @@ export interface OrderRecord {
  * - SALE: paid at the confirmation. `amount` includes the tip.
  * - ADJUSTMENT: the balance of a changed paid order.
  * - REFUND: given back, negative.
- * - DEPOSIT: cash taken in advance on an unpaid order (negative when returned). It counts when it is taken; the
- *   confirmation then books only the rest.
- * - TABLE_PARTIAL: cash received at a table whose orders are not settled yet. The confirmation of the order books
- *   the whole amount as SALE and takes the partial back with a negative leg, so that it never counts twice.
+ * - DEPOSIT: cash taken in advance on an unpaid order; negative when it is given back.
+ * - TABLE_PARTIAL: cash received at a table whose orders are not settled yet.
+ *
+ * Neither of the last two is turnover yet: reports list them as cash put into the drawer. The confirmation books the
+ * whole order as SALE (what was paid in advance as a CASH leg) and takes the advance back with a negative leg marked
+ * `applied`, so that the drawer and the turnover each count it once.
  */
 export interface PaymentRecord {
   id: string;
@@ -511,6 +513,8 @@ export interface PaymentRecord {
   amount: number;
   /** How much of `amount` is tip. */
   tip: number;
+  /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
+  applied?: true;
   deviceId: string | null;
   userId: string | null;
   /** When the back end booked it. A leg never falls into a cash session that was closed before. */
