@@ -14,4 +14,5 @@ export const ordersTexts = {
   "Erreur lors de l'envoi en cuisine": "Sending to the kitchen failed",
   "Article envoyé en cuisine": "Item sent to the kitchen",
   "Article envoyé en cuisine — synchronisation en attente": "Item sent to the kitchen — waiting to synchronise",
+  "Bon cuisine non imprime pour {{p0}} : {{p1}}": "Kitchen ticket not printed for {{p0}}: {{p1}}",
 } as const satisfies Record<string, string>;

@@ -1,0 +1,112 @@
+import { io, type Socket } from "socket.io-client";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { reportError } from "@/core/errors/reportError";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { absoluteApiUrl } from "@/core/session/serverUrl";
+import { tr } from "@/i18n";
+import { catchUpWaiterKitchenTickets } from "@/orders/kitchen/waiterKitchenTickets";
+import { ordersStore } from "@/orders/ordersStore";
+import { tableStore } from "@/tables/store/tableStore";
+import { handleServerEvents } from "./serverEvents";
+
+/** React opens and closes an effect twice while developing: only the second channel gets as far as the server. */
+const CONNECT_DELAY_MS = 50;
+const RECONNECT_DELAY_MS = 1000;
+const MAX_RECONNECT_DELAY_MS = 5000;
+
+async function catchUpOrders(): Promise<void> {
+  try {
+    await ordersStore.getState().initLoad();
+    await catchUpWaiterKitchenTickets();
+  } catch (error) {
+    reportError("useSocket:initLoadOnConnect", error);
+  }
+}
+
+function catchUp(isReconnection: boolean): void {
+  const { markServerReachable, processOfflineQueue, bumpMenuRefresh } = ConnectionStore.getState();
+  markServerReachable();
+  void processOfflineQueue().catch(() => undefined);
+  void catchUpOrders();
+  tableStore
+    .getState()
+    .loadFloorPlanFromBackend()
+    .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
+  // A price or a sold-out dish that changed while the channel was closed was announced to nobody here.
+  if (isReconnection) bumpMenuRefresh();
+}
+
+export interface RealtimeChannel {
+  socket: Socket;
+  close: () => void;
+}
+
+/** Opens the event channel of a session and keeps it open through every change of network. */
+export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChannel {
+  const socket = io(absoluteApiUrl(apiUrl), {
+    auth: { token },
+    autoConnect: false,
+    // Not shared with the channel that it replaces, which is still closing.
+    forceNew: true,
+    reconnection: true,
+    reconnectionAttempts: Number.POSITIVE_INFINITY,
+    reconnectionDelay: RECONNECT_DELAY_MS,
+    reconnectionDelayMax: MAX_RECONNECT_DELAY_MS,
+    transports: ["websocket", "polling"],
+    tryAllTransports: true,
+  });
+  const stopEvents = handleServerEvents(socket);
+  const markUnreachable = () => ConnectionStore.getState().markServerUnreachable();
+  let hasConnected = false;
+  let timer = setTimeout(() => socket.connect(), CONNECT_DELAY_MS);
+  /** The client gives up by itself when the server turned it away; nothing but a refused session may end the channel. */
+  const keepTrying = () => {
+    if (socket.active) return;
+    clearTimeout(timer);
+    timer = setTimeout(() => socket.connect(), MAX_RECONNECT_DELAY_MS);
+  };
+
+  socket.on("connect", () => {
+    catchUp(hasConnected);
+    hasConnected = true;
+  });
+  socket.on("disconnect", () => {
+    markUnreachable();
+    keepTrying();
+  });
+  socket.on("connect_error", (error) => {
+    if (!/auth/i.test(error.message)) {
+      markUnreachable();
+      keepTrying();
+      return;
+    }
+    notifStore.getState().addNotif(tr("Temps reel indisponible, mode hors ligne conserve"), "info");
+    socket.disconnect();
+  });
+
+  const reconnect = () => {
+    if (socket.connected) return;
+    socket.auth = { token: authStore.getState().token };
+    socket.connect();
+  };
+  const onVisibility = () => {
+    if (document.visibilityState === "visible") reconnect();
+  };
+  window.addEventListener("online", reconnect);
+  window.addEventListener("focus", reconnect);
+  document.addEventListener("visibilitychange", onVisibility);
+
+  return {
+    socket,
+    close: () => {
+      clearTimeout(timer);
+      stopEvents();
+      window.removeEventListener("online", reconnect);
+      window.removeEventListener("focus", reconnect);
+      document.removeEventListener("visibilitychange", onVisibility);
+      socket.removeAllListeners();
+      socket.disconnect();
+    },
+  };
+}

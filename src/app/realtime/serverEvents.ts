@@ -1,0 +1,98 @@
+import type { Socket } from "socket.io-client";
+import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import type { BusinessFeatures } from "@/core/business/features";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { asRecord, asText, isRecord } from "@/core/lib/json";
+import { notifStore } from "@/core/notify/notifStore";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import type { Order } from "@/core/orders/order";
+import { hapticSuccess } from "@/core/platform/haptics";
+import { notifyOrderReady } from "@/core/platform/notifications";
+import { authStore } from "@/core/session/authStore";
+import type { RestaurantInfo } from "@/core/session/user";
+import { tr } from "@/i18n";
+import { claimWaiterKitchenTicket } from "@/orders/kitchen/waiterKitchenTickets";
+import { ordersStore } from "@/orders/ordersStore";
+import { tableLinkFromKitchenNote } from "@/orders/tableLink";
+import { tableStore } from "@/tables/store/tableStore";
+import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
+import { playThreeToneChime, playTwoToneChime } from "./chimes";
+
+const TABLE_BILLS_QUIET_MS = 400;
+
+/** Orders that customers place by themselves, and what the till calls where they came from. */
+const ORDER_ALERT_SOURCE_LABELS: Readonly<Record<string, () => string>> = {
+  CLICK_COLLECT: () => tr("Click & Collect"),
+  TABLE_QR: () => tr("QR Table"),
+};
+
+function announceNewOrder(order: Order): void {
+  const label = ORDER_ALERT_SOURCE_LABELS[order.source ?? ""];
+  if (!label) {
+    playTwoToneChime();
+    return;
+  }
+  playThreeToneChime();
+  const link = tableLinkFromKitchenNote(order.kitchenNote, tableStore.getState());
+  const message = tr("Nouvelle commande {{p0}}{{p1}}", { p0: label(), p1: order.customerName ? ` — ${order.customerName}` : "" });
+  notifStore.getState().addNotif(message, "info", link ? { link } : {});
+}
+
+const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
+  if (isRecord(payload) && typeof payload.id === "string") handle(normalizeOrder(payload));
+};
+
+const refreshMenu = () => ConnectionStore.getState().bumpMenuRefresh();
+
+type Handler = (payload: unknown) => void;
+
+const HANDLERS: Readonly<Record<string, Handler>> = {
+  "order:created": withOrder((order) => {
+    ordersStore.getState().onOrderCreated(order);
+    announceNewOrder(order);
+  }),
+  "order:updated": withOrder((order) => {
+    ordersStore.getState().onOrderUpdated(order);
+    if (order.status !== "READY") return;
+    void hapticSuccess();
+    void notifyOrderReady(getDisplayOrderNumber(order));
+  }),
+  "order:refunded": (payload) => {
+    const orderId = asText(asRecord(payload).orderId);
+    if (orderId) ordersStore.getState().onOrderRefunded(orderId);
+  },
+  "table-bill:kitchen-ticket": (payload) => {
+    const { eventId } = asRecord(payload);
+    if (typeof eventId === "string") void claimWaiterKitchenTicket(eventId);
+  },
+  "stock:updated": refreshMenu,
+  "menu:updated": refreshMenu,
+  "combo:updated": refreshMenu,
+  "dailySpecial:updated": refreshMenu,
+  "config:updated": (payload) => {
+    const { enabledFeatures } = asRecord(payload);
+    if (isRecord(enabledFeatures)) businessStore.getState().applyFeaturesUpdate(enabledFeatures as Partial<BusinessFeatures>);
+  },
+  "restaurant:updated": (payload) => {
+    const { restaurantInfo } = asRecord(payload);
+    if (isRecord(restaurantInfo)) authStore.getState().setRestaurantInfo(restaurantInfo as RestaurantInfo);
+  },
+  "floor:overview:updated": (payload) => tableStore.getState().applyFloorOverviewEvent(payload),
+};
+
+/** Turns what the server says into calls on the stores that own the data. Gives back how to stop what is pending. */
+export function handleServerEvents(socket: Socket): () => void {
+  for (const [event, handle] of Object.entries(HANDLERS)) socket.on(event, handle);
+  for (const change of ["created", "updated", "deleted"] as const) {
+    socket.on(`floor:room:${change}`, (payload: unknown) => tableStore.getState().applyFloorRoomEvent(change, payload));
+    socket.on(`floor:table:${change}`, (payload: unknown) => tableStore.getState().applyFloorTableEvent(change, payload));
+    socket.on(`floor:decor:${change}`, (payload: unknown) => tableStore.getState().applyFloorDecorEvent(change, payload));
+  }
+  let billsTimer: ReturnType<typeof setTimeout> | undefined;
+  socket.on("table-bill:updated", () => {
+    clearTimeout(billsTimer);
+    billsTimer = setTimeout(() => void reconcileTableBills(), TABLE_BILLS_QUIET_MS);
+  });
+  return () => clearTimeout(billsTimer);
+}
