@@ -1,0 +1,206 @@
+import { ArrowLeft, Mail, WifiOff } from "lucide-react";
+import { type FormEvent, type ReactNode, useState } from "react";
+import { useStore } from "zustand";
+import { authStore } from "@/core/session/authStore";
+import { canCheckPinOffline } from "@/core/staff/offlinePin";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import type { StaffMember } from "@/core/staff/staffService";
+import { tr } from "@/i18n";
+import { useConfirm } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { approvalStep, approversFor, type LockView } from "./lockViews";
+import { PinPad } from "./PinPad";
+import { continueOffline, saveNewPin, signInWithPin } from "./pinSignIn";
+import { StaffGrid } from "./StaffGrid";
+import { useStaffList } from "./useStaffList";
+
+const LINK = cn("min-h-11 rounded-md px-4 text-base font-medium text-action-text can-hover:underline", ds.focusRing);
+
+function Step({ title, subtitle, children }: { title: string; subtitle: string; children: ReactNode }) {
+  return (
+    <>
+      <header className="mb-[clamp(8px,3dvh,32px)] text-center">
+        <h1 className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">{title}</h1>
+        <p className="mt-1 text-base text-muted">{subtitle}</p>
+      </header>
+      {children}
+    </>
+  );
+}
+
+/** The signed-in account as a member of the team, for when the server cannot name the others. */
+function useSelf(): StaffMember | null {
+  const user = useStore(authStore, (state) => state.user);
+  return user && { id: user.id, name: user.name || user.email, role: user.role, pinSet: canCheckPinOffline(user), canResetPins: false };
+}
+
+/** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
+export function StaffLockScreen() {
+  const { staff, isOffline } = useStaffList();
+  const self = useSelf();
+  const [view, setView] = useState<LockView>({ name: "pick" });
+  const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
+  const { confirm, dialog } = useConfirm();
+
+  const team = staff ?? (isOffline && self ? [self] : null);
+  const [wasOffline, setWasOffline] = useState(false);
+  if (isOffline !== wasOffline) {
+    setWasOffline(isOffline);
+    // Alone on the list there is nobody to choose from: straight to the digits.
+    if (isOffline && !staff && self?.pinSet) setView({ name: "pin", member: self });
+  }
+
+  const leave = async () => {
+    const isSure =
+      !isOffline ||
+      (await confirm(tr("Se déconnecter ?"), tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour."), "warning", { confirm: tr("Se déconnecter") }));
+    if (!isSure) return;
+    staffLockStore.getState().unlock();
+    authStore.getState().logout();
+  };
+
+  return (
+    <main className="flex h-dvh flex-col overflow-y-auto bg-background text-main">
+      <div className="flex shrink-0 items-center justify-between gap-3 p-4">
+        {view.name === "pick" ? (
+          <p className="min-w-0 truncate px-2 font-display text-lg font-bold">{restaurantName || "VARNO"}</p>
+        ) : (
+          <POSButton variant="ghost" onClick={() => setView({ name: "pick" })} className="px-3">
+            <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
+            {tr("Équipe")}
+          </POSButton>
+        )}
+        <POSButton variant="ghost" onClick={() => void leave()} className="px-3 text-sm">
+          <Mail aria-hidden size={18} />
+          {tr("Se connecter avec un e-mail")}
+        </POSButton>
+      </div>
+      <div className="mx-auto flex w-full max-w-5xl flex-1 flex-col items-center justify-center px-4 pb-6">
+        {isOffline && (
+          <p role="status" className="mb-4 flex items-center gap-2 rounded-md bg-warning/10 px-4 py-2.5 text-sm font-medium text-warning">
+            <WifiOff aria-hidden size={18} className="shrink-0" />
+            {self?.pinSet ? tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: self.name }) : tr("Serveur injoignable : la caisse s’ouvrira à son retour.")}
+          </p>
+        )}
+        {team ? <LockStep view={view} team={team} isOffline={isOffline} self={self} setView={setView} /> : <TeamPlaceholder />}
+      </div>
+      {dialog}
+    </main>
+  );
+}
+
+const TeamPlaceholder = () => (
+  <Step title={tr("Qui est à la caisse ?")} subtitle={tr("Touchez votre nom puis tapez votre code PIN.")}>
+    <div aria-hidden className="h-40 w-full animate-pulse rounded-lg bg-surface-2" />
+  </Step>
+);
+
+interface LockStepProps {
+  view: LockView;
+  team: readonly StaffMember[];
+  isOffline: boolean;
+  self: StaffMember | null;
+  setView: (view: LockView) => void;
+}
+
+function LockStep({ view, team, isOffline, self, setView }: LockStepProps) {
+  if (view.name === "pick") {
+    const pick = (member: StaffMember) => setView({ name: member.pinSet ? "pin" : "approver", member });
+    const isUnavailable = (member: StaffMember) => isOffline && !(self?.pinSet && member.id === self.id);
+    return (
+      <Step title={tr("Qui est à la caisse ?")} subtitle={tr("Touchez votre nom puis tapez votre code PIN.")}>
+        <StaffGrid staff={team} currentUserId={self?.id} onPick={pick} isUnavailable={isUnavailable} />
+      </Step>
+    );
+  }
+  const { member } = view;
+  switch (view.name) {
+    case "pin":
+      return (
+        <Step title={member.name} subtitle={tr("Tapez votre code PIN")}>
+          <PinPad key={`pin ${member.id}`} onSubmit={(pin) => (isOffline ? continueOffline(member, pin) : signInWithPin(member, pin))} />
+          <button type="button" disabled={isOffline} onClick={() => setView({ name: "approver", member })} className={cn(LINK, "mt-2 disabled:invisible")}>
+            {tr("Code oublié ?")}
+          </button>
+        </Step>
+      );
+    case "approver": {
+      const approvers = approversFor(member, team);
+      return (
+        <Step title={member.pinSet ? tr("Code oublié") : tr("Créer mon code")} subtitle={tr("Un manager ou le patron valide avec son propre code.")}>
+          {approvers.length > 0 ? (
+            <StaffGrid staff={approvers} onPick={(approver) => setView({ name: "approverPin", member, approver })} />
+          ) : (
+            <p className="max-w-md text-center text-base text-muted">
+              {tr("Aucun manager avec un code PIN : le patron peut le faire dans Équipe, ou connectez-vous avec un e-mail.")}
+            </p>
+          )}
+          {member.role === "ADMIN" && (
+            <button type="button" onClick={() => setView({ name: "ownerPassword", member })} className={cn(LINK, "mt-4")}>
+              {tr("Avec mon mot de passe")}
+            </button>
+          )}
+        </Step>
+      );
+    }
+    case "ownerPassword":
+      return (
+        <Step title={member.name} subtitle={tr("Mot de passe de votre compte")}>
+          <PasswordStep onNext={(password) => setView({ name: "newPin", member, approval: { by: "password", password } })} />
+        </Step>
+      );
+    case "approverPin": {
+      const { approver } = view;
+      const next = (pin: string) => setView({ name: "newPin", member, approval: { by: "colleague", approver, pin } });
+      return (
+        <Step title={approver.name} subtitle={tr("Code PIN de {{p0}} pour valider", { p0: approver.name })}>
+          <PinPad key={`approver ${approver.id}`} onSubmit={(pin) => void next(pin)} submitLabel={tr("Valider")} />
+        </Step>
+      );
+    }
+    case "newPin":
+      return (
+        <Step title={member.name} subtitle={tr("Choisissez votre nouveau code (4 chiffres)")}>
+          <PinPad key="new" onSubmit={(newPin) => void setView({ ...view, name: "confirmPin", newPin })} submitLabel={tr("Suivant")} />
+        </Step>
+      );
+    case "confirmPin": {
+      const save = async (pin: string) => {
+        if (pin !== view.newPin) return tr("Les deux codes ne sont pas pareils");
+        const failure = await saveNewPin(member, view.approval, pin);
+        if (failure?.isRefused) setView(approvalStep(member, view.approval));
+        return failure ? failure.problem : signInWithPin(member, pin);
+      };
+      return (
+        <Step title={member.name} subtitle={tr("Tapez à nouveau le nouveau code")}>
+          <PinPad key="confirm" onSubmit={save} submitLabel={tr("Enregistrer")} />
+        </Step>
+      );
+    }
+  }
+}
+
+function PasswordStep({ onNext }: { onNext: (password: string) => void }) {
+  const [password, setPassword] = useState("");
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (password !== "") onNext(password);
+  };
+  return (
+    <form onSubmit={submit} className="flex w-full max-w-sm flex-col gap-4">
+      <input
+        type="password"
+        autoFocus
+        autoComplete="current-password"
+        aria-label={tr("Mot de passe")}
+        placeholder={tr("Mot de passe")}
+        value={password}
+        onChange={(event) => setPassword(event.target.value)}
+        className={cn(ds.form.surfaceInput, "h-14 text-lg")}
+      />
+      <POSButton type="submit" variant="action" size="lg" disabled={password === ""}>
+        {tr("Suivant")}
+      </POSButton>
+    </form>
+  );
+}

@@ -1,0 +1,62 @@
+import { reportError } from "@/core/errors/reportError";
+import { isNetworkError } from "@/core/http/networkError";
+import { notifStore } from "@/core/notify/notifStore";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { authStore } from "@/core/session/authStore";
+import { canCheckPinOffline, checkPinOffline, digestPin, keepPinCheck } from "@/core/staff/offlinePin";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { answerStatus, pinLogin, resetStaffPin, setStaffPinWithPassword, staffApiErrorText, type StaffMember } from "@/core/staff/staffService";
+import { tr } from "@/i18n";
+import type { Approval } from "./lockViews";
+
+/** What the PIN pad shows, or nothing when all went well. */
+export type PinProblem = string | undefined;
+
+const open = (name: string) => {
+  staffLockStore.getState().unlock();
+  notifStore.getState().addNotif(tr("Bonjour {{p0}}", { p0: name }), "success");
+};
+
+/** Without the server only the member who is signed in already can go on: another one needs a session of their own. */
+export async function continueOffline(member: StaffMember, pin: string): Promise<PinProblem> {
+  const { user } = authStore.getState();
+  if (!user || user.id !== member.id || !canCheckPinOffline(user)) return tr("Serveur injoignable. Réessayez dans un instant.");
+  const result = await checkPinOffline(user, pin);
+  if (result === "lockedOut") return tr("Trop d'essais. Patientez quelques minutes avant de recommencer.");
+  if (result === "wrong") return tr("Code PIN incorrect");
+  open(member.name);
+  return undefined;
+}
+
+export async function signInWithPin(member: StaffMember, pin: string): Promise<PinProblem> {
+  const digest = digestPin(pin).catch((error: unknown) => reportError("staffLock:digest", error));
+  try {
+    const { token, user } = await pinLogin(member.id, pin);
+    const { token: current, apiUrl, setAuth } = authStore.getState();
+    // Signed out while the server was thinking: the answer must not bring the session back.
+    if (!current) return undefined;
+    setAuth(token, user, apiUrl);
+    void digest.then((made) => made && keepPinCheck(user, made));
+    permissionsStore.getState().setMine(null);
+    void permissionsStore.getState().load();
+    open(member.name);
+    return undefined;
+  } catch (error) {
+    if (isNetworkError(error)) return continueOffline(member, pin);
+    return staffApiErrorText(error, tr("Code PIN incorrect"));
+  }
+}
+
+/** Stores the member's new PIN. `isRefused` tells that the approval itself was wrong. */
+export async function saveNewPin(member: StaffMember, approval: Approval, newPin: string): Promise<{ problem: string; isRefused: boolean } | undefined> {
+  try {
+    if (approval.by === "password") await setStaffPinWithPassword(member.id, approval.password, newPin);
+    else await resetStaffPin(member.id, approval.approver.id, approval.pin, newPin);
+    notifStore.getState().addNotif(tr("Nouveau code enregistré"), "success");
+    return undefined;
+  } catch (error) {
+    const problem = staffApiErrorText(error, tr("Code non enregistré"));
+    notifStore.getState().addNotif(problem, "error");
+    return { problem, isRefused: answerStatus(error) === 401 };
+  }
+}

@@ -1,0 +1,69 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+
+export const PIN_LENGTH = 4;
+
+/** Takes the digits; answers with what was wrong, or with nothing. */
+export type SubmitPin = (pin: string) => Promise<string | undefined> | string | undefined;
+
+/** The digit of a key press. French keyboards need Shift for their digit row: the key itself counts, not its character. */
+const digitOf = ({ key, code }: KeyboardEvent): string | undefined => (/^[0-9]$/.test(key) ? key : /^(?:Digit|Numpad)([0-9])$/.exec(code)?.[1]);
+
+const isTextField = (target: EventTarget | null) => target instanceof HTMLElement && (target.isContentEditable || ["INPUT", "TEXTAREA", "SELECT"].includes(target.tagName));
+
+/** The four digits being typed, by finger or by keyboard. The fourth one submits. */
+export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | null>) {
+  const [digits, setDigits] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  const [problem, setProblem] = useState<string>();
+  // Two quick taps arrive before the screen is drawn again: the truth is here, the state only shows it.
+  const typed = useRef("");
+  const busy = useRef(false);
+
+  const change = (next: string) => {
+    typed.current = next;
+    setDigits(next);
+  };
+  const submit = async () => {
+    if (busy.current || typed.current.length < PIN_LENGTH) return;
+    busy.current = true;
+    setBusy(true);
+    try {
+      const wrong = await onSubmit(typed.current);
+      if (wrong) {
+        setProblem(wrong);
+        change("");
+      }
+    } finally {
+      busy.current = false;
+      setBusy(false);
+    }
+  };
+  const type = (digit: string) => {
+    if (busy.current || typed.current.length >= PIN_LENGTH) return;
+    setProblem(undefined);
+    change(typed.current + digit);
+    if (typed.current.length === PIN_LENGTH) void submit();
+  };
+  const erase = () => {
+    if (!busy.current) change(typed.current.slice(0, -1));
+  };
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey || event.repeat || isTextField(event.target)) return;
+    const digit = digitOf(event);
+    // Enter on a button beside the pad presses that button.
+    const isElsewhere = event.target instanceof Element && event.target.closest("button") !== null && !pad.current?.contains(event.target);
+    if (digit !== undefined) type(digit);
+    else if (event.key === "Backspace") erase();
+    else if (event.key === "Enter" && !isElsewhere) void submit();
+    else return;
+    event.preventDefault();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+
+  return { digits, isBusy, problem, type, erase, submit };
+}

@@ -1,0 +1,64 @@
+import { useEffect, useState } from "react";
+import { reportError } from "@/core/errors/reportError";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { wasPinUsed } from "@/core/staff/offlinePin";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { fetchStaff, type StaffMember } from "@/core/staff/staffService";
+import { tr } from "@/i18n";
+
+const RETRY_MS = 5000;
+/** A dead network takes ten seconds to be called dead: whoever has a PIN here can go on before that. */
+const PATIENCE_MS = 2000;
+
+export interface StaffList {
+  /** Unknown until the first answer, unless this page has seen the team before. */
+  staff: readonly StaffMember[] | null;
+  isOffline: boolean;
+}
+
+/** The team as last seen, so that the lock screen is complete the moment it opens. */
+let lastSeen: { restaurantId: string | undefined; staff: readonly StaffMember[] } | undefined;
+
+const restaurantOf = () => authStore.getState().user?.restaurantId;
+
+/** The team. Opens the lock by itself where nobody has a PIN to open it with. */
+export function useStaffList(): StaffList {
+  const [list, setList] = useState<StaffList>(() => ({ staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null, isOffline: false }));
+  useEffect(() => {
+    let isOver = false;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const goOffline = () => !isOver && setList((current) => ({ ...current, isOffline: true }));
+    const load = async () => {
+      const patience = setTimeout(() => wasPinUsed(restaurantOf()) && goOffline(), PATIENCE_MS);
+      try {
+        const staff = await fetchStaff();
+        if (isOver) return;
+        if (!staff.some((member) => member.pinSet)) {
+          staffLockStore.getState().unlock();
+          notifStore.getState().addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
+          return;
+        }
+        lastSeen = { restaurantId: restaurantOf(), staff };
+        setList({ staff, isOffline: false });
+      } catch (error) {
+        if (isOver) return;
+        reportError("staffLock:list", error);
+        if (!wasPinUsed(restaurantOf())) {
+          staffLockStore.getState().unlock();
+          return;
+        }
+        goOffline();
+        retry = setTimeout(() => void load(), RETRY_MS);
+      } finally {
+        clearTimeout(patience);
+      }
+    };
+    void load();
+    return () => {
+      isOver = true;
+      clearTimeout(retry);
+    };
+  }, []);
+  return list;
+}

@@ -1,0 +1,13 @@
+import { MandatoryUpdateDialog } from "./MandatoryUpdateDialog";
+import { UpdateBanner } from "./UpdateBanner";
+import { useAppUpdateCheck } from "./useAppUpdateCheck";
+
+export function AppUpdateOverlay() {
+  useAppUpdateCheck();
+  return (
+    <>
+      <UpdateBanner />
+      <MandatoryUpdateDialog />
+    </>
+  );
+}

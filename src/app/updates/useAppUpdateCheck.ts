@@ -1,0 +1,48 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { storage } from "@/core/lib/storage";
+import { notifStore } from "@/core/notify/notifStore";
+import { notifyUpdateAvailable } from "@/core/platform/notifications";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { appUpdateStore } from "./appUpdateStore";
+import { type AppUpdateCheckResult, offersVersion } from "./updateOffer";
+import { checkAppUpdate } from "./updateService";
+
+const CHECK_EVERY_MS = 3_600_000;
+const TICK_MS = 60_000;
+const ANNOUNCED_KEY = "caisse_update_last_notified_version";
+
+function announceOnce(result: AppUpdateCheckResult) {
+  if (!offersVersion(result) || storage.get(ANNOUNCED_KEY) === result.version) return;
+  storage.set(ANNOUNCED_KEY, result.version);
+  notifStore.getState().addNotif(tr("Mise a jour {{p0}} disponible", { p0: result.version }), "info");
+  void notifyUpdateAvailable(result.version);
+}
+
+/** Asks once an hour, while somebody is signed in, whether there is a newer version. */
+export function useAppUpdateCheck(): void {
+  const token = useStore(authStore, (state) => state.token);
+  useEffect(() => {
+    if (!token) return;
+    let isOver = false;
+    const check = async () => {
+      try {
+        const result = await checkAppUpdate();
+        if (isOver) return;
+        appUpdateStore.getState().applyCheck(result);
+        announceOnce(result);
+      } catch {
+        // The next hour asks again.
+      }
+    };
+    void check();
+    const checks = setInterval(() => void check(), CHECK_EVERY_MS);
+    const ticks = setInterval(() => appUpdateStore.getState().tick(), TICK_MS);
+    return () => {
+      isOver = true;
+      clearInterval(checks);
+      clearInterval(ticks);
+    };
+  }, [token]);
+}
