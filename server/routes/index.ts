@@ -7,6 +7,7 @@ import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { staffRoutes } from "./staff";
 import { teamRoutes } from "./team";
+import { waiterTicketRoutes } from "./waiterTickets";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes];

@@ -38,4 +38,5 @@ export const serverTexts = {
   "Un autre appareil utilise déjà cet identifiant.": "Another device already uses this identifier.",
   "Employé introuvable": "Employee not found",
   "Appareil introuvable": "Device not found",
+  "Bon cuisine introuvable": "Kitchen ticket not found",
 } as const satisfies Record<string, string>;
