@@ -2,6 +2,7 @@ import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { hostPage } from "./scripts/vite/hostPage";
 
 const backEnd = process.env.BACK_END ?? "http://127.0.0.1:3000";
 const served = ["/api", "/health", "/uploads", "/shell-bridge"];
@@ -9,7 +10,7 @@ const served = ["/api", "/health", "/uploads", "/shell-bridge"];
 export default defineConfig({
   // The page may be served from any folder: a tablet's web view opens it from its own files.
   base: "./",
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), hostPage()],
   resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
   build: {
     target: "es2022",

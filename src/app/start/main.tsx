@@ -1,5 +1,23 @@
-import { createRoot } from "react-dom/client";
+import "./strictPage";
 import "@/ui/styles/theme.css";
+import "../layout/bottomNav.css";
+import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
+import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
+import { currencySymbol, tr } from "@/i18n";
+import { setAdminCurrencyProvider, setAdminTranslator } from "@/menu_admin/i18n";
+import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
+import { registerAssetCache } from "./assetCache";
+import { bootstrap } from "./bootstrap";
+import { initCrashReports } from "./crashReports";
 
-const root = document.getElementById("root");
-if (root) createRoot(root).render(<p className="p-6 font-display text-2xl text-main">VARNO</p>);
+applyBrandTheme(brandThemeStore.getState().theme);
+setAdminTranslator(tr);
+setCustomerTranslator(tr);
+// Asked each time, so that a later change of currency reaches the packages.
+setAdminCurrencyProvider(() => currencySymbol());
+setCustomerCurrencyProvider(() => currencySymbol());
+
+initCrashReports().catch(() => undefined);
+followSessionWithHeartbeat();
+void bootstrap();
+registerAssetCache();

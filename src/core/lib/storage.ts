@@ -1,3 +1,12 @@
+type WriteListener = (key: string, value: string | null) => void;
+
+let writeListener: WriteListener | undefined;
+
+/** Hears of every value that was stored, and of every removal (null). One listener: the start-up's copy on tablets. */
+export const onStorageWrite = (listener: WriteListener | undefined): void => {
+  writeListener = listener;
+};
+
 /**
  * The till's only door to the browser's key-value storage.
  * A private window or a full disk makes the platform throw in the middle of a sale: here a failed read
@@ -14,6 +23,7 @@ export const storage = {
   set(key: string, value: string): boolean {
     try {
       globalThis.localStorage.setItem(key, value);
+      writeListener?.(key, value);
       return true;
     } catch {
       return false;
@@ -22,6 +32,7 @@ export const storage = {
   remove(key: string): void {
     try {
       globalThis.localStorage.removeItem(key);
+      writeListener?.(key, null);
     } catch {
       // Nothing was stored there that could be read again.
     }

@@ -1,0 +1,96 @@
+/*
+ * Keeps the till's own files on the device, so that it opens and sells without a network. Built files carry a
+ * hash of their content in their name: a copy is never stale. The server's API is never answered from here.
+ */
+const SW_VERSION = "caisse-sw-v4";
+const ASSETS_CACHE = `${SW_VERSION}-assets`;
+const PAGE_CACHE = `${SW_VERSION}-page`;
+
+const scope = self.registration.scope;
+const PAGE = scope;
+const ASSET_LIST = new URL("assets.json", scope).href;
+const ICON = new URL("brand/varno/icon.svg", scope).href;
+const assetsPath = new URL("assets/", scope).pathname;
+
+/** A dead server on a live network answers nothing for minutes: the kept page opens long before that. */
+const PAGE_PATIENCE_MS = 3000;
+
+const namesOf = async (response) => (response ? await response.json() : []);
+const assetUrl = (name) => new URL(name, scope).href;
+
+/**
+ * Keeps a page with every file of its build, or keeps nothing: half a build would not open. Forgets the files that
+ * neither this build nor the one before it uses.
+ */
+async function keepBuild(page) {
+  const list = await fetch(ASSET_LIST, { cache: "no-cache" });
+  if (page.status !== 200 || list.status !== 200) return;
+  const [pages, assets] = await Promise.all([caches.open(PAGE_CACHE), caches.open(ASSETS_CACHE)]);
+  const previous = await namesOf(await pages.match(ASSET_LIST));
+  const current = await namesOf(list.clone());
+  const kept = new Set((await assets.keys()).map((request) => request.url));
+  await Promise.all(current.map(assetUrl).filter((url) => !kept.has(url)).map((url) => assets.add(url)));
+  await pages.put(PAGE, page);
+  if (String(previous) === String(current)) return;
+  await pages.put(ASSET_LIST, list);
+  // A window that still shows the build before this one goes on asking for its files.
+  const used = new Set([ICON, ...[...previous, ...current].map(assetUrl)]);
+  await Promise.all([...kept].filter((url) => !used.has(url)).map((url) => assets.delete(url)));
+}
+
+/** The page as the server has it now; the kept one when the server is away, slow or failing. */
+async function answerPage(event) {
+  const kept = await caches.match(PAGE, { cacheName: PAGE_CACHE });
+  const fresh = fetch(event.request);
+  event.waitUntil(fresh.then((response) => keepBuild(response.clone())).catch(() => undefined));
+  if (!kept) return fresh;
+  const patience = new Promise((resolve) => setTimeout(resolve, PAGE_PATIENCE_MS, kept));
+  return Promise.race([fresh.then((response) => (response.ok ? response : kept)).catch(() => kept), patience]);
+}
+
+async function fetchAndKeep(cache, request) {
+  const response = await fetch(request);
+  if (response.status === 200) await cache.put(request, response.clone()).catch(() => undefined);
+  return response;
+}
+
+/** The kept copy at once, refreshed behind its back for the next visit. */
+async function answerAsset(event) {
+  const { request } = event;
+  try {
+    const cache = await caches.open(ASSETS_CACHE);
+    const kept = await cache.match(request);
+    const fresh = fetchAndKeep(cache, request).catch(() => undefined);
+    event.waitUntil(fresh);
+    return kept ?? (await fresh) ?? (await fetch(request));
+  } catch {
+    return fetch(request);
+  }
+}
+
+self.addEventListener("install", (event) => {
+  const keepAll = async () => {
+    const icon = caches.open(ASSETS_CACHE).then((cache) => cache.add(ICON));
+    // Without a network now, the pages that the worker answers later bring everything in.
+    await Promise.allSettled([icon, fetch(PAGE).then(keepBuild)]);
+    await self.skipWaiting();
+  };
+  event.waitUntil(keepAll());
+});
+
+self.addEventListener("activate", (event) => {
+  const clean = async () => {
+    for (const name of await caches.keys()) if (!name.startsWith(SW_VERSION)) await caches.delete(name);
+    await self.clients.claim();
+  };
+  event.waitUntil(clean());
+});
+
+self.addEventListener("fetch", (event) => {
+  const { request } = event;
+  const url = new URL(request.url);
+  if (request.method !== "GET" || url.origin !== self.location.origin) return;
+  const isPage = request.mode === "navigate" && [PAGE, `${PAGE}index.html`].includes(url.origin + url.pathname);
+  if (isPage) event.respondWith(answerPage(event));
+  else if (url.pathname.startsWith(assetsPath) || url.href === ICON) event.respondWith(answerAsset(event));
+});

@@ -1,0 +1,91 @@
+import { Delete, ShieldCheck, X } from "lucide-react";
+import { useId, useState } from "react";
+import { tr } from "@/i18n";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds } from "@/ui/kit";
+
+interface OwnerPinDialogProps {
+  title: string;
+  description?: string;
+  minDigits: number;
+  maxDigits: number;
+  verify: (code: string) => Promise<boolean>;
+  errorText: string;
+  onSuccess: () => void;
+  onCancel: () => void;
+}
+
+const key = "focus-halo grid h-14 place-items-center rounded-md font-display text-xl font-semibold transition-colors select-none disabled:opacity-40";
+const digitKey = `${key} bg-surface-2 text-main can-hover:bg-border active:bg-border`;
+
+/** Asks for a code on keys of its own; a physical keyboard reaches them like any other button. */
+export function OwnerPinDialog({ title, description, minDigits, maxDigits, verify, errorText, onSuccess, onCancel }: OwnerPinDialogProps) {
+  const id = useId();
+  const trap = useFocusTrap();
+  const [digits, setDigits] = useState("");
+  const [error, setError] = useState("");
+  const [isBusy, setBusy] = useState(false);
+
+  const press = (digit: number) => {
+    if (digits.length >= maxDigits) return;
+    setDigits(digits + digit);
+    setError("");
+  };
+  const validate = async () => {
+    setBusy(true);
+    // A device that cannot check a code lets nobody in.
+    const isRight = await verify(digits).catch(() => false);
+    setBusy(false);
+    if (isRight) {
+      onSuccess();
+      return;
+    }
+    setError(errorText);
+    setDigits("");
+  };
+
+  return (
+    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-label={title} aria-describedby={description && `${id}description`} className={cn(ds.modal, "mx-4 flex w-full max-w-80 flex-col p-5")}>
+        <header className="flex items-center gap-3">
+          <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning">
+            <ShieldCheck size={20} />
+          </span>
+          <h2 className="min-w-0 flex-1 font-display text-lg font-semibold">{title}</h2>
+          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onCancel} className={cn(ds.iconButton, "-me-2")}>
+            <X aria-hidden size={20} />
+          </button>
+        </header>
+        {description && (
+          <p id={`${id}description`} className="mt-3 text-center text-sm text-muted">
+            {description}
+          </p>
+        )}
+        <div role="img" aria-label={`${digits.length}/${maxDigits}`} className="my-5 flex justify-center gap-4">
+          {Array.from({ length: maxDigits }, (_, index) => (
+            <span key={index} className={cn("size-3.5 rounded-full border-2 transition-colors", index < digits.length ? "border-action bg-action" : "border-light")} />
+          ))}
+        </div>
+        <p role="alert" className="mb-3 min-h-5 text-center text-sm font-medium text-error">
+          {error}
+        </p>
+        <div dir="ltr" className="grid grid-cols-3 gap-2">
+          {[1, 2, 3, 4, 5, 6, 7, 8, 9].map((digit) => (
+            <button key={digit} type="button" onClick={() => press(digit)} className={digitKey}>
+              {digit}
+            </button>
+          ))}
+          <button type="button" aria-label={tr("Effacer")} onClick={() => setDigits(digits.slice(0, -1))} className={cn(key, "text-muted can-hover:bg-surface-2")}>
+            <Delete aria-hidden size={22} />
+          </button>
+          <button type="button" onClick={() => press(0)} className={digitKey}>
+            0
+          </button>
+          <button type="button" disabled={digits.length < minDigits || isBusy} onClick={() => void validate()} className={cn(key, "bg-action text-action-foreground")}>
+            {isBusy ? "..." : "OK"}
+          </button>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

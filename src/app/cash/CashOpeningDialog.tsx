@@ -1,0 +1,122 @@
+import { Banknote, Delete, LogOut } from "lucide-react";
+import { type KeyboardEvent, useId, useState } from "react";
+import { useStore } from "zustand";
+import { asRecord } from "@/core/lib/json";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { DialogLayer, useConfirm, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { eraseAmount, OPENING_FLOAT_PRESETS, typeAmount } from "./amountKeypad";
+
+function openingErrorText(error: unknown): string {
+  const status = asRecord(asRecord(error).response).status;
+  if (typeof status !== "number") return tr("Serveur inaccessible — verifiez que le backend est demarre");
+  if (status === 401) return tr("Serveur refuse la session — la caisse reste disponible hors ligne");
+  return tr("Erreur lors de l'ouverture ({{p0}})", { p0: status });
+}
+
+const KEYS = ["7", "8", "9", "4", "5", "6", "1", "2", "3", ".", "0"];
+const keyClass = "focus-halo grid h-14 place-items-center rounded-md font-display text-2xl font-semibold transition-colors";
+
+/** Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. */
+export function CashOpeningDialog() {
+  const id = useId();
+  const trap = useFocusTrap();
+  const { confirm, dialog } = useConfirm();
+  const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
+  const [text, setText] = useState("0");
+  const [error, setError] = useState("");
+  const amount = Number(text) || 0;
+
+  const open = async () => {
+    setError("");
+    try {
+      await cashSessionStore.getState().openSession(amount);
+    } catch (failure) {
+      setError(openingErrorText(failure));
+    }
+  };
+  const signOut = async () => {
+    if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const key = event.key === "," ? "." : event.key;
+    if (KEYS.includes(key)) setText((current) => typeAmount(current, key));
+    else if (key === "Backspace") setText(eraseAmount);
+  };
+
+  return (
+    <DialogLayer className={cn(ds.overlay, "overflow-y-auto")}>
+      <div
+        ref={trap}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={`${id}title`}
+        aria-describedby={`${id}subtitle`}
+        tabIndex={-1}
+        onKeyDown={onKeyDown}
+        className={cn(ds.modal, "m-auto flex w-[min(100%-2rem,26rem)] flex-col p-5")}
+      >
+        <header className="flex items-center gap-3">
+          <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
+            <Banknote size={22} />
+          </span>
+          <div className="min-w-0 flex-1">
+            <h2 id={`${id}title`} className="font-display text-xl font-bold leading-tight">
+              {tr("Ouverture de caisse")}
+            </h2>
+            <p id={`${id}subtitle`} className="text-sm text-muted">
+              {tr("Saisissez le fond de caisse initial")}
+            </p>
+          </div>
+          <button type="button" aria-label={tr("Deconnexion")} title={tr("Deconnexion")} onClick={() => void signOut()} className={cn(ds.iconButton, "-me-2")}>
+            <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
+          </button>
+        </header>
+
+        <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
+          {text} <span className="text-muted">{currencySymbol()}</span>
+        </output>
+
+        <div className="grid grid-cols-5 gap-1.5">
+          {OPENING_FLOAT_PRESETS.map((preset) => (
+            <button
+              key={preset}
+              type="button"
+              aria-pressed={preset === amount}
+              onClick={() => setText(String(preset))}
+              className={cn(
+                "focus-halo h-11 rounded-md border text-sm font-semibold tabular-nums transition-colors",
+                preset === amount ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
+              )}
+            >
+              {preset} {currencySymbol()}
+            </button>
+          ))}
+        </div>
+
+        <div dir="ltr" className="mt-3 grid grid-cols-3 gap-1.5">
+          {KEYS.map((key) => (
+            <button key={key} type="button" onClick={() => setText(typeAmount(text, key))} className={cn(keyClass, "bg-surface-2 text-main can-hover:bg-border active:bg-border")}>
+              {key}
+            </button>
+          ))}
+          <button type="button" aria-label={tr("Effacer")} onClick={() => setText(eraseAmount(text))} className={cn(keyClass, "text-muted can-hover:bg-surface-2 active:bg-surface-2")}>
+            <Delete aria-hidden size={24} />
+          </button>
+        </div>
+
+        {error && (
+          <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">
+            {error}
+          </p>
+        )}
+        <POSButton variant="action" size="lg" disabled={isOpening} onClick={() => void open()} className="mt-4 w-full">
+          {isOpening ? tr("Ouverture...") : tr("Ouvrir la caisse — {{p0}}", { p0: formatMoney(amount) })}
+        </POSButton>
+      </div>
+      {dialog}
+    </DialogLayer>
+  );
+}

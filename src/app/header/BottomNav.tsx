@@ -1,0 +1,50 @@
+import { ClipboardList, History, LayoutGrid, ShoppingCart, Utensils } from "lucide-react";
+import { useMemo } from "react";
+import { useLocation, useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { tr } from "@/i18n";
+import { ordersStore } from "@/orders/ordersStore";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { tableStore } from "@/tables/store/tableStore";
+import { virtualKeyboardStore } from "@/ui/keyboard";
+import { guardedNavigate } from "@/ui/unsaved";
+import { canOpen, FRAME_PARTS } from "../layout/pages";
+import { BottomNavButton } from "./BottomNavButton";
+import { isModulePath, showsBottomNav } from "./navigation";
+import { buildOrderIndicators } from "./orderIndicators";
+
+const countRequestedBills = (sessions: Readonly<Record<string, { status: string }>>) => Object.values(sessions).filter(({ status }) => status === "bill_requested").length;
+
+function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () => void }) {
+  const orders = useStore(ordersStore, (state) => state.orders);
+  const indicators = useMemo(() => buildOrderIndicators(orders), [orders]);
+  return <BottomNavButton icon={ClipboardList} label={tr("Suivi")} isActive={isActive} indicators={indicators} onClick={onClick} />;
+}
+
+/** The way between the screens that are used all day; everything else is behind "Plus". */
+export function BottomNav() {
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const features = useStore(businessStore, (state) => state.features);
+  const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
+  const isKeyboardShown = useStore(virtualKeyboardStore, (state) => state.visible);
+  const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
+  if (isKeyboardShown || !showsBottomNav(pathname, features.tables)) return null;
+
+  const open = (path: string) => () => guardedNavigate(() => void navigate(path));
+  const offers = (path: string) => canOpen(path, features);
+  return (
+    <nav
+      aria-label={tr("Navigation principale")}
+      className="caisse-bottom-nav fixed inset-x-0 bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface/95 p-1.5 shadow-float backdrop-blur-md"
+      style={{ "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
+    >
+      {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}
+      {showTrackingTab && features.kds && FRAME_PARTS.orderBoard && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}
+      {offers("/tables") && <BottomNavButton icon={Utensils} label={tr("Tables")} isActive={pathname.startsWith("/tables")} badge={requestedBills} onClick={open("/tables")} />}
+      {offers("/history") && <BottomNavButton icon={History} label={tr("Historique")} isActive={pathname === "/history"} onClick={open("/history")} />}
+      <BottomNavButton icon={LayoutGrid} label={tr("Plus")} isActive={pathname === "/more" || isModulePath(pathname)} onClick={open("/more")} />
+    </nav>
+  );
+}

@@ -1,0 +1,43 @@
+import { ArrowLeftRight, LockKeyhole } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { tr } from "@/i18n";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { cn } from "@/ui/kit";
+import { useOwnerAccess } from "../access/useOwnerAccess";
+import { CashClosing } from "../cash/CashClosing";
+import { CashMovementDialog } from "../cash/CashMovementDialog";
+import { FRAME_PARTS } from "../layout/pages";
+import { headerButton } from "./headerStyles";
+
+/** Cash in and out of the drawer, and the closing of the session. Both may ask for the owner's code. */
+export function CashButtons() {
+  const isOpen = useStore(cashSessionStore, (state) => state.session?.isOpen === true);
+  const { can } = usePermissions();
+  const { requestOwnerAccess, ownerAccessModal } = useOwnerAccess();
+  const [shown, setShown] = useState<"movement" | "closing" | null>(null);
+  const close = () => setShown(null);
+
+  const openMovement = () => requestOwnerAccess(() => setShown("movement"), tr("Code patron requis"), tr("Entrez le code patron pour enregistrer un mouvement de caisse."));
+  const openClosing = () => requestOwnerAccess(() => setShown("closing"), tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."));
+  return (
+    <>
+      {isOpen && can("cash_movements") && (
+        <button type="button" title={tr("Mouvement")} onClick={openMovement} className={cn(headerButton, "text-main can-hover:bg-surface-2")}>
+          <ArrowLeftRight aria-hidden size={18} />
+          <span className="max-2xl:sr-only">{tr("Mouvement")}</span>
+        </button>
+      )}
+      {isOpen && FRAME_PARTS.cashClosing && (can("close_cash_session") || can("view_reports")) && (
+        <button type="button" title={tr("Cloture")} onClick={openClosing} className={cn(headerButton, "text-error can-hover:bg-error/10")}>
+          <LockKeyhole aria-hidden size={18} />
+          <span className="max-2xl:sr-only">{tr("Cloture")}</span>
+        </button>
+      )}
+      {shown === "movement" && <CashMovementDialog onClose={close} />}
+      {shown === "closing" && <CashClosing onClose={close} />}
+      {ownerAccessModal}
+    </>
+  );
+}

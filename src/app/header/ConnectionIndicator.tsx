@@ -1,0 +1,29 @@
+import { useStore } from "zustand";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { tr } from "@/i18n";
+import { formatDuration } from "./formatDuration";
+import { headerChip } from "./headerStyles";
+import { useNow } from "./useNow";
+
+/** Whether the server answers, and since when it does not. */
+export function ConnectionIndicator() {
+  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  const offlineSince = useStore(ConnectionStore, (state) => state.offlineSince);
+  const now = useNow(!isReachable);
+  if (isReachable) {
+    return (
+      <span role="status" title={tr("Connecté")} className={`${headerChip} text-muted max-xl:px-2`}>
+        <span aria-hidden className="size-2 animate-pulse rounded-full bg-action" />
+        <span className="max-xl:sr-only">{tr("Connecté")}</span>
+      </span>
+    );
+  }
+  return (
+    <span className={`${headerChip} bg-error/10 text-error`}>
+      <span aria-hidden className="size-2 rounded-full bg-error-solid" />
+      {/* The seconds that follow would be read out one by one. */}
+      <span role="status">{tr("Hors ligne")}</span>
+      <span className="tabular-nums">{formatDuration(offlineSince === null ? 0 : now - offlineSince)}</span>
+    </span>
+  );
+}

@@ -1,0 +1,130 @@
+import { Check, ChevronDown } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { notifStore } from "@/core/notify/notifStore";
+import { getLanguage, i18n, LANGUAGES, tr } from "@/i18n";
+import { cn } from "@/ui/kit";
+import { headerButton } from "./headerStyles";
+
+async function choose(code: string) {
+  try {
+    await i18n.changeLanguage(code);
+  } catch {
+    notifStore.getState().addNotif(tr("Cette langue n'a pas pu être chargée. Réessayez quand le réseau est revenu."), "error");
+  }
+}
+
+export function LanguageSwitcher() {
+  const current = getLanguage(i18n.language);
+  const button = useRef<HTMLButtonElement>(null);
+  const [anchor, setAnchor] = useState<DOMRect | null>(null);
+  const close = () => {
+    setAnchor(null);
+    button.current?.focus();
+  };
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        aria-label={`Langue : ${current.label}`}
+        aria-haspopup="listbox"
+        aria-expanded={anchor !== null}
+        onClick={() => setAnchor(anchor ? null : (button.current?.getBoundingClientRect() ?? null))}
+        className={cn(headerButton, "gap-1 text-muted can-hover:bg-surface-2")}
+      >
+        <span aria-hidden className="text-lg leading-none">
+          {current.flag}
+        </span>
+        <ChevronDown aria-hidden size={14} />
+      </button>
+      {anchor && (
+        <LanguageList
+          anchor={anchor}
+          current={current.code}
+          isButton={(target) => button.current?.contains(target) === true}
+          onChoose={(code) => {
+            close();
+            void choose(code);
+          }}
+          onClose={() => setAnchor(null)}
+          onEscape={close}
+        />
+      )}
+    </>
+  );
+}
+
+const LIST_WIDTH = 176;
+
+interface LanguageListProps {
+  anchor: DOMRect;
+  current: string;
+  isButton: (target: Node) => boolean;
+  onChoose: (code: string) => void;
+  onClose: () => void;
+  onEscape: () => void;
+}
+
+/** Hangs on the page itself: the header's strip scrolls and would cut it off. */
+function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }: LanguageListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const latest = useRef({ isButton, onClose });
+  useEffect(() => {
+    latest.current = { isButton, onClose };
+  });
+  useEffect(() => {
+    list.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+    const onPress = (event: Event) => {
+      const target = event.target as Node;
+      if (!list.current?.contains(target) && !latest.current.isButton(target)) latest.current.onClose();
+    };
+    const onResize = () => latest.current.onClose();
+    document.addEventListener("mousedown", onPress);
+    window.addEventListener("resize", onResize);
+    return () => {
+      document.removeEventListener("mousedown", onPress);
+      window.removeEventListener("resize", onResize);
+    };
+  }, []);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (event.key === "Escape" || event.key === "Tab") onEscape();
+    else if (step) {
+      const options = [...(list.current?.children ?? [])] as HTMLElement[];
+      options[(options.indexOf(event.target as HTMLElement) + step + options.length) % options.length]?.focus();
+    } else return;
+    event.preventDefault();
+  };
+
+  return createPortal(
+    <div
+      ref={list}
+      role="listbox"
+      tabIndex={-1}
+      aria-label={tr("Langue")}
+      onKeyDown={onKeyDown}
+      className="fixed z-60 flex w-44 flex-col rounded-lg border border-border bg-surface p-1 shadow-float animate-scale-in"
+      style={{ top: anchor.bottom + 4, right: Math.min(Math.max(8, window.innerWidth - anchor.right), window.innerWidth - LIST_WIDTH - 8) }}
+    >
+      {LANGUAGES.map(({ code, label, flag }) => (
+        <button
+          key={code}
+          type="button"
+          role="option"
+          aria-selected={code === current}
+          onClick={() => onChoose(code)}
+          className={cn("focus-halo flex h-11 items-center gap-3 rounded-md px-3 text-start text-sm font-medium text-main can-hover:bg-surface-2", code === current && "bg-action/10")}
+        >
+          <span aria-hidden className="text-lg leading-none">
+            {flag}
+          </span>
+          <span className="flex-1">{label}</span>
+          {code === current && <Check aria-hidden size={16} className="text-action-text" />}
+        </button>
+      ))}
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,34 @@
+import { CloudUpload } from "lucide-react";
+import { useStore } from "zustand";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { tr } from "@/i18n";
+import { cn } from "@/ui/kit";
+import { headerButton, headerChip } from "./headerStyles";
+
+/** The sales that the server refused, sent again at a press, and those that still wait for it. */
+export function SalesBacklog() {
+  const refused = useStore(ConnectionStore, (state) => state.rejectedOfflineOrders);
+  const waiting = useStore(ConnectionStore, (state) => state.offlineQueue.length);
+  return (
+    <>
+      {refused.length > 0 && (
+        <button
+          type="button"
+          title={refused.map(({ rejectionReason }) => rejectionReason).filter(Boolean).join(" / ")}
+          onClick={() => ConnectionStore.getState().retryRejectedOfflineOrders()}
+          className={cn(headerButton, "bg-error/10 px-3 text-error")}
+        >
+          <span aria-hidden className="size-2 rounded-full bg-error-solid" />
+          {refused.length} {tr("vente(s) refusee(s) — renvoyer")}
+        </button>
+      )}
+      {waiting > 0 && (
+        <span role="status" title={tr("{{p0}} hors-ligne", { p0: waiting })} className={cn(headerChip, "rounded-full bg-warning/15 text-warning")}>
+          <CloudUpload aria-hidden size={16} className="animate-pulse" />
+          <span className="tabular-nums md:hidden">{waiting}</span>
+          <span className="tabular-nums max-md:hidden">{tr("{{p0}} hors-ligne", { p0: waiting })}</span>
+        </span>
+      )}
+    </>
+  );
+}

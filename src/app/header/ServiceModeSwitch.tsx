@@ -1,0 +1,58 @@
+import { Bike, type LucideIcon, ShoppingBag, Utensils } from "lucide-react";
+import { useEffect, useMemo } from "react";
+import { useStore } from "zustand";
+import type { ServiceMode } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { cn } from "@/ui/kit";
+import { availableServiceModes, coerceServiceMode } from "./serviceModes";
+
+const ICONS: Readonly<Record<ServiceMode, LucideIcon>> = { DINE_IN: Utensils, TAKEAWAY: ShoppingBag, DELIVERY: Bike };
+
+const labelOf = (mode: ServiceMode) => (mode === "DINE_IN" ? tr("Sur place") : mode === "TAKEAWAY" ? tr("A emporter") : tr("Livraison"));
+
+interface ServiceModeSwitchProps {
+  hasDelivery: boolean;
+  serviceTypes: readonly string[] | null;
+  /** After every choice, also of the mode already in force. */
+  onChange: () => void;
+}
+
+export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: ServiceModeSwitchProps) {
+  const available = useMemo(() => availableServiceModes(serviceTypes, hasDelivery), [serviceTypes, hasDelivery]);
+  const current = useStore(serviceModeStore, (state) => state.mode);
+  useEffect(() => {
+    const possible = coerceServiceMode(current, available);
+    if (possible !== current) serviceModeStore.getState().setMode(possible);
+  }, [current, available]);
+
+  if (available.length < 2) return null;
+  return (
+    <div role="group" aria-label={tr("Mode de service")} className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5">
+      {available.map((mode) => {
+        const Icon = ICONS[mode];
+        const isActive = mode === current;
+        return (
+          <button
+            key={mode}
+            type="button"
+            title={labelOf(mode)}
+            aria-label={labelOf(mode)}
+            aria-pressed={isActive}
+            onClick={() => {
+              serviceModeStore.getState().setMode(mode);
+              onChange();
+            }}
+            className={cn(
+              "focus-halo flex h-11 min-w-11 items-center justify-center gap-2 rounded-md px-3 text-sm font-semibold transition-colors",
+              isActive ? "bg-action text-action-foreground shadow-raised" : "text-muted can-hover:text-main",
+            )}
+          >
+            <Icon aria-hidden size={18} />
+            <span className="hidden md:inline">{labelOf(mode)}</span>
+          </button>
+        );
+      })}
+    </div>
+  );
+}

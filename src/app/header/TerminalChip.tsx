@@ -1,0 +1,40 @@
+import { CreditCard } from "lucide-react";
+import { useEffect, useState } from "react";
+import { tr } from "@/i18n";
+import { getTpeStatus } from "@/register/terminal/tpeStatus";
+import { cn } from "@/ui/kit";
+import { headerChip } from "./headerStyles";
+
+const POLL_MS = 30_000;
+
+/** Whether the card terminal is ready. One that is keyed in by hand has nothing to say. */
+export function TerminalChip() {
+  const [status, setStatus] = useState<{ provider: string; connected: boolean } | null>(null);
+  useEffect(() => {
+    let isStopped = false;
+    const ask = async () => {
+      try {
+        const answer = await getTpeStatus();
+        if (!isStopped) setStatus(answer);
+      } catch {
+        // The last known state stands; the connection has its own indicator.
+      }
+    };
+    void ask();
+    const timer = setInterval(() => void ask(), POLL_MS);
+    return () => {
+      isStopped = true;
+      clearInterval(timer);
+    };
+  }, []);
+
+  if (!status?.provider || status.provider === "manual") return null;
+  const { connected } = status;
+  const text = `${tr("TPE")} ${connected ? "OK" : "HS"}`;
+  return (
+    <span title={text} className={cn(headerChip, "px-2.5", connected ? "text-muted max-sm:hidden" : "bg-error/10 text-error")}>
+      <CreditCard aria-hidden size={17} />
+      <span className={connected ? "max-xl:sr-only" : "max-md:sr-only"}>{text}</span>
+    </span>
+  );
+}

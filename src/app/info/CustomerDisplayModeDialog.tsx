@@ -1,0 +1,85 @@
+import { type LucideIcon, MonitorCheck, Pointer, X } from "lucide-react";
+import { useEffect, useId } from "react";
+import type { CustomerDisplayMode } from "@/core/display/displayMessages";
+import { tr } from "@/i18n";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds } from "@/ui/kit";
+
+interface ModeCard {
+  mode: CustomerDisplayMode;
+  icon: LucideIcon;
+  title: string;
+  description: string;
+}
+
+const modeCards = (): ModeCard[] => [
+  {
+    mode: "display",
+    icon: MonitorCheck,
+    title: tr("Affichage"),
+    description: tr("Le client suit sa commande en direct et répond à l'encaissement (fidélité, validation, pourboire)."),
+  },
+  {
+    mode: "interactive",
+    icon: Pointer,
+    title: tr("Interactif"),
+    description: tr("Le client parcourt aussi la carte et ajoute ses articles au panier, en même temps que vous."),
+  },
+];
+
+interface CustomerDisplayModeDialogProps {
+  current: CustomerDisplayMode;
+  onChoose: (mode: CustomerDisplayMode) => void;
+  onClose: () => void;
+}
+
+export function CustomerDisplayModeDialog({ current, onChoose, onClose }: CustomerDisplayModeDialogProps) {
+  const id = useId();
+  const trap = useFocusTrap();
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      // With another dialog above this one, the key is meant for that one.
+      if (event.key === "Escape" && document.querySelectorAll('[role="dialog"]').length <= 1) onClose();
+    };
+    document.addEventListener("keydown", onKeyDown);
+    return () => document.removeEventListener("keydown", onKeyDown);
+  }, [onClose]);
+
+  return (
+    <DialogLayer className={ds.overlay} onDismiss={onClose}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-xl overflow-y-auto p-5")}>
+        <header className="flex items-start gap-3">
+          <div className="min-w-0 flex-1">
+            <h2 id={`${id}title`} className="font-display text-xl font-bold">
+              {tr("Écran client")}
+            </h2>
+            <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>
+          </div>
+          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
+            <X aria-hidden size={20} />
+          </button>
+        </header>
+        <div className="mt-5 grid gap-3 sm:grid-cols-2">
+          {modeCards().map(({ mode, icon: Icon, title, description }) => (
+            <button
+              key={mode}
+              type="button"
+              onClick={() => onChoose(mode)}
+              className={cn(
+                "focus-halo flex flex-col items-start gap-2 rounded-lg border p-4 text-start transition-colors",
+                mode === current ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2",
+              )}
+            >
+              <Icon aria-hidden size={28} className="text-action-text" />
+              <span className="flex flex-wrap items-center gap-2 font-display text-base font-semibold text-main">
+                {title}
+                {mode === current && <span className={cn(ds.badge.base, ds.badge.action, "font-sans")}>{tr("Dernier utilisé")}</span>}
+              </span>
+              <span className="text-sm leading-relaxed text-muted">{description}</span>
+            </button>
+          ))}
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

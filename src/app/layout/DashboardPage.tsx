@@ -1,0 +1,69 @@
+import { useEffect, useRef } from "react";
+import { Navigate, Route, Routes, useLocation } from "react-router";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { authStore } from "@/core/session/authStore";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
+import { cn } from "@/ui/kit";
+import { LazyPage } from "@/ui/page/LazyPage";
+import type { LazyComponent } from "@/ui/page/lazyComponent";
+import { OwnerCodeGate } from "../access/OwnerCodeGate";
+import { AppHeader } from "../header/AppHeader";
+import { showsBottomNav } from "../header/navigation";
+import { useSocket } from "../realtime/useSocket";
+import { CashOpeningGate, ZReminderGate } from "./CashGates";
+import { FRAME_PARTS, PAGES, prefetchPages } from "./pages";
+import { UnbuiltPage } from "./UnbuiltPage";
+import { useBottomNavClearance } from "./useBottomNavClearance";
+
+/** The page's code is not even asked for until the owner's code has been given. */
+const GuardedLazyPage = ({ component }: { component: LazyComponent }) => (
+  <OwnerCodeGate>
+    <LazyPage component={component} />
+  </OwnerCodeGate>
+);
+
+/** What lives exactly as long as somebody is signed in and the till is unlocked. */
+function useStandingTasks() {
+  useSocket();
+  useEffect(() => startTableStatusSync(), []);
+  useEffect(() => prefetchPages(), []);
+  const userId = useStore(authStore, (state) => state.user?.id);
+  useEffect(() => {
+    if (userId) void permissionsStore.getState().load();
+  }, [userId]);
+}
+
+/** The screen that everybody works in: the header, the cash reminders and the page of the current address. */
+export function DashboardPage() {
+  useStandingTasks();
+  const { pathname } = useLocation();
+  const features = useStore(businessStore, (state) => state.features);
+  const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
+  const board = showTrackingTab && features.kds ? FRAME_PARTS.orderBoard : null;
+  const hasBottomNav = showsBottomNav(pathname, features.tables);
+  const content = useRef<HTMLElement>(null);
+  useBottomNavClearance(content, hasBottomNav, pathname);
+
+  return (
+    <div className="flex h-dvh flex-col overflow-hidden bg-background text-main">
+      <AppHeader />
+      <CashOpeningGate />
+      <ZReminderGate />
+      <main ref={content} className={cn("relative flex min-h-0 flex-1 flex-col overflow-hidden", hasBottomNav && "caisse-bottom-nav-scroll-padding")}>
+        <Routes>
+          <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />
+          <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
+          {PAGES.filter(({ feature }) => !feature || features[feature]).map(({ path, page, isGuarded }) => {
+            // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
+            const Page = isGuarded ? GuardedLazyPage : LazyPage;
+            return <Route key={path} path={path} element={page ? <Page key={path} component={page} /> : <UnbuiltPage />} />;
+          })}
+          <Route path="*" element={null} />
+        </Routes>
+      </main>
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+
+const RETRY_MS = 10_000;
+
+/**
+ * Whether the server has said, since the application started, which cash session this till has. Until then nobody
+ * is asked for an opening float: the question would cover a till that can sell offline, and no answer could pass it.
+ */
+const readinessStore = createStore<{ isKnown: boolean }>()(() => ({ isKnown: false }));
+
+onLogout(() => readinessStore.setState({ isKnown: false }));
+
+async function askServer() {
+  try {
+    await cashSessionStore.getState().syncCurrentSession();
+    readinessStore.setState({ isKnown: true });
+  } catch {
+    // Asked again, for as long as the server can be reached.
+  }
+}
+
+export const useIsCashSessionKnown = (): boolean => useStore(readinessStore, (state) => state.isKnown);
+
+/** Puts the question to the server until it has answered. */
+export function useCashSessionQuestion(): void {
+  const isKnown = useIsCashSessionKnown();
+  const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  useEffect(() => {
+    if (isKnown || !isServerReachable) return;
+    void askServer();
+    const timer = setInterval(() => void askServer(), RETRY_MS);
+    return () => clearInterval(timer);
+  }, [isKnown, isServerReachable]);
+}

@@ -1,0 +1,87 @@
+import { matchPath } from "react-router";
+import type { BusinessFeatures } from "@/core/business/features";
+import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
+
+/** A page without code of its own is named all the same: its address says so, and nothing on screen offers it. */
+type PageCode = LazyComponent | null;
+
+export interface PageRoute {
+  path: string;
+  page: PageCode;
+  /** The route exists only while the restaurant has this feature. */
+  feature?: "tables" | "reservations";
+  /** Asks for the owner's code first, where there is one. */
+  isGuarded?: boolean;
+}
+
+/** Every screen of the signed-in till, fetched on first use, in the order in which they are fetched ahead of need. */
+export const PAGES: readonly PageRoute[] = [
+  { path: "/manual", page: null },
+  { path: "/tables", page: null, feature: "tables" },
+  { path: "/tables/bills", page: null, feature: "tables" },
+  { path: "/tables/:tableId", page: null, feature: "tables" },
+  { path: "/history", page: null },
+  { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
+  { path: "/customers", page: null },
+  { path: "/customers/:id", page: null },
+  { path: "/reservations", page: null, feature: "reservations" },
+  { path: "/sales", page: null, isGuarded: true },
+  { path: "/cash-reports", page: null, isGuarded: true },
+  { path: "/menu", page: null, isGuarded: true },
+  { path: "/stock", page: null, isGuarded: true },
+  { path: "/stats", page: null, isGuarded: true },
+  { path: "/settings", page: null, isGuarded: true },
+  { path: "/team", page: null, isGuarded: true },
+  { path: "/team/members/:memberId", page: null, isGuarded: true },
+  { path: "/kiosks", page: null, isGuarded: true },
+  { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
+  { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
+];
+
+/** What other parts of the till put into the frame. Null: not there, and not offered. */
+interface FrameParts {
+  /** The order tracking board with its header, the home screen of a till that shows it. */
+  orderBoard: PageCode;
+  /** The dialog that closes the cash session. */
+  cashClosing: LazyComponent<{ onClose: () => void }> | null;
+  customerDisplay: PageCode;
+  queueDisplay: PageCode;
+}
+
+export const FRAME_PARTS: FrameParts = {
+  orderBoard: null,
+  cashClosing: null,
+  customerDisplay: null,
+  queueDisplay: null,
+};
+
+/** Whether the address leads to a screen, for whatever wants to offer it. */
+export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">): boolean {
+  const path = address.split("?")[0] ?? "";
+  const route = PAGES.find((candidate) => matchPath(candidate.path, path));
+  return route?.page != null && (!route.feature || features[route.feature]);
+}
+
+const nextIdleMoment = () =>
+  new Promise<void>((resolve) => {
+    // Safari has no idle callback.
+    if (typeof requestIdleCallback === "function") requestIdleCallback(() => resolve(), { timeout: 2000 });
+    else setTimeout(resolve, 300);
+  });
+
+/** Fetches every page while nobody waits, one at a time, so that a till that loses its network still opens them all. */
+export function prefetchPages(): () => void {
+  let isStopped = false;
+  const fetchAll = async () => {
+    const parts: ReadonlyArray<Pick<LazyComponent, "load"> | null> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, ...PAGES.map(({ page }) => page)];
+    for (const part of parts) {
+      await nextIdleMoment();
+      if (isStopped) return;
+      await part?.load();
+    }
+  };
+  void fetchAll();
+  return () => {
+    isStopped = true;
+  };
+}

@@ -1,0 +1,59 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { useNetworkRecovery } from "@/core/connection/useNetworkRecovery";
+import { isNetworkError } from "@/core/http/networkError";
+import { asRecord } from "@/core/lib/json";
+import { notifStore } from "@/core/notify/notifStore";
+import { fetchCurrentUser } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { startFormulasPolling } from "@/register/formulas/formulasStore";
+import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { startHandoffTrace } from "@/tables/sync/handoffTrace";
+
+/** Brings the signed-in account up to date. Whatever the server says, the till stays signed in. */
+async function checkCurrentUser(isCurrent: () => boolean) {
+  try {
+    const user = await fetchCurrentUser();
+    if (isCurrent()) authStore.getState().refreshUser(user);
+  } catch (error) {
+    if (!isCurrent()) return;
+    const status = asRecord(asRecord(error).response).status;
+    if (status === 401 || status === 403) notifStore.getState().addNotif(tr("Session serveur a verifier, mode hors ligne conserve"), "info");
+    else if (isNetworkError(error)) ConnectionStore.getState().markServerUnreachable();
+  }
+}
+
+/** A till with a known configuration waits for its server; one without has nothing to lose by asking. */
+function useBusinessConfig(token: string | null) {
+  const isFresh = useStore(businessStore, (state) => state.isFresh);
+  const isLoaded = useStore(businessStore, (state) => state.isLoaded);
+  const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  useEffect(() => {
+    if (token && !isFresh && (!isLoaded || isServerReachable)) void businessStore.getState().loadConfig();
+  }, [token, isFresh, isLoaded, isServerReachable]);
+}
+
+/** The work of a signed-in till. Customers' screens do none of it, even in a window that has a session. */
+export function SessionTasks() {
+  const token = useStore(authStore, (state) => state.token);
+  useNetworkRecovery();
+  useBusinessConfig(token);
+  useEffect(() => {
+    if (token) void salesRulesStore.getState().load();
+  }, [token]);
+  const isSignedIn = token !== null;
+  useEffect(() => (isSignedIn ? startHandoffTrace() : undefined), [isSignedIn]);
+  useEffect(() => (isSignedIn ? startFormulasPolling() : undefined), [isSignedIn]);
+  useEffect(() => {
+    if (!authStore.getState().token) return;
+    let isCurrent = true;
+    void checkCurrentUser(() => isCurrent);
+    return () => {
+      isCurrent = false;
+    };
+  }, []);
+  return null;
+}

@@ -1,0 +1,37 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { tr } from "@/i18n";
+import { ErrorRetry } from "../kit/ErrorRetry";
+import { POSButton } from "../kit/POSButton";
+import type { LazyComponent } from "./lazyComponent";
+import { LoadingScreen } from "./LoadingScreen";
+
+interface LazyPageProps<Props> {
+  component: LazyComponent<Props>;
+  /** Shown until the code is there. */
+  fallback?: ReactNode;
+  /** Handed on to the page. */
+  props?: Props;
+}
+
+/** A page whose code is fetched on first use. A failure stays in the page's own place, with a way to try again. */
+export function LazyPage<Props extends object>({ component, fallback, props }: LazyPageProps<Props>) {
+  const { component: Page, failed } = useSyncExternalStore(component.subscribe, component.getState);
+  const [retries, setRetries] = useState(0);
+  useEffect(() => void component.load(), [component, retries]);
+  if (Page) return <Page {...(props ?? ({} as Props))} />;
+  if (!failed) return fallback ?? <LoadingScreen />;
+  return (
+    <div className="flex size-full min-h-60 flex-1 flex-col items-center justify-center gap-3 bg-background p-6">
+      <ErrorRetry
+        message={tr("Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.")}
+        onRetry={() => setRetries(retries + 1)}
+      />
+      {retries > 0 && (
+        // After an update the server no longer has the files that this window asks for.
+        <POSButton variant="ghost" onClick={() => globalThis.location.reload()}>
+          {tr("Recharger")}
+        </POSButton>
+      )}
+    </div>
+  );
+}
