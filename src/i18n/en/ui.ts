@@ -87,4 +87,7 @@ export const uiTexts = {
   "Supprimer la photo": "Delete photo",
   "Photo actuelle invalide.": "The current photo is not valid.",
   "Photo actuelle impossible a charger.": "The current photo could not be loaded.",
+  "Aucune imprimante ajoutee pour l'instant": "No printer added yet",
+  "Imprimante choisie": "Chosen printer",
+  "Retirer le role": "Remove role",
 } as const satisfies Record<string, string>;

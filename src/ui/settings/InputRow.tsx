@@ -1,0 +1,25 @@
+import type { ComponentPropsWithRef } from "react";
+import { cn } from "../kit/cn";
+import { SettingsRow } from "./SettingsRow";
+
+export interface InputRowProps extends ComponentPropsWithRef<"input"> {
+  label: string;
+  /** Without border or background until the pointer finds it. */
+  plain?: boolean;
+}
+
+export function InputRow({ label, plain = false, className, ...rest }: InputRowProps) {
+  return (
+    <SettingsRow label={label}>
+      <input
+        aria-label={label}
+        {...rest}
+        className={cn(
+          "h-11 w-44 min-w-0 rounded-sm border px-3 text-end text-[15px] text-main outline-none transition-colors placeholder:text-light focus:border-action-text focus:bg-background focus:ring-2 focus:ring-action/15 sm:w-60",
+          plain ? "border-transparent bg-transparent can-hover:border-border" : "border-border bg-background",
+          className,
+        )}
+      />
+    </SettingsRow>
+  );
+}
