@@ -1,0 +1,141 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { UserRole } from "@/core/permissions/catalogue";
+import { digestSecret } from "../kernel/secrets";
+import { startTestServer, type TestServer } from "../testing/testServer";
+
+const RESTAURANT = "staff-restaurant";
+let clock = Date.parse("2026-03-02T10:00:00Z");
+let server: TestServer;
+
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(clock) });
+});
+afterAll(() => server.dispose());
+
+let made = 0;
+/** A member with a session of their own. */
+function member(role: UserRole, pin?: string) {
+  const { accounts } = server.context.sessions;
+  const name = `${role}${++made}`;
+  const account = accounts.create(RESTAURANT, {
+    name,
+    email: `${name}@example.com`.toLowerCase(),
+    role,
+    active: true,
+    passwordDigest: digestSecret("mot de passe"),
+    ...(pin ? { pinDigest: digestSecret(pin) } : {}),
+    createdAt: new Date(clock).toISOString(),
+  });
+  return { id: account.id, token: server.context.sessions.open(RESTAURANT, account) };
+}
+
+async function call(token: string, method: string, path: string, body?: unknown) {
+  const answer = await fetch(server.url + path, {
+    method,
+    headers: { authorization: `Bearer ${token}`, ...(body ? { "content-type": "application/json" } : {}) },
+    ...(body ? { body: JSON.stringify(body) } : {}),
+  });
+  return { status: answer.status, body: await answer.json() };
+}
+
+it("signs a colleague in by PIN on the till's session, and shuts one member's door after five wrong tries", async () => {
+  const owner = member("ADMIN", "1111");
+  const cashier = member("CASHIER", "2222");
+  const login = (userId: string, pin: string) => call(owner.token, "POST", "/api/auth/pin-login", { userId, pin, deviceId: "till-1" });
+
+  const right = await login(cashier.id, "2222");
+  expect(right).toMatchObject({ status: 200, body: { user: { id: cashier.id, role: "CASHIER", restaurantId: RESTAURANT } } });
+  expect((await call(right.body.token, "GET", "/api/admin/team/permissions")).body.data.mine).not.toContain("refund");
+
+  for (let i = 0; i < 5; i++) expect(await login(cashier.id, "0000")).toMatchObject({ status: 401, body: { code: "WRONG_PIN" } });
+  expect((await login(cashier.id, "2222")).status).toBe(429);
+  expect((await login(owner.id, "1111")).status).toBe(200);
+  clock += 5 * 60_000;
+  expect((await login(cashier.id, "2222")).status).toBe(200);
+
+  const staff = await call(owner.token, "GET", "/api/auth/staff");
+  expect(JSON.stringify(staff.body)).not.toMatch(/scrypt|Digest/);
+  expect((await fetch(`${server.url}/api/auth/staff`)).status).toBe(401);
+});
+
+it("lets only somebody who may approve it, and no less than an owner for an owner, set a forgotten PIN", async () => {
+  const owner = member("ADMIN", "1111");
+  const manager = member("MANAGER", "3333");
+  const cashier = member("CASHIER", "2222");
+  const other = member("CASHIER");
+  const reset = (userId: string, approverId: string, approverPin: string, newPin = "9876") =>
+    call(cashier.token, "POST", "/api/auth/pin-reset", { userId, approverId, approverPin, newPin });
+
+  expect((await reset(other.id, manager.id, "0000")).body.code).toBe("WRONG_PIN");
+  expect((await reset(other.id, cashier.id, "2222")).status).toBe(403);
+  expect((await reset(owner.id, manager.id, "3333")).status).toBe(403);
+  expect((await reset(manager.id, manager.id, "3333")).status).toBe(403);
+  expect((await reset(other.id, manager.id, "3333", "12")).status).toBe(400);
+  expect((await reset(other.id, manager.id, "3333")).status).toBe(200);
+  expect((await call(cashier.token, "POST", "/api/auth/pin-login", { userId: other.id, pin: "9876" })).status).toBe(200);
+
+  const own = (password: string) => call(cashier.token, "POST", "/api/auth/pin-self", { userId: owner.id, password, newPin: "4444" });
+  expect((await own("autre")).status).toBe(401);
+  expect((await own("mot de passe")).status).toBe(200);
+  expect((await call(cashier.token, "POST", "/api/auth/pin-login", { userId: owner.id, pin: "4444" })).status).toBe(200);
+});
+
+it("holds a member to changed rights and to a deactivation at the very next call", async () => {
+  const owner = member("ADMIN");
+  const manager = member("MANAGER", "3333");
+  const members = () => call(manager.token, "GET", "/api/admin/team/members");
+  const rights = `/api/admin/team/members/${manager.id}/permissions`;
+
+  expect((await members()).status).toBe(200);
+  const changed = await call(owner.token, "PUT", rights, { granted: ["nonsense", "manage_integrations"], revoked: ["manage_employees"] });
+  expect(changed.body.data.permissions).toContain("manage_integrations");
+  expect(changed.body.data.permissions).not.toContain("manage_employees");
+  expect((await members()).status).toBe(403);
+
+  const manages = { granted: ["manage_roles", "manage_employees"], revoked: [] };
+  await call(owner.token, "PUT", rights, manages);
+  expect((await call(manager.token, "PUT", rights, { ...manages, role: "ADMIN" })).status).toBe(403);
+  expect((await call(manager.token, "PUT", `/api/admin/team/members/${owner.id}/permissions`, manages)).status).toBe(403);
+  expect((await call(manager.token, "PUT", `/api/admin/employees/${manager.id}`, { active: false })).status).toBe(400);
+
+  expect((await call(owner.token, "PUT", `/api/admin/employees/${manager.id}`, { active: false })).body.data).toMatchObject({ active: false });
+  expect((await members()).body.code).toBe("ACCOUNT_DISABLED");
+  // The till that the colleague tries to use stays signed in.
+  expect((await call(owner.token, "POST", "/api/auth/pin-login", { userId: manager.id, pin: "3333" })).status).toBe(403);
+});
+
+it("creates, changes and removes employees, and keeps a member to the tills they may use", async () => {
+  const owner = member("ADMIN");
+  const create = (body: object) => call(owner.token, "POST", "/api/admin/employees", { name: " Léa ", email: "Lea@Example.com", password: "long enough", pin: "5555", ...body });
+  const { data: lea } = (await create({})).body;
+  expect(lea).toMatchObject({ name: "Léa", email: "lea@example.com", role: "CASHIER", active: true });
+  expect((await create({})).status).toBe(409);
+  expect((await create({ email: "b@example.com", pin: "12" })).status).toBe(400);
+
+  const path = `/api/admin/employees/${lea.id}`;
+  const changed = await call(owner.token, "PUT", path, { workDays: [0, 4], workHours: { start: "09:00", end: "17:00" }, allowedDeviceIds: ["till-2"] });
+  expect(changed.body.data).toMatchObject({ name: "Léa", schedule: { days: [0, 4], hours: { start: "09:00", end: "17:00" } } });
+  const login = (deviceId: string) => call(owner.token, "POST", "/api/auth/pin-login", { userId: lea.id, pin: "5555", deviceId });
+  expect((await login("till-1")).status).toBe(403);
+  const { token } = (await login("till-2")).body;
+
+  expect((await call(owner.token, "DELETE", `/api/admin/employees/${owner.id}`)).status).toBe(404);
+  expect((await call(owner.token, "DELETE", path)).status).toBe(200);
+  expect((await call(token, "GET", "/api/auth/staff")).status).toBe(401);
+});
+
+it("keeps the hand-overs of a table with its orders, once", async () => {
+  const owner = member("ADMIN");
+  const { kinds } = await import("../model");
+  const { orders, traces } = kinds(server.context.store);
+  orders.put(RESTAURANT, { id: "order-1", status: "PENDING", createdAt: new Date(clock).toISOString() } as never);
+  const send = () =>
+    fetch(`${server.url}/api/admin/orders/handoffs`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${owner.token}`, "content-type": "application/json", "idempotency-key": "handoff-1" },
+      body: JSON.stringify({ orderIds: ["order-1", "unknown"], type: "CASHIER_CHANGED", fromName: "Ana", toName: "Léa", at: "2026-03-02T09:00:00.000Z", tableName: "T1" }),
+    });
+  expect((await send()).status).toBe(200);
+  expect((await send()).status).toBe(200);
+  expect(traces.list(RESTAURANT, { state: "order-1" })).toMatchObject([{ action: "CASHIER_CHANGED", by: "Léa", label: "T1" }]);
+});
