@@ -16,6 +16,7 @@ import { ConnectionIndicator } from "./ConnectionIndicator";
 import { headerButton } from "./headerStyles";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { isTablesSubPath } from "./navigation";
+import { RefusedEdits } from "./RefusedEdits";
 import { SalesBacklog } from "./SalesBacklog";
 import { ServiceModeSwitch } from "./ServiceModeSwitch";
 import { TerminalChip } from "./TerminalChip";
@@ -70,6 +71,7 @@ export function AppHeader() {
           <UpdateBadge />
           <TerminalChip />
           <SalesBacklog />
+          <RefusedEdits />
           <CashButtons />
           <ConnectionIndicator />
         </div>

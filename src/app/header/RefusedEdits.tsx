@@ -1,0 +1,102 @@
+import { RotateCcw, Trash2 } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { retryKeptMutations } from "@/core/adminQueue/adminReplay";
+import { type KeptMutation, keptMutationsStore } from "@/core/adminQueue/keptMutations";
+import { reportError } from "@/core/errors/reportError";
+import { dateLocale, tr } from "@/i18n";
+import { ModalShell, useConfirm } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { headerButton } from "./headerStyles";
+import { describeRefusedEdit } from "./refusedEditLabels";
+
+interface RefusedEditProps {
+  edit: KeptMutation;
+  isBusy: boolean;
+  onRetry: () => void;
+  onDiscard: () => void;
+}
+
+function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
+  const { title, detail } = describeRefusedEdit(edit);
+  const madeAt = new Date(edit.createdAt).toLocaleString(dateLocale(), { day: "2-digit", month: "2-digit", hour: "2-digit", minute: "2-digit" });
+  return (
+    <li className="flex items-center gap-2 py-3">
+      <div className="min-w-0 flex-1">
+        <p className="font-semibold text-main">{title}</p>
+        {detail && <p className="truncate text-sm text-main">{detail}</p>}
+        <p className="text-sm text-muted">{madeAt}</p>
+        <p className="text-sm text-error">{edit.refusal.reason}</p>
+      </div>
+      <button type="button" disabled={isBusy} onClick={onRetry} title={tr("Renvoyer")} aria-label={`${tr("Renvoyer")} — ${title} ${detail ?? ""}`} className={ds.iconButton}>
+        <RotateCcw aria-hidden size={20} />
+      </button>
+      <button type="button" disabled={isBusy} onClick={onDiscard} title={tr("Supprimer")} aria-label={`${tr("Supprimer")} — ${title} ${detail ?? ""}`} className={ds.iconButton}>
+        <Trash2 aria-hidden size={20} />
+      </button>
+    </li>
+  );
+}
+
+function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; onClose: () => void }) {
+  const [isBusy, setIsBusy] = useState(false);
+  const { confirm, dialog } = useConfirm();
+  const retry = async (edits: readonly KeptMutation[]) => {
+    setIsBusy(true);
+    try {
+      await retryKeptMutations(edits.map(({ id }) => id));
+    } catch (error) {
+      reportError("RefusedEdits:retry", error);
+    } finally {
+      setIsBusy(false);
+    }
+  };
+  const discard = async (edit: KeptMutation) => {
+    const isSure = await confirm(tr("Supprimer cette modification ?"), tr("Elle ne sera jamais envoyée au serveur."), "danger");
+    if (isSure) await keptMutationsStore.getState().discard(edit.id);
+  };
+  return (
+    <>
+      <ModalShell
+        title={tr("Modifications refusées")}
+        onClose={onClose}
+        footer={
+          <div className="flex justify-end">
+            <POSButton disabled={isBusy} onClick={() => void retry(kept)}>
+              <RotateCcw aria-hidden size={18} />
+              {tr("Tout renvoyer")}
+            </POSButton>
+          </div>
+        }
+      >
+        <p className="text-sm text-muted">{tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}</p>
+        <ul className="mt-2 divide-y divide-border">
+          {kept.map((edit) => (
+            <RefusedEdit key={edit.id} edit={edit} isBusy={isBusy} onRetry={() => void retry([edit])} onDiscard={() => void discard(edit)} />
+          ))}
+        </ul>
+      </ModalShell>
+      {dialog}
+    </>
+  );
+}
+
+function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
+        <span aria-hidden className="size-2 rounded-full bg-error-solid" />
+        {tr("{{p0}} modification(s) refusée(s)", { p0: kept.length })}
+      </button>
+      {isOpen && <RefusedEditsDialog kept={kept} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}
+
+/** The back-office edits that the server refused: how many, and at a press which ones and why. */
+export function RefusedEdits() {
+  const kept = useStore(keptMutationsStore, (state) => state.kept);
+  useEffect(() => void keptMutationsStore.getState().reload(), []);
+  return kept.length > 0 ? <RefusedEditsButton kept={kept} /> : null;
+}

@@ -1,0 +1,4 @@
+export { readFileAsDataUrl } from "@/core/uploads/imageUpload";
+export { adminNotifStore } from "./adminNotifStore";
+export { type MenuApiClient, MenuApiClientProvider, sendOrQueueMutation, useMenuApiClient } from "./MenuApiClient";
+export { buildTempCategory, buildTempProduct, type CategoryInput, makeOfflineTempId, type ProductInput } from "./tempRecords";
