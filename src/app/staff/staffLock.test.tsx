@@ -1,0 +1,169 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { digestSecret } from "../../../server/kernel/secrets";
+import { StaffLockScreen } from "./StaffLockScreen";
+
+let server: BackEnd;
+beforeAll(async () => {
+  server = await openPageOnBackEnd();
+});
+afterAll(() => server.dispose());
+
+let restaurantId = "";
+let made = 0;
+const people = new Map<string, string>();
+
+function add(name: string, role: "ADMIN" | "MANAGER" | "CASHIER", pin?: string) {
+  const id = server.addMember(restaurantId, `${name}@${restaurantId}.example.com`, role);
+  if (pin) server.context.sessions.accounts.patch(restaurantId, id, { pinDigest: digestSecret(pin) });
+  people.set(name, id);
+}
+
+function signIn(person: string) {
+  const { sessions } = server.context;
+  const account = sessions.accounts.get(restaurantId, people.get(person) ?? "");
+  const { id, email, name, role } = account;
+  authStore.getState().setAuth(sessions.open(restaurantId, account), { id, email, name, role, restaurantId }, "");
+}
+
+const lock = () => {
+  cleanup();
+  staffLockStore.getState().lock();
+  render(<StaffLockScreen />);
+};
+const isLocked = () => staffLockStore.getState().locked;
+const person = () => authStore.getState().user?.name;
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const type = (pin: string) => act(async () => [...pin].forEach((key) => fireEvent.keyDown(document.body, { key })));
+
+beforeEach(() => {
+  restaurantId = `bistro${++made}`;
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response());
+});
+afterEach(() => {
+  cleanup();
+  server.faults.dropAnswer = () => false;
+  authStore.getState().logout();
+  vi.restoreAllMocks();
+});
+
+it("changes the person at the till with a name and four digits, and says what was wrong", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Léo", "CASHIER", "2222");
+  signIn("Ana");
+  lock();
+  await press(/Léo/);
+  await type("0000");
+  expect(await screen.findByText("Code PIN incorrect")).toBeTruthy();
+  expect(screen.getByLabelText("0 chiffres saisis")).toBeTruthy();
+  // No word about the session: only the code was wrong.
+  expect(notifStore.getState().notifs.filter((notif) => notif.message.includes("Session"))).toEqual([]);
+  for (const digit of "222") await press(digit);
+  await press("Effacer");
+  await type("229");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  expect(person()).toBe("Léo");
+});
+
+it("opens by itself where nobody has a PIN", async () => {
+  add("Ana", "ADMIN");
+  signIn("Ana");
+  lock();
+  await waitFor(() => expect(isLocked()).toBe(false));
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^Créez les codes PIN/);
+});
+
+it("does not open for a pulled network cable: only the signed-in member goes on, with the PIN, after five tries at most", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Léo", "CASHIER", "2222");
+  signIn("Ana");
+  // Nobody has used a PIN on this till yet: it stays usable.
+  server.faults.dropAnswer = () => true;
+  lock();
+  await waitFor(() => expect(isLocked()).toBe(false));
+
+  server.faults.dropAnswer = () => false;
+  lock();
+  await press(/Ana/);
+  await type("1111");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  await waitFor(() => expect(localStorage.getItem("caisse_staff_pin_checks")).toContain(people.get("Ana")));
+  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toContain("1111");
+
+  server.faults.dropAnswer = () => true;
+  lock();
+  await screen.findByText(/Ana peut continuer avec son code/);
+  expect(screen.getByRole("button", { name: /Léo/ })).toHaveProperty("disabled", true);
+  await press(/Ana/);
+  await type("2222");
+  await screen.findByText("Code PIN incorrect");
+  await type("1111");
+  await waitFor(() => expect(isLocked()).toBe(false));
+
+  lock();
+  await screen.findByText(/Ana peut continuer/);
+  await press(/Ana/);
+  for (let wrong = 0; wrong < 5; wrong++) {
+    await type("0000");
+    await waitFor(() => expect(screen.getByLabelText("0 chiffres saisis")).toBeTruthy());
+  }
+  await type("1111");
+  await screen.findByText(/^Trop d'essais/);
+  expect(isLocked()).toBe(true);
+
+  // Another account on the same till has no PIN to show, and does not get in either.
+  signIn("Léo");
+  lock();
+  await screen.findByText(/la caisse s’ouvrira à son retour/);
+  expect(isLocked()).toBe(true);
+});
+
+it("sets a forgotten PIN with a manager's code, and goes back to the code that was refused", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Max", "MANAGER", "3333");
+  add("Léo", "CASHIER");
+  signIn("Ana");
+  lock();
+  await press(/Léo/);
+  expect(await screen.findByText("Créer mon code")).toBeTruthy();
+  expect(screen.queryByRole("button", { name: /Léo/ })).toBeNull();
+  await press(/Max/);
+  await type("0000");
+  await screen.findByText("Choisissez votre nouveau code (4 chiffres)");
+  await type("7777");
+  await screen.findByText("Tapez à nouveau le nouveau code");
+  await type("7778");
+  await screen.findByText("Les deux codes ne sont pas pareils");
+  await type("7777");
+  await screen.findByText("Code PIN de Max pour valider");
+  await type("3333");
+  await screen.findByText("Choisissez votre nouveau code (4 chiffres)");
+  await type("7777");
+  await screen.findByText("Tapez à nouveau le nouveau code");
+  await type("7777");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  expect(person()).toBe("Léo");
+});
+
+it("lets an owner back in with the account's password; a manager cannot approve for one", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Max", "MANAGER", "3333");
+  signIn("Max");
+  lock();
+  await press(/Ana/);
+  await press("Code oublié ?");
+  await screen.findByText(/^Aucun manager avec un code PIN/);
+  await press("Avec mon mot de passe");
+  fireEvent.change(screen.getByLabelText("Mot de passe"), { target: { value: PASSWORD } });
+  await press("Suivant");
+  await screen.findByText("Choisissez votre nouveau code (4 chiffres)");
+  await type("4321");
+  await screen.findByText("Tapez à nouveau le nouveau code");
+  await type("4321");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  expect(person()).toBe("Ana");
+});

@@ -1,0 +1,102 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { startHandoffTrace, traceStaffHandoffs } from "@/tables/sync/handoffTrace";
+import { kinds } from "../../../server/model";
+import { normalizeTableData } from "./defaultFloor";
+import { mergeSessionDiscounts } from "./sessionDiscounts";
+import { tableStore } from "./tableStore";
+
+let server: BackEnd;
+beforeAll(async () => {
+  server = await openPageOnBackEnd();
+});
+afterAll(() => server.dispose());
+afterEach(() => {
+  server.faults.dropAnswer = () => false;
+  vi.restoreAllMocks();
+});
+
+function signIn(restaurantId: string) {
+  const { sessions } = server.context;
+  const account = sessions.accounts.get(restaurantId, server.addMember(restaurantId, `${Math.random()}@example.com`));
+  const { id, email, role } = account;
+  authStore.getState().setAuth(sessions.open(restaurantId, account), { id, email, name: email, role, restaurantId }, "");
+  return email;
+}
+const store = () => tableStore.getState();
+const line = { menuItemId: "burger", name: "Burger", price: 10, quantity: 2 };
+
+it("keeps each restaurant's open tables apart, and brings them back", () => {
+  const ana = signIn("a");
+  store().openSession("default-t1", 4);
+  store().openSession("default-t1", 9);
+  const [discounted] = store().addLinesToTable("default-t1", [{ ...line, lineDiscount: { type: "percent", value: 10 } }, line]);
+  expect(discounted).toMatchObject({ price: 9, originalPrice: 10, sent: false, paidQuantity: 0 });
+  expect(store().addLinesToTable("default-t2", [line])).toEqual([]);
+  expect(store().sessions["default-t1"]).toMatchObject({ couverts: 4, servedBy: { name: ana }, items: [{ price: 9 }, { price: 10 }] });
+
+  signIn("b");
+  expect(store()).toMatchObject({ sessions: {}, currentRoomId: "room-default" });
+  const leo = signIn("a");
+  store().addLinesToTable("default-t1", [line]);
+  expect(store().sessions["default-t1"]?.handoffs).toMatchObject([{ type: "CASHIER_CHANGED", fromName: ana, toName: leo }]);
+  expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
+});
+
+it("tells the server once who took a table over, as soon as the table has an order", async () => {
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response());
+  signIn("c");
+  const { orders, traces } = kinds(server.context.store);
+  orders.put("c", { id: "order-1", status: "PENDING", createdAt: "2026-03-02T10:00:00.000Z" } as never);
+  store().openSession("default-t1", 2);
+  signIn("c");
+  store().addLinesToTable("default-t1", [line]);
+  await traceStaffHandoffs();
+  expect(localStorage.getItem("caisse_handoffs_traced")).toBeNull();
+
+  const session = store().sessions["default-t1"];
+  if (!session) throw new Error("no session");
+  tableStore.setState({ sessions: { "default-t1": { ...session, backendOrderIds: ["order-1"] } } });
+  // The write is done, its answer lost: the next run must not trace it a second time.
+  server.faults.dropAnswer = ({ url }) => url.endsWith("/handoffs");
+  await traceStaffHandoffs();
+  server.faults.dropAnswer = () => false;
+  const stop = startHandoffTrace();
+  await Promise.all([traceStaffHandoffs(), traceStaffHandoffs()]);
+  stop();
+  expect(traces.list("c", { state: "order-1" })).toMatchObject([{ action: "CASHIER_CHANGED", label: "T1" }]);
+  expect(JSON.parse(localStorage.getItem("caisse_handoffs_traced") ?? "[]")).toHaveLength(1);
+});
+
+it("merges the discounts of two bills", () => {
+  const part = (total: number, type?: "percent" | "amount", value = 0) => ({ items: [{ price: total, quantity: 1 }], ...(type ? { discount: { type, value } } : {}) });
+  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "percent", 10)).discount).toEqual({ type: "percent", value: 10 });
+  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "amount", 5)).discount).toEqual({ type: "amount", value: 10 });
+  expect(mergeSessionDiscounts(part(50), part(30)).discount).toBeNull();
+  expect(mergeSessionDiscounts(part(50), part(3, "amount", 5)).discount).toEqual({ type: "amount", value: 3 });
+});
+
+it("mends a stored floor without touching its sessions", () => {
+  const sessions = { gone: { tableId: "gone", odd: true } };
+  const data = normalizeTableData({ rooms: [{ id: "r", name: "R", order: 0 }], tables: [{ id: "t", name: "T", seats: 2, roomId: "gone", x: 5, y: 6, width: 1, height: 1, shape: "round" }], sessions });
+  expect(data).toMatchObject({ tables: [{ roomId: "r", x: 5, shape: "round" }], currentRoomId: "r", history: [] });
+  expect(data.sessions).toBe(sessions);
+});
+
+it("follows the shared floor plan only where it is shared", () => {
+  signIn("d");
+  store().applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
+  expect(store().tables).toHaveLength(10);
+  businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
+  store().applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
+  expect(store().tables.at(-1)).toMatchObject({ id: "new", seats: 1, width: 110, shape: "rect" });
+  store().applyFloorTableEvent("updated", { tableId: "new", x: 70 });
+  expect(store().tables.at(-1)).toMatchObject({ name: "Terrasse", x: 70, pendingSync: false });
+  store().applyFloorRoomEvent("deleted", { roomId: "room-default" });
+  expect(store().rooms).toHaveLength(1);
+  store().applyFloorDecorEvent("created", { decorId: "bar", kind: "bar" });
+  store().applyFloorDecorEvent("updated", { decorId: "bar", x: 5 });
+  expect(store().decor).toMatchObject([{ type: "wall", x: 5, y: 0, width: 200, height: 12, roomId: "room-default" }]);
+});
