@@ -1,8 +1,12 @@
 import type { RouteFamily } from "../kernel/api";
+import { adminMenuRoutes } from "./adminMenu";
 import { authRoutes } from "./auth";
 import { clientErrorRoutes } from "./clientErrors";
 import { deviceRoutes } from "./devices";
 import { healthRoutes } from "./health";
+import { menuRoutes } from "./menu";
+import { orderRoutes } from "./orders";
+import { paymentRoutes } from "./payments";
 import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { staffRoutes } from "./staff";
@@ -10,4 +14,4 @@ import { teamRoutes } from "./team";
 import { waiterTicketRoutes } from "./waiterTickets";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, menuRoutes, adminMenuRoutes];

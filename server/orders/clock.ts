@@ -1,0 +1,60 @@
+import type { Context } from "../kernel/api";
+import type { Row } from "../kernel/database";
+import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
+import { Desk } from "./desk";
+
+export const AUTO_CLOSE_SETTING = "order-auto-close";
+const DEFAULT_HOURS = 24;
+const EVERY_MS = 20_000;
+
+const isDue = (line: OrderLine, order: OrderRecord, now: Date) =>
+  line.isHeld === true && line.holdDelayMinutes !== undefined && Date.parse(order.createdAt) + line.holdDelayMinutes * 60_000 <= now.getTime();
+
+function fireDueLines(order: OrderRecord, now: Date): OrderRecord {
+  if (!order.items.some((line) => isDue(line, order, now))) return order;
+  return {
+    ...order,
+    items: order.items.map((line) => {
+      if (!isDue(line, order, now)) return line;
+      const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
+      return { ...fired, firedAt: now.toISOString() };
+    }),
+  };
+}
+
+/** Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. */
+const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
+  hours > 0 && (order.status === "PAID" || order.status === "PREPARING" || order.status === "READY") && now.getTime() - Date.parse(order.createdAt) > hours * 3_600_000;
+
+/** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
+export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {
+  const restaurants = store.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = 'account'").all() as Row[];
+  for (const row of restaurants) {
+    const restaurantId = String(row.restaurant_id);
+    const at = now();
+    const events: Array<[string, unknown]> = [];
+    const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (event, payload) => void events.push([event, payload]) });
+    const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, { orderAutoCloseHours: DEFAULT_HOURS }).orderAutoCloseHours;
+    const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
+    const changes = open.flatMap((order) => {
+      const changed = isForgotten(order, hours, at) ? { ...order, status: "COMPLETED" as const, autoClosedAt: at.toISOString() } : fireDueLines(order, at);
+      return changed === order ? [] : [[order, changed] as const];
+    });
+    if (changes.length === 0) continue;
+    store.transaction(() => changes.forEach(([order, changed]) => desk.save(order, changed)));
+    for (const [event, payload] of events) realtime.emit(restaurantId, event, payload);
+  }
+}
+
+export function startOrderClock(context: Context, kinds: Kinds): void {
+  const timer = setInterval(() => {
+    // The data file closes with the server; the timer has no other way to hear of it.
+    if (!context.store.db.open) return clearInterval(timer);
+    try {
+      runOrderClock(context, kinds);
+    } catch (error) {
+      console.error("order clock", error);
+    }
+  }, EVERY_MS);
+  timer.unref();
+}

@@ -1,0 +1,150 @@
+import { randomUUID } from "node:crypto";
+import { isOwnerRole, type PermissionKey } from "@/core/permissions/catalogue";
+import { ApiError } from "../kernel/errors";
+import type { OrderLine, OrderRecord } from "../model";
+import type { Desk } from "./desk";
+import { redeemLoyalty } from "./loyalty";
+import { nextOrderNumber } from "./numbers";
+import { LinePricer } from "./priceLines";
+import type { NewOrderRequest, OrderEditRequest } from "./requests";
+import { applyCartFormulas, totalOrder } from "./totals";
+
+/** Which rights the discounts and free prices of a request need. */
+export function rightsFor({ items, customItems, discount }: Pick<OrderEditRequest, "items" | "customItems" | "discount">): PermissionKey[] {
+  const rights = new Set<PermissionKey>();
+  if (customItems?.length) rights.add("open_item");
+  if (discount && discount.value > 0) rights.add("apply_discount");
+  for (const { lineDiscount } of items) {
+    if (lineDiscount) rights.add(lineDiscount.type === "free" || (lineDiscount.type === "percent" && lineDiscount.value >= 100) ? "offer_item" : "apply_discount");
+  }
+  return [...rights];
+}
+
+/** A discount needs the right, and the restaurant's own rule about who may grant one. */
+export function requireRights(desk: Desk, rights: readonly PermissionKey[]): void {
+  for (const right of rights) desk.require(right);
+  const { discountRoles } = desk.store.setting<{ discountRoles?: string }>(desk.restaurantId, "sales-rules", {});
+  const role = desk.actor?.role;
+  const isAllowed = !role || isOwnerRole(role) || discountRoles === undefined || discountRoles === "ALL" || (discountRoles === "OWNER_MANAGER" && role === "MANAGER");
+  if (!isAllowed && rights.some((right) => right === "apply_discount" || right === "offer_item")) {
+    throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
+  }
+}
+
+export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> => {
+  const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = request;
+  return definedOnly({ deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions });
+};
+
+/** Leaves out what is not set, blank texts included: an order says only what it knows. */
+export function definedOnly<T extends object>(fields: T): Partial<{ [K in keyof T]: Exclude<T[K], undefined> }> {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== "")) as never;
+}
+
+export const deliveryFeeOf = (desk: Desk, serviceMode: OrderRecord["serviceMode"], zoneId: string | undefined): number =>
+  serviceMode === "DELIVERY" && zoneId ? (desk.kinds.deliveryZones.find(desk.restaurantId, zoneId)?.fee ?? 0) : 0;
+
+export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"]): OrderLine[] {
+  const pricer = new LinePricer(desk, { at, serviceMode });
+  const lines = [...request.items.map((line) => pricer.product(line)), ...(request.customItems ?? []).map((line) => pricer.custom(line))];
+  if (lines.length === 0) throw new ApiError(400, "ORDER_EMPTY", "La commande ne contient aucun article.");
+  return lines;
+}
+
+/** The moment at which the till made the order. A clock that runs ahead must not date an order tomorrow. */
+function madeAt(desk: Desk, offlineCreatedAt: string | undefined): Date {
+  const at = offlineCreatedAt ? new Date(offlineCreatedAt) : desk.now;
+  return at.getTime() < desk.now.getTime() ? at : desk.now;
+}
+
+function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderRecord> {
+  const { customerId, customerName, customerPhone, customerEmail } = request;
+  const known = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
+  return definedOnly({
+    customerId: known?.id,
+    customerName: customerName || known?.name,
+    customerPhone: customerPhone || known?.phone || undefined,
+    customerEmail: customerEmail || known?.email || undefined,
+  });
+}
+
+/** Takes an order. The same key again gives the first order back, whatever became of it since. */
+export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
+  const { kinds, restaurantId, now } = desk;
+  if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
+  const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId) : undefined;
+  if (known) return known.record;
+
+  // An offline sale is already in the customer's hands, often under another member: refusing it would only lose it.
+  const isOffline = request.offlineCreatedAt !== undefined;
+  if (!isOffline) requireRights(desk, rightsFor(request));
+  if (request.paymentDeferred) desk.require("defer_payment");
+
+  const at = madeAt(desk, request.offlineCreatedAt);
+  const serviceMode = request.serviceMode ?? "DINE_IN";
+  const group = request.customerGroupId ? kinds.customerGroups.find(restaurantId, request.customerGroupId) : undefined;
+  const discount = request.discount && request.discount.value > 0 ? request.discount : undefined;
+  let order: OrderRecord = {
+    id: randomUUID(),
+    ...nextOrderNumber(desk, at),
+    status: "PENDING",
+    paymentStatus: "PENDING",
+    source: "POS",
+    serviceMode,
+    items: priceRequest(desk, request, at, serviceMode),
+    total: 0,
+    tip: request.tip ?? 0,
+    deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
+    ...(discount ? { discountType: discount.type, discountValue: discount.value } : {}),
+    discountAmount: 0,
+    applyFormulas: request.applyFormulas === true,
+    ...(group?.active ? { customerGroupId: group.id, customerGroupName: group.name, groupDiscountPercent: group.discountPercent } : {}),
+    groupDiscountAmount: 0,
+    loyaltyDiscountAmount: 0,
+    promoDiscountAmount: 0,
+    ...definedOnly({ kitchenNote: request.kitchenNote, posId: request.posId, externalTableBillId: request.externalTableBillId, idempotencyKey: request.idempotencyKey }),
+    ...(request.table ? { table: { id: request.table.id, ...definedOnly(request.table) } } : {}),
+    ...(request.paymentDeferred ? { paymentDeferred: true, ...definedOnly({ deferReason: request.deferReason }) } : {}),
+    ...customerFields(desk, request),
+    ...deliveryFields(request),
+    isFinalized: false,
+    userId: desk.actor?.id ?? "",
+    user: { id: desk.actor?.id ?? "", name: desk.actor?.name ?? "" },
+    createdAt: at.toISOString(),
+    updatedAt: now.toISOString(),
+    receivedAt: now.toISOString(),
+    searchText: "",
+  };
+  if (order.applyFormulas) order = applyCartFormulas(desk, order);
+  order = totalOrder(desk, order);
+  if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
+  const saved = desk.save(null, order);
+  traceCreation(desk, saved, isOffline);
+  return saved;
+}
+
+function traceCreation(desk: Desk, order: OrderRecord, isOffline: boolean): void {
+  desk.trace("ORDER_CREATED", order, {
+    label: `#${order.displayOrderNumber}`,
+    detail: {
+      source: order.source,
+      amount: order.total,
+      lines: order.items.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) })),
+      ...(isOffline ? { offline: true } : {}),
+    },
+  });
+  if (order.discountAmount > 0) desk.trace("DISCOUNT_APPLIED", order, { detail: { discountType: order.discountType, discountValue: order.discountValue, discountAmount: order.discountAmount } });
+  for (const line of order.items) {
+    const { lineDiscount: discount } = line;
+    if (discount) {
+      desk.trace("DISCOUNT_APPLIED", order, {
+        label: line.productName,
+        detail: { scope: "line", discountType: discount.type, discountValue: discount.value, discountAmount: line.discountAmount, productName: line.productName },
+      });
+    }
+  }
+  if (order.groupDiscountAmount > 0) desk.trace("GROUP_DISCOUNT_APPLIED", order, { label: order.customerGroupName ?? "", detail: { discountAmount: order.groupDiscountAmount } });
+  if (order.loyaltyDiscountAmount > 0) desk.trace("LOYALTY_REDEEMED", order, { detail: { discountAmount: order.loyaltyDiscountAmount } });
+}
+
+export const optionNames = (line: OrderLine): string[] => (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));

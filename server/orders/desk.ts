@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto";
+import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
+import type { Call, Context } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import type { Store } from "../kernel/store";
+import { Catalogue } from "../menu/catalogue";
+import type { Kinds, OrderRecord, TraceRecord } from "../model";
+import { moveStock } from "./stock";
+import { orderAnswer, searchTextOf } from "./wire";
+
+export interface Actor {
+  id: string;
+  name: string;
+  role: UserRole;
+  can: (key: PermissionKey) => boolean;
+}
+
+interface DeskParts {
+  store: Store;
+  kinds: Kinds;
+  restaurantId: string;
+  now: Date;
+  /** Null: the back end itself, which may do everything. */
+  actor: Actor | null;
+  emit: (event: string, payload: unknown) => void;
+  /** Given where many orders are made in one go. */
+  catalogue?: Catalogue;
+}
+
+/** Whoever changes orders, at a moment: a member through an endpoint, or the clock of the back end. */
+export class Desk {
+  readonly store: Store;
+  readonly kinds: Kinds;
+  readonly restaurantId: string;
+  readonly now: Date;
+  readonly actor: Actor | null;
+  readonly emit: DeskParts["emit"];
+  private menu: Catalogue | undefined;
+
+  constructor(parts: DeskParts) {
+    this.store = parts.store;
+    this.kinds = parts.kinds;
+    this.restaurantId = parts.restaurantId;
+    this.now = parts.now;
+    this.actor = parts.actor;
+    this.emit = parts.emit;
+    this.menu = parts.catalogue;
+  }
+
+  static of({ restaurantId, now, session, emit }: Pick<Call, "restaurantId" | "now" | "session" | "emit">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
+    const { id, name, email, role } = session.account;
+    return new Desk({ store, kinds, restaurantId, now, actor: { id, name: name || email, role, can: (key) => sessions.can(session, key) }, emit });
+  }
+
+  get catalogue(): Catalogue {
+    this.menu ??= new Catalogue(this.store, this.kinds, this.restaurantId);
+    return this.menu;
+  }
+
+  require(key: PermissionKey): void {
+    if (this.actor && !this.actor.can(key)) throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
+  }
+
+  order(id: string | undefined): OrderRecord {
+    return this.kinds.orders.get(this.restaurantId, id ?? "");
+  }
+
+  /** Writes an order down, takes what it sells out of the stock, and tells every till. */
+  save(before: OrderRecord | null, after: OrderRecord): OrderRecord {
+    const saved = { ...after, updatedAt: this.now.toISOString(), searchText: searchTextOf(after) };
+    this.kinds.orders.put(this.restaurantId, saved);
+    moveStock(this, before, saved);
+    this.emit(before ? "order:updated" : "order:created", orderAnswer(saved));
+    return saved;
+  }
+
+  trace(action: string, order: Pick<OrderRecord, "id"> | null, more: Pick<TraceRecord, "label" | "detail"> = {}): void {
+    this.kinds.traces.put(this.restaurantId, {
+      id: randomUUID(),
+      at: this.now.toISOString(),
+      action,
+      by: this.actor?.name ?? null,
+      userId: this.actor?.id ?? null,
+      ...(order ? { orderId: order.id } : {}),
+      ...more,
+    });
+  }
+}

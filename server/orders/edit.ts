@@ -1,0 +1,109 @@
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { OrderLine, OrderRecord } from "../model";
+import { definedOnly, deliveryFeeOf, deliveryFields, optionNames, priceRequest, requireRights, rightsFor } from "./create";
+import { issueCreditNote } from "./creditNotes";
+import type { Desk } from "./desk";
+import { bookLeg, isPaid, keptFor, legsOf, requireUnpaid } from "./money";
+import { LinePricer } from "./priceLines";
+import type { ItemsEditRequest, OrderEditRequest } from "./requests";
+import { applyCartFormulas, totalOrder } from "./totals";
+
+const sameThing = (a: OrderLine, b: OrderLine) =>
+  a.productId === b.productId && a.productName === b.productName && a.note === b.note && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
+
+/** A line that was there before keeps its id and its moment in the kitchen: tables and tickets point to it. */
+function keepIdentities(before: readonly OrderLine[], after: readonly OrderLine[]): OrderLine[] {
+  const free = [...before];
+  return after.map((line) => {
+    const index = free.findIndex((old) => sameThing(old, line));
+    const [old] = index < 0 ? [] : free.splice(index, 1);
+    if (!old) return line;
+    const { firedAt: _new, ...rest } = line;
+    return { ...rest, id: old.id, ...(line.isHeld ? {} : { firedAt: old.firedAt ?? line.firedAt }) } as OrderLine;
+  });
+}
+
+const price = (desk: Desk, order: OrderRecord): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order) : order);
+
+const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
+
+/** The order as the register sends it back. What the register does not edit (customer, note, loyalty) stays. */
+export function rewriteOrder(desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  requireRights(desk, rightsFor(request));
+  const serviceMode = request.serviceMode ?? order.serviceMode;
+  const { discountType: _type, discountValue: _value, ...rest } = order;
+  const zoneId = request.deliveryZoneId ?? order.deliveryZoneId;
+  const changed = price(desk, {
+    ...rest,
+    serviceMode,
+    items: keepIdentities(order.items, priceRequest(desk, request, desk.now, serviceMode)),
+    tip: request.tip ?? 0,
+    ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value } : {}),
+    applyFormulas: request.applyFormulas === true,
+    deliveryFee: deliveryFeeOf(desk, serviceMode, zoneId),
+    ...deliveryFields(request),
+  });
+  desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
+  return desk.save(order, changed);
+}
+
+function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
+  if (remove.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
+  const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
+  const items = [...order.items.filter((line) => !remove.includes(line.id)), ...add.map((line) => pricer.product(line))];
+  if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
+  return price(desk, { ...order, items });
+}
+
+export function editItems(desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  requireRights(desk, rightsFor({ items: request.add }));
+  const changed = withItems(desk, order, request);
+  desk.trace("ITEM_MODIFIED", changed, { detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
+  return desk.save(order, changed);
+}
+
+export type DeltaKind = "NONE" | "TO_COLLECT" | "CREDIT_NOTE_ISSUED";
+
+/** Changes a paid order. What it now costs less becomes a credit note; what it costs more is still to be collected. */
+export function adjustOrder(desk: Desk, orderId: string | undefined, request: ItemsEditRequest) {
+  const order = desk.order(orderId);
+  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  if (isPaid(order)) desk.require("edit_order");
+  requireRights(desk, rightsFor({ items: request.add }));
+  if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+  const changed = desk.save(order, withItems(desk, order, request));
+  desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
+  const delta = isPaid(order) ? balanceDue(desk, changed) : 0;
+  if (delta > 0) return { order: changed, delta, deltaKind: "TO_COLLECT" as DeltaKind, creditNoteCode: null };
+  if (delta === 0) return { order: changed, delta, deltaKind: "NONE" as DeltaKind, creditNoteCode: null };
+  const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
+  bookLeg(desk, changed, { kind: "ADJUSTMENT", method: "CREDIT_NOTE", amount: delta });
+  return { order: changed, delta, deltaKind: "CREDIT_NOTE_ISSUED" as DeltaKind, creditNoteCode: note.code };
+}
+
+/** What a paid order still costs beyond what was kept for it. Refunded lines are settled already. */
+const balanceDue = (desk: Desk, order: OrderRecord): number => round2(order.total - (order.refundedAmount ?? 0) - keptFor(legsOf(desk, order)));
+
+export const adjustmentPayment = z.object({
+  method: z.enum(["CASH", "CARD", "COUNTER"]),
+  amount: z.number().positive(),
+  deviceId: z.string().max(200).nullish(),
+  paymentDetails: z.object({ tpeTransactionId: z.string().nullish(), providerPaymentId: z.string().nullish() }).nullish(),
+});
+
+export function collectAdjustment(desk: Desk, orderId: string | undefined, payment: z.infer<typeof adjustmentPayment>) {
+  const order = desk.order(orderId);
+  const due = isPaid(order) ? balanceDue(desk, order) : 0;
+  if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
+  if (Math.abs(due - payment.amount) > 0.01) throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
+  const transactionId = payment.paymentDetails?.tpeTransactionId ?? payment.paymentDetails?.providerPaymentId;
+  bookLeg(desk, order, { kind: "ADJUSTMENT", method: payment.method, amount: due, deviceId: payment.deviceId ?? null, ...definedOnly({ transactionId: transactionId ?? undefined }) });
+  desk.trace("PAYMENT_COUNTER_CONFIRM", order, { label: `#${order.displayOrderNumber}`, detail: { amount: due } });
+  return { order, collected: due };
+}

@@ -1,0 +1,63 @@
+import { randomUUID } from "node:crypto";
+import { ApiError } from "../kernel/errors";
+import type { Kind, Store } from "../kernel/store";
+import type { OrderRecord, OrderStatus } from "../model";
+import type { Desk } from "./desk";
+import { isPaid } from "./money";
+import { cancelOrder } from "./payments";
+
+const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
+
+/** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
+export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
+  const order = desk.order(orderId);
+  if (order.status === status) return order;
+  if (status === "CANCELLED") {
+    desk.require("cancel_order");
+    if (isPaid(order)) throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
+    return cancelOrder(desk, order);
+  }
+  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
+  if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
+    throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
+  }
+  return desk.save(order, { ...order, status });
+}
+
+/** Which till prints the kitchen ticket of an outside order, and whether it is out. */
+interface KitchenPrint {
+  id: string;
+  token: string;
+  claimedAt: string;
+  printedAt?: string;
+}
+
+/** A till that died while printing must not keep the ticket for ever. */
+const CLAIM_MS = 120_000;
+
+export class KitchenPrints {
+  private readonly prints: Kind<KitchenPrint>;
+
+  constructor(store: Store) {
+    this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
+  }
+
+  claim({ restaurantId, now }: Desk, orderId: string) {
+    const known = this.prints.find(restaurantId, orderId);
+    if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
+    if (known && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
+    const { token } = this.prints.put(restaurantId, { id: orderId, token: randomUUID(), claimedAt: now.toISOString() });
+    return { granted: true, token, alreadyPrinted: false };
+  }
+
+  release({ restaurantId }: Desk, orderId: string, token: string | undefined): void {
+    const known = this.prints.find(restaurantId, orderId);
+    if (known && !known.printedAt && known.token === token) this.prints.remove(restaurantId, orderId);
+  }
+
+  done({ restaurantId, now }: Desk, orderId: string): void {
+    const at = now.toISOString();
+    this.prints.put(restaurantId, { ...(this.prints.find(restaurantId, orderId) ?? { id: orderId, token: "", claimedAt: at }), printedAt: at });
+  }
+}

@@ -1,0 +1,123 @@
+import { randomUUID } from "node:crypto";
+import { round2 } from "@/core/lib/money";
+import { ApiError, notFound } from "../kernel/errors";
+import type { OrderLine, OrderRecord } from "../model";
+import { requireRights, rightsFor } from "./create";
+import type { Desk } from "./desk";
+import { requireUnpaid } from "./money";
+import { nextOrderNumber } from "./numbers";
+import { cancelOrder } from "./payments";
+import type { RequestedLineDiscount } from "./requests";
+import { totalOrder } from "./totals";
+
+function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
+  const line = order.items.find(({ id }) => id === itemId);
+  if (!line) throw notFound("Article");
+  return line;
+}
+
+/** A share of a line, with its share of the deals. */
+const portion = (line: OrderLine, quantity: number): OrderLine => ({ ...line, quantity, formulaAmount: round2((line.formulaAmount * quantity) / line.quantity) });
+
+function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLine[] {
+  if (quantity > line.quantity) throw new ApiError(400, "QUANTITY_TOO_HIGH", "La commande ne contient pas autant de cet article.");
+  const rest = round2(line.quantity - quantity);
+  return order.items.flatMap((other) => (other.id !== line.id ? [other] : rest > 0 ? [portion(line, rest)] : []));
+}
+
+/** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. */
+export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined): OrderRecord {
+  const order = desk.order(orderId);
+  const line = lineOf(order, itemId);
+  if (!line.isHeld) return order;
+  const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
+  return desk.save(order, { ...order, items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) });
+}
+
+export function cancelLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, reason: string) {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  const line = lineOf(order, itemId);
+  const items = without(order, line, quantity);
+  desk.trace("ORDER_ITEM_CANCELLED", order, {
+    label: line.productName,
+    detail: { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason },
+  });
+  if (items.length === 0) return { order: cancelOrder(desk, order, { reason }), orderCancelled: true };
+  return { order: desk.save(order, totalOrder(desk, { ...order, items })), orderCancelled: false };
+}
+
+const TABLE_IN_NOTE = /^Table [^—\n]*/;
+
+function noteForTable(note: string | undefined, table: string | undefined): string | undefined {
+  if (!table) return note;
+  if (!note) return `Table ${table}`;
+  return TABLE_IN_NOTE.test(note) ? note.replace(TABLE_IN_NOTE, note.includes("—") ? `Table ${table} ` : `Table ${table}`) : `Table ${table} — ${note}`;
+}
+
+/** Moves some of a line to an order of its own, at another table. */
+export function splitLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, target: { name?: string; id?: string }) {
+  const source = desk.order(orderId);
+  requireUnpaid(source);
+  const line = lineOf(source, itemId);
+  const items = without(source, line, quantity);
+  const now = desk.now.toISOString();
+  const kitchenNote = noteForTable(source.kitchenNote, target.name);
+  // The key belongs to the send that made the source; the order's own discounts stay with it.
+  const { idempotencyKey: _key, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, table, ...common } = source;
+  const moved = desk.save(
+    null,
+    totalOrder(desk, {
+      ...common,
+      id: randomUUID(),
+      ...nextOrderNumber(desk, desk.now),
+      items: [{ ...portion(line, quantity), id: randomUUID() }],
+      tip: 0,
+      deliveryFee: 0,
+      loyaltyDiscountAmount: 0,
+      ...(kitchenNote ? { kitchenNote } : {}),
+      ...(target.id ? { table: { ...table, id: target.id } } : table ? { table } : {}),
+      createdAt: now,
+      receivedAt: now,
+    }),
+  );
+  const sourceCancelled = items.length === 0;
+  if (sourceCancelled) cancelOrder(desk, source, { reason: target.name ? `Déplacée vers ${target.name}` : "Déplacée" });
+  else desk.save(source, totalOrder(desk, { ...source, items }));
+  for (const order of [source, moved]) {
+    desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });
+  }
+  return { order: moved, sourceCancelled };
+}
+
+/** Discounts a line, or a part of it that becomes a line of its own. */
+export function discountLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, discount: RequestedLineDiscount | null, quantity: number | undefined) {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  const line = lineOf(order, itemId);
+  requireRights(desk, discount ? rightsFor({ items: [{ productId: "", quantity: 1, lineDiscount: discount }] }) : ["apply_discount"]);
+  const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
+  const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
+  // A discounted line takes no part in the deals, like in the register's cart.
+  const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
+  const items = order.items.flatMap((other) => (other.id !== line.id ? [other] : isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]));
+  const saved = desk.save(order, totalOrder(desk, { ...order, items }));
+  const priced = saved.items.find(({ id }) => id === target.id);
+  desk.trace("DISCOUNT_APPLIED", saved, {
+    label: line.productName,
+    detail: discount
+      ? { scope: "line", productName: line.productName, discountType: discount.type, discountValue: discount.value, discountAmount: priced?.discountAmount ?? 0 }
+      : { scope: "line", productName: line.productName, removed: true },
+  });
+  return { order: saved, itemId: target.id };
+}
+
+export function discountOrder(desk: Desk, orderId: string | undefined, discount: { type: "percent" | "amount"; value: number } | null): OrderRecord {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  requireRights(desk, ["apply_discount"]);
+  const { discountType: _type, discountValue: _value, ...rest } = order;
+  const saved = desk.save(order, totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value } : {}) }));
+  desk.trace("DISCOUNT_APPLIED", saved, { detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount: saved.discountAmount } : { removed: true } });
+  return saved;
+}

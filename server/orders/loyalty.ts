@@ -1,0 +1,151 @@
+import { randomUUID } from "node:crypto";
+import { round2 } from "@/core/lib/money";
+import { LOYALTY_ERROR_MESSAGES, type LoyaltyCartContext, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros, rewardValue } from "@/register/pricing/loyalty";
+import { ApiError } from "../kernel/errors";
+import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
+import { businessSettings } from "../settings/business";
+import type { Desk } from "./desk";
+import type { NewOrderRequest } from "./requests";
+import { asCartLine, groupIndex, loyaltyBase } from "./totals";
+
+const refuse = (code: LoyaltyErrorCode): never => {
+  throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
+};
+
+export function loyaltyProgram(desk: Pick<Desk, "store" | "restaurantId">): LoyaltyProgramSetting {
+  const program = { ...LOYALTY_DEFAULTS, ...desk.store.setting<Partial<LoyaltyProgramSetting>>(desk.restaurantId, LOYALTY_SETTING, {}) };
+  return { ...program, enabled: program.enabled && businessSettings(desk.store, desk.restaurantId).features.loyalty };
+}
+
+const accountOf = (desk: Desk, phone: string | undefined): LoyaltyAccountRecord | undefined => {
+  const digits = phoneDigits(phone);
+  return digits ? desk.kinds.loyaltyAccounts.findByRef(digits, desk.restaurantId)?.record : undefined;
+};
+
+/** Every change of a balance goes through here, so that the balance is always the sum of its history. */
+export function moveLoyaltyPoints(
+  desk: Desk,
+  account: LoyaltyAccountRecord,
+  type: LoyaltyTransactionRecord["type"],
+  points: number,
+  more: { orderId?: string; note?: string } = {},
+): LoyaltyAccountRecord {
+  const { kinds, restaurantId, now } = desk;
+  kinds.loyaltyTransactions.put(restaurantId, {
+    id: randomUUID(),
+    accountId: account.id,
+    type,
+    points,
+    note: more.note ?? null,
+    ...(more.orderId ? { orderId: more.orderId } : {}),
+    createdAt: now.toISOString(),
+  });
+  return kinds.loyaltyAccounts.put(restaurantId, {
+    ...account,
+    points: account.points + points,
+    totalEarned: account.totalEarned + (type === "EARN" || type === "EARN_REVERSAL" ? points : 0),
+    totalRedeemed: account.totalRedeemed - (type === "REDEEM" || type === "REDEEM_REFUND" ? points : 0),
+    updatedAt: now.toISOString(),
+  });
+}
+
+/** What a use of points or of a reward takes off this order. The balance pays for it at once, so that two tills cannot spend it twice. */
+export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullable<NewOrderRequest["loyaltyRedeem"]>): OrderRecord {
+  const program = loyaltyProgram(desk);
+  if (!program.enabled) return refuse("LOYALTY_DISABLED");
+  const account = accountOf(desk, redeem.phone);
+  const context: LoyaltyCartContext = {
+    items: order.items.map(asCartLine),
+    group: order.customerGroupId ? (desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) ?? null) : null,
+    categoryIndex: groupIndex(desk, order.items),
+    formulaLineDiscounts: new Map(order.items.map((line) => [line.id, line.formulaAmount])),
+    baseAmount: loyaltyBase(order),
+  };
+  let points = redeem.points;
+  let reward: { id?: string; productId: string } | undefined;
+  if (program.mode === "STAMPS") {
+    if (!program.stampsRequired || !program.rewardProductId || points !== program.stampsRequired) return refuse("LOYALTY_STAMPS_INVALID");
+    reward = { productId: program.rewardProductId };
+  } else if (program.mode === "REWARDS") {
+    const chosen = program.rewards.find(({ id }) => id === redeem.rewardId);
+    if (!chosen || chosen.pointsCost !== points) return refuse("LOYALTY_REWARD_INVALID");
+    points = chosen.pointsCost;
+    reward = chosen;
+  }
+  if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
+  let value: number;
+  if (reward) {
+    value = rewardValue(reward.productId, context) ?? 0;
+    if (value <= 0) return refuse("LOYALTY_REWARD_NOT_IN_ORDER");
+  } else {
+    if (points > maxRedeemablePoints(context.baseAmount, program.eurosPer100)) return refuse("LOYALTY_EXCEEDS_TOTAL");
+    value = pointsToEuros(points, program.eurosPer100);
+  }
+  moveLoyaltyPoints(desk, account, "REDEEM", -points, { orderId: order.id });
+  const rewardName = reward && desk.catalogue.product(reward.productId)?.name;
+  return {
+    ...order,
+    loyaltyRedeem: { phone: redeem.phone, points, ...(reward?.id ? { rewardId: reward.id } : {}), ...(reward ? { rewardProductId: reward.productId } : {}) },
+    loyaltyDiscountAmount: value,
+    loyaltyPointsRedeemed: points,
+    ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
+  };
+}
+
+/** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
+export function undoLoyalty(desk: Desk, order: OrderRecord): void {
+  const used = order.loyaltyRedeem;
+  const payer = used && accountOf(desk, used.phone);
+  if (used && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
+  takeBackEarned(desk, order, 1);
+}
+
+/** Takes back a share of the points that an order earned. */
+export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
+  const account = accountOf(desk, order.customerPhone ?? order.loyaltyRedeem?.phone);
+  if (!account || !order.paidAt) return;
+  const ofOrder = desk.kinds.loyaltyTransactions.list(desk.restaurantId, { state: account.id, from: order.paidAt }).filter(({ orderId }) => orderId === order.id);
+  const sum = (type: LoyaltyTransactionRecord["type"]) => ofOrder.filter((entry) => entry.type === type).reduce((total, entry) => total + entry.points, 0);
+  const earned = sum("EARN");
+  const left = earned + sum("EARN_REVERSAL");
+  const back = Math.min(left, Math.round(earned * share), Math.max(0, account.points));
+  if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
+}
+
+/** Credits a paid order and says where the customer stands: what the receipt and the customer display show. */
+export function earnLoyalty(desk: Desk, order: OrderRecord) {
+  const program = loyaltyProgram(desk);
+  const phone = order.customerPhone ?? order.loyaltyRedeem?.phone;
+  const digits = phoneDigits(phone);
+  if (!program.enabled || !digits || !phone) return null;
+  const now = desk.now.toISOString();
+  const spent = Math.max(0, round2(order.total - order.deliveryFee));
+  const earned = program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : Math.floor(spent * program.pointsPerEuro + 0.000000001);
+  let account =
+    accountOf(desk, phone) ??
+    desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: order.customerName ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
+  if (earned > 0) account = moveLoyaltyPoints(desk, account, "EARN", earned, { orderId: order.id });
+  return { pointsEarned: earned, ...loyaltyStanding(desk, program, account) };
+}
+
+function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }: LoyaltyAccountRecord) {
+  const productName = (id: string | null) => (id ? (desk.catalogue.product(id)?.name ?? null) : null);
+  const balance = Math.max(0, points);
+  if (program.mode === "STAMPS") {
+    const { stampsRequired } = program;
+    return { mode: program.mode, balance, stampsRequired, rewardName: productName(program.rewardProductId), rewardsAvailable: stampsRequired ? Math.floor(balance / stampsRequired) : 0 };
+  }
+  if (program.mode === "REWARDS") {
+    const rewards = [...program.rewards].sort((a, b) => a.pointsCost - b.pointsCost);
+    const within = rewards.filter((reward) => reward.pointsCost <= balance);
+    const next = rewards.find((reward) => reward.pointsCost > balance);
+    return {
+      mode: program.mode,
+      balance,
+      rewardsAvailable: within.length,
+      rewardName: within.length === 1 ? productName(within[0]?.productId ?? null) : null,
+      nextReward: next ? { name: productName(next.productId) ?? "", pointsCost: next.pointsCost, missing: next.pointsCost - balance } : null,
+    };
+  }
+  return { mode: program.mode, balance, balanceEuros: pointsToEuros(balance, program.eurosPer100) };
+}

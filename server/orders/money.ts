@@ -1,0 +1,55 @@
+import { randomUUID } from "node:crypto";
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { OrderRecord, PaymentRecord } from "../model";
+import type { Desk } from "./desk";
+
+export const legsOf = (desk: Desk, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
+
+const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => number) => round2(legs.reduce((total, leg) => total + value(leg), 0));
+
+/** What was kept for the order itself, tips aside. */
+export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, (leg) => leg.amount - leg.tip);
+
+export const depositOf = (legs: readonly PaymentRecord[]): number =>
+  sum(
+    legs.filter((leg) => leg.kind === "DEPOSIT"),
+    (leg) => leg.amount,
+  );
+
+export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
+
+export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
+  return desk.kinds.payments.put(desk.restaurantId, {
+    tip: 0,
+    deviceId: null,
+    userId: desk.actor?.id ?? null,
+    at: desk.now.toISOString(),
+    ...leg,
+    id: randomUUID(),
+    orderId: order.id,
+    orderNumber: order.orderNumber,
+  });
+}
+
+/** Cash received at a table counts as received until the order that it pays is booked whole. */
+export function releaseTablePartials(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[]): void {
+  const held = legs.filter((leg) => leg.kind === "TABLE_PARTIAL");
+  const amount = sum(held, (leg) => leg.amount);
+  if (amount !== 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -amount, deviceId: held[0]?.deviceId ?? null });
+}
+
+export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";
+
+/** Changes that would make a paid order cost something else go through a refund or an adjustment. */
+export function requireUnpaid(order: OrderRecord): void {
+  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  if (isPaid(order)) throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : passez par un remboursement ou une modification de commande payée.");
+}
+
+/** Keeps the customer's record in step with what they bought. */
+export function countForCustomer(desk: Desk, customerId: string | undefined, orders: number, spent: number): void {
+  const customer = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
+  if (!customer) return;
+  desk.kinds.customers.put(desk.restaurantId, { ...customer, orderCount: Math.max(0, customer.orderCount + orders), totalSpent: round2(Math.max(0, customer.totalSpent + spent)) });
+}

@@ -1,0 +1,135 @@
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../model";
+import { businessSettings } from "../settings/business";
+import { spendCreditNote } from "./creditNotes";
+import type { Desk } from "./desk";
+import { earnLoyalty, undoLoyalty } from "./loyalty";
+import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseTablePartials } from "./money";
+
+type LegMethod = PaymentRecord["method"];
+const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];
+
+const amount = z.number().min(0).nullish();
+const text = z.string().max(200).nullish();
+const paymentDetails = z.object({
+  payments: z.array(z.object({ method: z.enum(LEG_METHODS), amount: z.number().min(0) })).max(50).nullish(),
+  cashAmount: amount,
+  cardAmount: amount,
+  voucherAmount: amount,
+  complementMethod: z.enum(["CASH", "CARD"]).nullish(),
+  creditNoteCode: text,
+  tpeTransactionId: text,
+  providerPaymentId: text,
+  cardBrand: text,
+  cardLast4: text,
+});
+type PaymentDetails = z.infer<typeof paymentDetails>;
+
+export const confirmation = z.object({
+  orderId: z.string().min(1),
+  paymentMethod: z.enum([...LEG_METHODS, "MIXED"]).default("COUNTER"),
+  paymentDetails: paymentDetails.nullish(),
+  deviceId: text,
+});
+export type Confirmation = z.infer<typeof confirmation>;
+
+/** In the kitchen or served: the payment does not change where such an order stands. */
+const KITCHEN_STATUSES: readonly OrderStatus[] = ["PREPARING", "READY", "COMPLETED"];
+
+/** A table settlement spreads its legs to the cent; a few cents may be left by rounding. */
+const ROUNDING_TOLERANCE = 0.05;
+
+function requirePayable(order: OrderRecord): void {
+  if (isPaid(order)) throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+}
+
+/** Opens the payment of an order at the counter. */
+export function startPayment(desk: Desk, orderId: string): OrderRecord {
+  const order = desk.order(orderId);
+  requirePayable(order);
+  return order.status === "PENDING" ? desk.save(order, { ...order, status: "AWAITING_PAYMENT" }) : order;
+}
+
+/** How the amount due was paid. An offline sale was paid as it says, whatever its lines cost by now. */
+function legsFor(method: PaymentMethod, details: PaymentDetails, due: number, wasOffline: boolean): Array<{ method: LegMethod; amount: number }> {
+  if (method !== "MIXED") return [{ method, amount: due }];
+  const legs = (details.payments ?? []).filter((leg) => leg.amount > 0).map((leg) => ({ ...leg, amount: round2(leg.amount) }));
+  const last = legs.at(-1);
+  const difference = round2(due - legs.reduce((sum, leg) => sum + leg.amount, 0));
+  if (!last) {
+    if (due === 0) return [];
+    throw new ApiError(400, "PAYMENT_MISMATCH", "Aucun paiement n'est indiqué pour cette commande.");
+  }
+  if (Math.abs(difference) <= ROUNDING_TOLERANCE) last.amount = round2(last.amount + difference);
+  else if (!wasOffline) throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
+  return legs;
+}
+
+const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
+  if (KITCHEN_STATUSES.includes(order.status)) return order.status;
+  return businessSettings(desk.store, desk.restaurantId).features.autoPreparation ? "PREPARING" : "PAID";
+};
+
+/** Books the payment, gives the order its fiscal number, and credits the customer. */
+export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId }: Confirmation) {
+  const order = desk.order(orderId);
+  requirePayable(order);
+  if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
+  const details = paymentDetails ?? {};
+  const known = legsOf(desk, order);
+  const due = round2(order.total + order.tip - depositOf(known));
+  const wasOffline = order.createdAt !== order.receivedAt;
+  const legs = legsFor(paymentMethod, details, due, wasOffline);
+
+  releaseTablePartials(desk, order, known);
+  const creditNoteCode = details.creditNoteCode ?? undefined;
+  let tipLeft = order.tip;
+  // The tip goes with the last money handed over: what comes before it pays for the meal.
+  for (const leg of legs.toReversed()) {
+    const tip = round2(Math.min(tipLeft, leg.amount));
+    tipLeft = round2(tipLeft - tip);
+    if (leg.method === "CREDIT_NOTE") spendCreditNote(desk, creditNoteCode, leg.amount, order);
+    const transactionId = details.tpeTransactionId ?? details.providerPaymentId;
+    bookLeg(desk, order, {
+      kind: "SALE",
+      ...leg,
+      tip,
+      deviceId: deviceId ?? null,
+      ...(wasOffline ? { collectedAt: order.createdAt } : {}),
+      ...(leg.method === "CREDIT_NOTE" && creditNoteCode ? { creditNoteCode } : {}),
+      ...(leg.method === "CARD" && transactionId ? { transactionId } : {}),
+      ...(leg.method === "CARD" && details.cardBrand ? { cardBrand: details.cardBrand } : {}),
+      ...(leg.method === "CARD" && details.cardLast4 ? { cardLast4: details.cardLast4 } : {}),
+    });
+  }
+
+  const given = paymentMethod === "CASH" ? (details.cashAmount ?? 0) : 0;
+  const paid = desk.save(order, {
+    ...order,
+    status: statusOncePaid(desk, order),
+    paymentStatus: "SUCCEEDED",
+    paymentMethod: legs.length === 1 && legs[0] ? legs[0].method : paymentMethod,
+    ...(given >= due && given > 0 ? { cashReceived: round2(given), cashChange: round2(given - due) } : {}),
+    paidAt: desk.now.toISOString(),
+    fiscalNumber: desk.store.next(desk.restaurantId, "fiscal-number"),
+    isFinalized: true,
+  });
+  countForCustomer(desk, paid.customerId, 1, paid.total);
+  const loyalty = earnLoyalty(desk, paid);
+  desk.trace("ORDER_FINALIZED", paid, { label: `#${paid.displayOrderNumber}`, detail: { total: paid.total, paymentMethod: paid.paymentMethod, fiscalNumber: paid.fiscalNumber } });
+  if (wasOffline) desk.trace("OFFLINE_SALE_SYNCED", paid, { label: `#${paid.displayOrderNumber}` });
+  return { order: paid, loyalty };
+}
+
+/** An order that will not be paid. Money already taken for it has to go back first. */
+export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CANCELLED", reason }: { action?: string; reason?: string } = {}): OrderRecord {
+  requirePayable(order);
+  if (depositOf(legsOf(desk, order)) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
+  const cancelled = desk.save(order, { ...order, status: "CANCELLED" });
+  undoLoyalty(desk, cancelled);
+  desk.trace(action, cancelled, { label: `#${cancelled.displayOrderNumber}`, detail: { amount: cancelled.total, ...(reason ? { cancelReason: reason } : {}) } });
+  return cancelled;
+}

@@ -1,0 +1,163 @@
+import { randomUUID } from "node:crypto";
+import { round2 } from "@/core/lib/money";
+import type { SelectedOption, ServiceMode } from "@/core/orders/order";
+import { applyMenuPrice, effectivePriceOf, menuPriceOverrides, menusInForce, tierPriceDelta } from "@/register/catalog/menuSelection";
+import { optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/register/pricing/options";
+import { ApiError } from "../kernel/errors";
+import type { SoldOptionGroup } from "../menu/catalogue";
+import type { ComboRecord, OrderComboSelection, OrderLine, OrderOption } from "../model";
+import type { Desk } from "./desk";
+import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
+
+const DEFAULT_VAT = 10;
+
+/** When and how the order is sold: an offline sale keeps the prices of its own hour. */
+export interface SaleMoment {
+  at: Date;
+  serviceMode: ServiceMode;
+}
+
+interface PricedOptions {
+  surcharge: number;
+  lines: OrderOption[];
+}
+
+/**
+ * Prices lines from the menu alone, with the rules of the till. Whatever a request claims a thing costs is
+ * never read, except for the free-price line, which has no other price.
+ */
+export class LinePricer {
+  private readonly overrides: ReadonlyMap<string, number>;
+
+  constructor(
+    private readonly desk: Desk,
+    private readonly moment: SaleMoment,
+  ) {
+    const menus = desk.kinds.menus
+      .list(desk.restaurantId)
+      .sort((a, b) => a.position - b.position)
+      .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
+    this.overrides = menuPriceOverrides(menusInForce(menus, moment.at, desk.catalogue.timeZone));
+  }
+
+  product(request: ProductLineRequest): OrderLine {
+    if (request.comboMenuId) return this.combo(request, request.comboMenuId);
+    const record = this.desk.catalogue.product(request.productId);
+    if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
+    const sold = this.desk.catalogue.sold(record, this.moment.at);
+    const { serviceMode } = this.moment;
+    const override = this.overrides.get(record.id);
+    const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
+    const base = effectivePriceOf(applyMenuPrice(sold, serviceMode, override));
+    const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
+    return {
+      ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
+      productId: record.id,
+      categoryId: record.categoryId,
+      ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),
+    };
+  }
+
+  custom(request: CustomLineRequest): OrderLine {
+    return { ...this.line(request, request.name || "Article divers", round2(request.price), DEFAULT_VAT), productId: null, categoryId: null };
+  }
+
+  private combo(request: ProductLineRequest, comboId: string): OrderLine {
+    const combo = this.desk.kinds.combos.find(this.desk.restaurantId, comboId);
+    if (!combo) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Une formule de la commande n'existe plus dans la carte.");
+    const selections = (request.comboSelections ?? []).map((choice) => this.comboChoice(combo, choice));
+    const extras = selections.reduce((sum, { extraPrice, options }) => sum + extraPrice + options.reduce((total, option) => total + option.price, 0), 0);
+    const mainVat = selections[0] && this.desk.catalogue.product(selections[0].productId)?.vatRate;
+    return {
+      ...this.line(request, combo.name, round2(combo.price + extras), combo.vatRate ?? mainVat ?? DEFAULT_VAT),
+      productId: combo.id,
+      categoryId: combo.categoryId ?? null,
+      comboMenuId: combo.id,
+      selectedOptions: selections,
+    };
+  }
+
+  private comboChoice(combo: ComboRecord, choice: NonNullable<ProductLineRequest["comboSelections"]>[number]): OrderComboSelection {
+    const step = combo.steps.find(({ id }) => id === choice.stepId);
+    const offered = step?.products.find(({ productId }) => productId === choice.productId);
+    const record = offered && this.desk.catalogue.product(offered.productId);
+    if (!step || !offered || !record) throw new ApiError(400, "COMBO_INVALID", `« ${combo.name} » a changé : composez-la à nouveau.`);
+    const { optionGroups } = this.desk.catalogue.sold(record, this.moment.at);
+    return {
+      stepId: step.id,
+      stepName: step.name,
+      productId: record.id,
+      productName: record.name,
+      extraPrice: offered.extraPrice,
+      options: this.options(optionGroups, choice.selectedOptions ?? []).lines,
+    };
+  }
+
+  private line(request: ProductLineRequest | CustomLineRequest, name: string, price: number, taxRate: number): OrderLine {
+    const isHeld = request.isHeld === true;
+    const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
+    return {
+      id: randomUUID(),
+      productId: null,
+      productName: name,
+      categoryId: null,
+      quantity: request.quantity,
+      grossUnitPrice: price,
+      unitPrice: price,
+      subtotal: 0,
+      taxRate,
+      discountAmount: 0,
+      formulaAmount: 0,
+      groupAmount: 0,
+      ...(discount ? { lineDiscount: discount } : {}),
+      ...(isHeld ? { isHeld, ...(request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {}) } : { firedAt: this.moment.at.toISOString() }),
+      ...(request.courseNumber ? { courseNumber: request.courseNumber } : {}),
+      ...(request.note ? { note: request.note } : {}),
+    };
+  }
+
+  /** Options keep the order in which they came; what each costs depends on the whole group. */
+  private options(groups: readonly SoldOptionGroup[], chosen: readonly ChosenOption[]): PricedOptions {
+    const selection: Record<string, SelectedOption[]> = {};
+    const places: Array<{ groupId: string; index: number; catalogId: string | null } | OrderOption> = [];
+    for (const choice of chosen) {
+      const group = groups.find(({ items }) => items.some(({ id }) => id === choice.id));
+      const item = group?.items.find(({ id }) => id === choice.id);
+      if (choice.removed || !group || !item) {
+        // An option that left the menu meanwhile still tells the kitchen what was ordered.
+        places.push({ id: choice.id, name: choice.removed && item ? `Sans ${item.name}` : (choice.name ?? "Option"), price: 0, groupName: group?.name ?? null, ...(choice.removed ? { removed: true } : {}) });
+        continue;
+      }
+      const list = (selection[group.id] ??= []);
+      places.push({ groupId: group.id, index: list.length, catalogId: item.catalogId });
+      list.push(this.composed(toOptionSelection(group, item), choice));
+    }
+    const priced = priceOptionSelections(groups, selection);
+    return {
+      surcharge: optionsSurcharge(groups, selection),
+      lines: places.map((place) => {
+        if (!("groupId" in place)) return place;
+        const { groupId: _group, subOptions, removed: _removed, ...option } = (priced[place.groupId] ?? [])[place.index] as SelectedOption;
+        return {
+          ...option,
+          isDefault: option.isDefault ?? false,
+          ...(place.catalogId ? { catalogId: place.catalogId } : {}),
+          ...(subOptions ? { subOptions: subOptions.map(({ id, name, price }) => ({ id, name, price })) } : {}),
+        };
+      }),
+    };
+  }
+
+  /** An option that is itself a product carries the price of its own options. */
+  private composed(option: SelectedOption, { subOptions }: ChosenOption): SelectedOption {
+    const linked = subOptions?.length && option.productId ? this.desk.catalogue.product(option.productId) : undefined;
+    if (!linked || !subOptions) return option;
+    const inner = this.options(this.desk.catalogue.sold(linked, this.moment.at).optionGroups, subOptions);
+    return {
+      ...option,
+      name: `${option.name} · ${inner.lines.map(({ name }) => name).join(", ")}`,
+      price: round2(option.price + inner.surcharge),
+      subOptions: inner.lines.map(({ id, name, price }) => ({ id: id ?? "", name, price })),
+    };
+  }
+}

@@ -1,0 +1,65 @@
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { OrderRecord, PaymentRecord } from "../model";
+import { restoreCreditNote } from "./creditNotes";
+import type { Desk } from "./desk";
+import { takeBackEarned, undoLoyalty } from "./loyalty";
+import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money";
+
+export const refundRequest = z.object({
+  reason: z.string().trim().max(500).nullish(),
+  itemIds: z.array(z.string()).max(500).nullish(),
+  deviceId: z.string().max(200).nullish(),
+});
+
+/** The share of the total that belongs to some lines. The delivery was made, so its fee is never part of it. */
+export function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
+  const sum = (lines: readonly { subtotal: number }[]) => lines.reduce((total, line) => total + line.subtotal, 0);
+  const all = sum(order.items);
+  const factor = all > 0 ? Math.min(1, (order.total - order.deliveryFee) / all) : 1;
+  return round2(sum(order.items.filter(({ id }) => itemIds.includes(id))) * factor);
+}
+
+const sameSource = (a: PaymentRecord, b: PaymentRecord) => a.method === b.method && a.creditNoteCode === b.creditNoteCode;
+
+/** Gives money back the way it came. A line is refunded once, and never more than what was kept. */
+export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, deviceId }: z.infer<typeof refundRequest>) {
+  const order = desk.order(orderId);
+  if (!isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  const refunded = new Set(order.refundedItemIds);
+  const chosen = [...new Set(itemIds ?? [])];
+  if (chosen.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles choisis n'est plus dans cette commande.");
+  if (chosen.some((id) => refunded.has(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+
+  const legs = legsOf(desk, order);
+  const kept = keptFor(legs);
+  const isWhole = chosen.length === 0;
+  const refundAmount = isWhole ? kept : Math.min(kept, shareOfLines(order, chosen));
+  if (!(refundAmount > 0) && !isWhole) throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a rien à rembourser sur ces articles.");
+
+  let left = refundAmount;
+  const sources = legs.filter((leg, index) => legs.findIndex((other) => sameSource(leg, other)) === index);
+  for (const first of sources) {
+    const amount = round2(Math.min(left, keptFor(legs.filter((leg) => sameSource(leg, first)))));
+    if (amount <= 0) continue;
+    left = round2(left - amount);
+    bookLeg(desk, order, { kind: "REFUND", method: first.method, amount: -amount, deviceId: deviceId ?? null, ...(first.creditNoteCode ? { creditNoteCode: first.creditNoteCode } : {}) });
+    if (first.method === "CREDIT_NOTE") restoreCreditNote(desk, first.creditNoteCode, amount);
+  }
+
+  const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
+  const isOver = isWhole || round2(kept - refundAmount) <= 0;
+  const changed = desk.save(order, {
+    ...order,
+    refundedAmount: round2((order.refundedAmount ?? 0) + refundAmount),
+    refundedItemIds: [...new Set(everyLine)],
+    ...(isOver ? { status: "CANCELLED" as const, paymentStatus: "REFUNDED" as const } : {}),
+  });
+  countForCustomer(desk, changed.customerId, isOver ? -1 : 0, -refundAmount);
+  if (isOver) undoLoyalty(desk, changed);
+  else takeBackEarned(desk, changed, order.total > 0 ? refundAmount / order.total : 0);
+  desk.trace("ORDER_REFUNDED", changed, { label: `#${changed.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
+  if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
+  return { order: changed, refundAmount };
+}

@@ -1,0 +1,97 @@
+import { z } from "zod";
+
+/** What a till sends. A null where a field may be absent means the same: clients write both. */
+const optional = <T extends z.ZodType>(schema: T) =>
+  schema
+    .nullish()
+    .transform((value) => value ?? undefined)
+    .optional();
+
+const text = (max: number) => optional(z.string().trim().max(max));
+const id = z.string().min(1).max(200);
+const quantity = z.number().positive().max(9999);
+const amount = z.number().min(0).max(1_000_000);
+
+const subOption = z.object({ id, name: text(200), removed: z.boolean().nullish() });
+
+/** Names and prices of options are read from the menu; the ids say which ones. */
+export const chosenOption = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(subOption).max(100)) });
+export type ChosenOption = z.infer<typeof chosenOption>;
+
+export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0) });
+export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
+
+export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0) });
+
+const tail = {
+  quantity,
+  isHeld: z.boolean().nullish(),
+  holdDelayMinutes: optional(z.number().min(0).max(1440)),
+  courseNumber: optional(z.number().int().min(0).max(9)),
+  note: text(200),
+};
+
+export const productLine = z.object({
+  productId: id,
+  selectedOptions: optional(z.array(chosenOption).max(200)),
+  comboMenuId: optional(id),
+  comboSelections: optional(z.array(z.object({ stepId: id, productId: id, selectedOptions: optional(z.array(chosenOption).max(200)) })).max(100)),
+  lineDiscount: optional(lineDiscount),
+  ...tail,
+});
+export type ProductLineRequest = z.infer<typeof productLine>;
+
+const customLine = z.object({ name: z.string().trim().max(200), price: z.number().min(0).max(9999), ...tail });
+export type CustomLineRequest = z.infer<typeof customLine>;
+
+const serviceMode = z.enum(["DINE_IN", "TAKEAWAY", "DELIVERY"]);
+
+/** What a new order and a rewritten one have in common. */
+const contents = {
+  items: z.array(productLine).max(500),
+  customItems: optional(z.array(customLine).max(500)),
+  discount: optional(orderDiscount),
+  applyFormulas: z.boolean().nullish(),
+  tip: optional(amount),
+  serviceMode: optional(serviceMode),
+  deliveryZoneId: optional(id),
+  deliveryAddress: text(300),
+  deliveryAddressComplement: text(300),
+  deliveryPostalCode: text(20),
+  deliveryCity: text(100),
+  deliveryInstructions: text(500),
+};
+
+export const orderEdit = z.object(contents);
+export type OrderEditRequest = z.infer<typeof orderEdit>;
+
+export const newOrder = z.object({
+  ...contents,
+  restaurantId: id,
+  kitchenNote: text(1000),
+  externalTableBillId: optional(id),
+  table: optional(
+    z.object({
+      id,
+      openedAt: optional(z.string().max(40)),
+      deviceId: optional(z.string().max(200)),
+      covers: optional(z.number().min(0).max(999)),
+    }),
+  ),
+  loyaltyRedeem: optional(z.object({ phone: z.string().min(1).max(40), points: z.number().int().positive(), rewardId: optional(id) })),
+  posId: optional(z.string().max(100)),
+  customerId: optional(id),
+  customerGroupId: optional(id),
+  customerName: text(200),
+  customerPhone: text(40),
+  customerEmail: text(200),
+  idempotencyKey: optional(z.string().min(1).max(300)),
+  paymentDeferred: z.boolean().nullish(),
+  deferReason: text(120),
+  offlineCreatedAt: optional(z.iso.datetime({ offset: true })),
+});
+export type NewOrderRequest = z.infer<typeof newOrder>;
+
+/** Lines taken out and products added: the small edit of an order that cannot go back to the register. */
+export const itemsEdit = z.object({ remove: z.array(id).max(500).default([]), add: z.array(productLine).max(500).default([]) });
+export type ItemsEditRequest = z.infer<typeof itemsEdit>;

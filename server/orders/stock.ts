@@ -1,0 +1,76 @@
+import { randomUUID } from "node:crypto";
+import type { OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
+import type { Desk } from "./desk";
+
+const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
+
+interface Use {
+  products: Map<string, number>;
+  ingredients: Map<string, number>;
+}
+
+const add = (map: Map<string, number>, id: string | null | undefined, quantity: number) => {
+  if (id) map.set(id, (map.get(id) ?? 0) + quantity);
+};
+
+function useOfLine(line: OrderLine, use: Use): void {
+  const options = (entries: readonly OrderOption[]) => {
+    for (const option of entries) {
+      if (option.removed) continue;
+      add(use.products, option.productId, line.quantity);
+      add(use.ingredients, option.catalogId, line.quantity);
+    }
+  };
+  if (!line.comboMenuId) add(use.products, line.productId, line.quantity);
+  for (const entry of line.selectedOptions ?? []) {
+    if (!isStep(entry)) options([entry]);
+    else {
+      add(use.products, entry.productId, line.quantity);
+      options(entry.options);
+    }
+  }
+}
+
+/** What an order takes out of the stock, signed. A cancelled order takes nothing. */
+function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1): void {
+  if (!order || (order.status === "CANCELLED" && !order.isFinalized)) return;
+  for (const line of order.items) useOfLine({ ...line, quantity: line.quantity * sign }, use);
+}
+
+/** Brings the followed stocks in step with an order that was made, changed or cancelled. */
+export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
+  const use: Use = { products: new Map(), ingredients: new Map() };
+  addUse(use, after, 1);
+  addUse(use, before, -1);
+  const { kinds, restaurantId, now } = desk;
+  let sellableChanged = false;
+  for (const [id, quantity] of use.products) {
+    if (quantity === 0 || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
+    const product = kinds.products.find(restaurantId, id);
+    const stock = product?.stock;
+    if (!product || typeof stock?.quantity !== "number") continue;
+    const left = stock.quantity - quantity;
+    sellableChanged ||= left > 0 !== stock.quantity > 0;
+    kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
+    kinds.stockMovements.put(restaurantId, {
+      id: randomUUID(),
+      productId: id,
+      productName: product.name,
+      type: quantity > 0 ? "OUT" : "IN",
+      quantity: Math.abs(quantity),
+      reason: `${quantity > 0 ? "Vente" : "Annulation"} #${after.displayOrderNumber}`,
+      createdAt: now.toISOString(),
+      createdBy: desk.actor?.name ?? null,
+      orderId: after.id,
+    });
+  }
+  for (const [id, quantity] of use.ingredients) {
+    const entry = quantity === 0 ? undefined : kinds.optionCatalog.find(restaurantId, id);
+    if (typeof entry?.stock !== "number") continue;
+    const left = entry.stock - quantity;
+    sellableChanged ||= left > 0 !== entry.stock > 0;
+    kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });
+  }
+  // Every till reloads its menu on this event: only a product that comes or goes is worth it.
+  if (sellableChanged) desk.emit("stock:updated", {});
+}

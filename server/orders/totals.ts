@@ -1,0 +1,115 @@
+import { round2 } from "@/core/lib/money";
+import { applyDiscount } from "@/core/orders/discount";
+import type { SelectedOption } from "@/core/orders/order";
+import { CUSTOM_ITEM_PREFIX } from "@/core/orders/order";
+import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/register/pricing/formulas";
+import { customerGroupApplies, groupDiscountOf } from "@/register/pricing/groupDiscount";
+import type { CustomerGroupRecord, OrderLine, OrderRecord } from "../model";
+import type { Desk } from "./desk";
+
+/** An order line as the register's rules know it. */
+export const asCartLine = (line: OrderLine): FormulaCartLine => ({
+  cartId: line.id,
+  menuItemId: line.productId ?? `${CUSTOM_ITEM_PREFIX}${line.id}`,
+  price: line.grossUnitPrice,
+  quantity: line.quantity,
+  ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : { selectedOptions: (line.selectedOptions ?? []) as SelectedOption[] }),
+  ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
+});
+
+const index = (desk: Desk, lines: readonly OrderLine[], categoriesOf: "directCategories" | "categoriesWithAncestors"): CategoryIndex =>
+  new Map(
+    lines.flatMap(({ productId }) => {
+      const product = productId ? desk.catalogue.product(productId) : undefined;
+      return product ? [[product.id, desk.catalogue[categoriesOf](product)] as const] : [];
+    }),
+  );
+
+export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryIndex => index(desk, lines, "directCategories");
+
+const formulasFor = (desk: Desk, at: Date, orderLevelDiscount: boolean) =>
+  eligibleFormulas(
+    desk.kinds.formulas.list(desk.restaurantId).sort((a, b) => a.order - b.order),
+    { now: at, timeZone: desk.catalogue.timeZone, orderLevelDiscount },
+  );
+
+/** Gives each line its share of the deals; a line without one loses what it had. */
+export function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
+  const names = new Map<string, Set<string>>();
+  for (const { name, allocations } of result.applications) {
+    for (const { key, discount } of allocations) if (discount > 0) names.set(key, (names.get(key) ?? new Set()).add(name));
+  }
+  return lines.map(({ formulaName: _name, ...line }) => {
+    const formulaAmount = result.lineDiscounts.get(line.id) ?? 0;
+    return { ...line, formulaAmount, ...(formulaAmount > 0 ? { formulaName: [...(names.get(line.id) ?? [])].join(" + ") } : {}) };
+  });
+}
+
+/** The deals of an order taken at the register. */
+export function applyCartFormulas(desk: Desk, order: OrderRecord): OrderRecord {
+  const at = new Date(order.createdAt);
+  const formulas = formulasFor(desk, at, Boolean(order.discountType || order.customerGroupId));
+  const onOffer = new Set(
+    order.items.flatMap(({ productId }) => {
+      const product = productId ? desk.catalogue.product(productId) : undefined;
+      return product && desk.catalogue.sold(product, at).originalPrice !== undefined ? [product.id] : [];
+    }),
+  );
+  const result = computeCartFormulas(order.items.map(asCartLine), formulas, index(desk, order.items, "categoriesWithAncestors"), onOffer);
+  return { ...order, items: withFormulas(order.items, result) };
+}
+
+/** The deals over all orders of a table: a main from the first send and a dessert from the third make one set. */
+export function applyTableFormulas(desk: Desk, orders: readonly OrderRecord[], orderLevelDiscount: boolean): OrderRecord[] {
+  const lines = orders.flatMap((order) => order.items);
+  const tableLines = lines.map((line) => ({ ...asCartLine(line), id: line.id }));
+  const formulas = formulasFor(desk, desk.now, orderLevelDiscount);
+  const result = computeOrderFormulas(tableLines, formulas, index(desk, lines, "categoriesWithAncestors"));
+  return orders.map((order) => ({ ...order, items: withFormulas(order.items, result) }));
+}
+
+const groupOf = (desk: Desk, order: OrderRecord): CustomerGroupRecord | undefined =>
+  order.customerGroupId ? desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) : undefined;
+
+/** What the lines come to, each after its own discount, its deals and the customer group. */
+function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
+  // The group of a past order may have changed its percentage: the order keeps the one it was sold with.
+  const group = groupOf(desk, order);
+  const percent = order.groupDiscountPercent ?? 0;
+  const categories = group && percent > 0 ? groupIndex(desk, order.items) : new Map();
+  return order.items.map((line) => {
+    const unitPrice = applyDiscount(line.grossUnitPrice, line.lineDiscount);
+    const own = round2(unitPrice * line.quantity);
+    const formulaAmount = Math.min(own, line.formulaAmount);
+    const net = (unitPrice - formulaAmount / Math.max(1, line.quantity)) * line.quantity;
+    const groupAmount = group && percent > 0 && customerGroupApplies(group, asCartLine(line), categories) ? groupDiscountOf(Math.max(0, net), percent) : 0;
+    const subtotal = round2(Math.max(0, own - formulaAmount - groupAmount));
+    return { ...line, unitPrice, formulaAmount, groupAmount, subtotal, discountAmount: round2(line.grossUnitPrice * line.quantity - subtotal) };
+  });
+}
+
+function manualDiscount(order: Pick<OrderRecord, "discountType" | "discountValue">, base: number): number {
+  const value = order.discountValue ?? 0;
+  if (order.discountType === "percent") return round2((base * Math.min(100, Math.max(0, value))) / 100);
+  return order.discountType === "amount" ? round2(Math.min(Math.max(0, value), base)) : 0;
+}
+
+/** What is left to pay before loyalty. */
+export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">): number =>
+  round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
+
+/** Adds an order up from its lines. The tip stays outside. */
+export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
+  const items = totalLines(desk, order);
+  const lines = round2(items.reduce((sum, line) => sum + line.subtotal, 0));
+  const discountAmount = manualDiscount(order, lines);
+  const loyaltyDiscountAmount = round2(Math.min(order.loyaltyDiscountAmount, Math.max(0, lines - discountAmount)));
+  return {
+    ...order,
+    items,
+    discountAmount,
+    loyaltyDiscountAmount,
+    groupDiscountAmount: round2(items.reduce((sum, line) => sum + line.groupAmount, 0)),
+    total: round2(Math.max(0, lines - discountAmount - order.promoDiscountAmount - loyaltyDiscountAmount) + order.deliveryFee),
+  };
+}

@@ -1,0 +1,83 @@
+import { z } from "zod";
+import type { RouteFamily } from "../kernel/api";
+import { Catalogue } from "../menu/catalogue";
+import { kinds, type UpsellRuleRecord } from "../model";
+
+const ids = z.array(z.string().min(1)).max(500);
+const upsellRule = z.object({
+  name: z.string().trim().min(1).max(200),
+  triggerProductId: z.string().min(1).nullable().default(null),
+  triggerCategoryIds: ids.default([]),
+  suggestedProductIds: ids.min(1),
+  message: z.string().trim().max(500).nullish(),
+  priority: z.number().int().default(0),
+});
+
+/** What the tills sell from: the menu at its prices of the moment, the combos and the suggestions. */
+export const menuRoutes: RouteFamily = (api, { store, now }) => {
+  const shared = kinds(store);
+
+  api.open("GET", "/api/menu/:restaurantId", {}, ({ params }) => {
+    const restaurantId = params.restaurantId ?? "";
+    const at = now();
+    const catalogue = new Catalogue(store, shared, restaurantId);
+    const categories = [...catalogue.categories.values()].filter((category) => category.active && catalogue.isOpen(category, at)).sort((a, b) => a.order - b.order);
+    const products = shared.products.list(restaurantId).filter((product) => product.active && !product.isSystem && catalogue.isOpen(product, at));
+    return {
+      categories: categories.map(({ id, name, description, image, parentId, order }) => ({ id, name, description, image, parentId, order })),
+      products: products.sort((a, b) => a.order - b.order).map((product) => catalogue.sold(product, at)),
+    };
+  });
+
+  /** The highest priority first: the till takes the first rule that matches. */
+  const upsellRules = (restaurantId: string): UpsellRuleRecord[] => shared.upsellRules.list(restaurantId).sort((a, b) => b.priority - a.priority);
+
+  api.open("GET", "/api/menu/:restaurantId/upsell", {}, ({ params }) => ({
+    rules: upsellRules(params.restaurantId ?? "").map(({ id, triggerProductId, triggerCategoryIds, suggestedProductIds, message }) => ({
+      id,
+      triggerProductId,
+      triggerCategoryIds,
+      suggestedProductIds,
+      message,
+    })),
+  }));
+
+  const ruleAnswer = (restaurantId: string, rule: UpsellRuleRecord) => {
+    const name = (id: string) => ({ id, name: shared.products.find(restaurantId, id)?.name ?? "" });
+    return { ...rule, ...(rule.triggerProductId ? { triggerProduct: name(rule.triggerProductId) } : {}), suggestedProducts: rule.suggestedProductIds.map(name) };
+  };
+
+  api.get("/api/admin/upsell", {}, ({ restaurantId }) => ({ rules: upsellRules(restaurantId).map((rule) => ruleAnswer(restaurantId, rule)) }));
+
+  const offers = { permission: "manage_offers", body: upsellRule } as const;
+  api.post("/api/admin/upsell", offers, ({ restaurantId, body, now: at, emit }) => {
+    emit("menu:updated", {});
+    return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { ...body, message: body.message || null, createdAt: at.toISOString() })) };
+  });
+  api.put("/api/admin/upsell/:id", offers, ({ restaurantId, params, body, emit }) => {
+    emit("menu:updated", {});
+    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, params.id ?? "", { ...body, message: body.message || null })) };
+  });
+  api.delete("/api/admin/upsell/:id", { permission: "manage_offers" }, ({ restaurantId, params, emit }) => {
+    shared.upsellRules.remove(restaurantId, params.id ?? "");
+    emit("menu:updated", {});
+    return { ok: true };
+  });
+
+  api.get("/api/admin/combos", {}, ({ restaurantId, now: at }) => {
+    const catalogue = new Catalogue(store, shared, restaurantId);
+    const combos = shared.combos.list(restaurantId).sort((a, b) => a.order - b.order);
+    return {
+      combos: combos.map((combo) => ({
+        ...combo,
+        steps: combo.steps.map((step) => ({
+          ...step,
+          products: step.products.flatMap((entry) => {
+            const product = shared.products.find(restaurantId, entry.productId);
+            return product?.active ? [{ ...entry, product: catalogue.sold(product, at) }] : [];
+          }),
+        })),
+      })),
+    };
+  });
+};

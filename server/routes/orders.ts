@@ -1,0 +1,213 @@
+import { z } from "zod";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { kinds, OPEN_ORDER_STATUSES } from "../model";
+import { businessSettings } from "../settings/business";
+import { startOrderClock } from "../orders/clock";
+import { createOrder, definedOnly } from "../orders/create";
+import { ordersCsv } from "../orders/csv";
+import { Desk } from "../orders/desk";
+import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../orders/edit";
+import { KitchenPrints, moveOrder } from "../orders/kitchen";
+import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../orders/lines";
+import { countForCustomer, isPaid, requireUnpaid } from "../orders/money";
+import { refundOrder, refundRequest } from "../orders/refund";
+import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../orders/requests";
+import { eachOrder, findOrders, type OrderSearch } from "../orders/search";
+import { applyTableFormulas, totalOrder } from "../orders/totals";
+import { orderAnswer } from "../orders/wire";
+
+const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
+const MAX_PAGE = 500;
+
+const text = (max: number) => z.string().trim().max(max);
+const quantity = z.number().positive().max(9999);
+
+const number = (value: string | undefined): number | undefined => (value === undefined || value.trim() === "" || !Number.isFinite(Number(value)) ? undefined : Number(value));
+const whole = (value: string | undefined, fallback: number, max = Number.MAX_SAFE_INTEGER): number => Math.min(max, Math.max(1, Math.floor(number(value) ?? fallback)));
+
+const searchOf = (query: Readonly<Record<string, string | undefined>>): OrderSearch =>
+  definedOnly({
+    search: query.search,
+    status: query.status,
+    origin: query.origin,
+    from: query.from,
+    to: query.to,
+    paymentMethod: query.paymentMethod,
+    serviceMode: query.serviceMode,
+    userId: query.userId,
+    minTotal: number(query.minTotal),
+    maxTotal: number(query.maxTotal),
+  });
+
+/** Orders from the till to the history: made, changed, sent to the kitchen, refunded, exported. */
+export const orderRoutes: RouteFamily = (api, context) => {
+  const { store } = context;
+  const shared = kinds(store);
+  const prints = new KitchenPrints(store);
+  const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
+  startOrderClock(context, shared);
+
+  // ── Made and read ──
+
+  api.post("/api/orders", { ...SELLS, body: newOrder }, (call) => ({ order: orderAnswer(createOrder(deskOf(call), call.body)) }));
+
+  api.get("/api/admin/orders", {}, ({ restaurantId, query, require }) => {
+    // The open orders are everybody's work; the history is a right of its own.
+    if (query.status !== "ACTIVE") require("view_history");
+    const found = findOrders(store, restaurantId, searchOf(query), whole(query.page, 1), whole(query.limit, 30, MAX_PAGE));
+    return { ...found, orders: found.orders.map(orderAnswer) };
+  });
+
+  api.get("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, reply }) => {
+    void reply.headers({ "content-type": "text/csv; charset=utf-8", "content-disposition": `attachment; filename="commandes-${now.toISOString().slice(0, 10)}.csv"` });
+    return ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone);
+  });
+
+  api.get("/api/admin/orders/:id", {}, (call) => ({ order: orderAnswer(deskOf(call).order(call.params.id)) }));
+
+  api.get("/api/admin/orders/:id/trace", {}, (call) => {
+    const order = deskOf(call).order(call.params.id);
+    return { data: { entries: shared.traces.list(call.restaurantId, { state: order.id }) } };
+  });
+
+  // ── Changed ──
+
+  api.patch("/api/orders/:id/items", { ...SELLS, body: itemsEdit }, (call) => ({ order: orderAnswer(editItems(deskOf(call), call.params.id, call.body)) }));
+
+  api.patch("/api/orders/:id/full-edit", { ...SELLS, body: orderEdit }, (call) => ({ order: orderAnswer(rewriteOrder(deskOf(call), call.params.id, call.body)) }));
+
+  api.patch("/api/orders/:id/adjust", { ...SELLS, body: itemsEdit }, (call) => {
+    const { order, ...settlement } = adjustOrder(deskOf(call), call.params.id, call.body);
+    return { order: orderAnswer(order), ...settlement };
+  });
+
+  api.post("/api/orders/:id/adjust/collect", { permission: "process_payment", body: adjustmentPayment }, (call) => {
+    const { order, collected } = collectAdjustment(deskOf(call), call.params.id, call.body);
+    return { order: orderAnswer(order), collected };
+  });
+
+  api.patch("/api/orders/:id/items/:itemId/fire", SELLS, (call) => ({ order: orderAnswer(fireLine(deskOf(call), call.params.id, call.params.itemId)) }));
+
+  api.post("/api/orders/:id/items/:itemId/cancel", { permission: "void_item", body: z.object({ quantity, reason: text(500).default("") }) }, (call) => {
+    const { order, orderCancelled } = cancelLine(deskOf(call), call.params.id, call.params.itemId, call.body.quantity, call.body.reason);
+    return { order: orderAnswer(order), orderCancelled };
+  });
+
+  api.post(
+    "/api/orders/:id/items/:itemId/split",
+    { permission: "manage_tables", body: z.object({ quantity, toTable: text(200).nullish(), toTableId: text(200).nullish() }) },
+    (call) => {
+      const { toTable, toTableId } = call.body;
+      const target = definedOnly({ name: toTable ?? undefined, id: toTableId ?? undefined });
+      const { order, sourceCancelled } = splitLine(deskOf(call), call.params.id, call.params.itemId, call.body.quantity, target);
+      return { order: orderAnswer(order), sourceCancelled };
+    },
+  );
+
+  api.patch("/api/orders/:id/items/:itemId/discount", { ...SELLS, body: z.object({ discount: lineDiscount.nullable(), quantity: quantity.nullish() }) }, (call) => {
+    const { order, itemId } = discountLine(deskOf(call), call.params.id, call.params.itemId, call.body.discount, call.body.quantity ?? undefined);
+    return { order: orderAnswer(order), itemId };
+  });
+
+  api.patch("/api/orders/:id/discount", { ...SELLS, body: z.object({ discount: orderDiscount.nullable() }) }, (call) => ({
+    order: orderAnswer(discountOrder(deskOf(call), call.params.id, call.body.discount)),
+  }));
+
+  api.patch("/api/orders/:id/tip", { ...SELLS, body: z.object({ tip: z.number().min(0).max(1_000_000), tipUserId: text(200).nullish() }) }, (call) => {
+    const desk = deskOf(call);
+    const order = desk.order(call.params.id);
+    requireUnpaid(order);
+    const { tip, tipUserId } = call.body;
+    return { order: orderAnswer(desk.save(order, { ...order, tip, ...(tipUserId ? { tipUserId } : {}) })) };
+  });
+
+  api.post("/api/orders/:id/defer", { permission: "defer_payment", body: z.object({ reason: text(500).nullish(), customerName: text(200).nullish() }) }, (call) => {
+    const desk = deskOf(call);
+    const order = desk.order(call.params.id);
+    requireUnpaid(order);
+    const { reason, customerName } = call.body;
+    const deferred = desk.save(order, { ...order, paymentDeferred: true, ...(reason ? { deferReason: reason.slice(0, 120) } : {}), ...(customerName ? { customerName } : {}) });
+    desk.trace("DEFERRED", deferred, reason ? { label: reason } : {});
+    return { order: orderAnswer(deferred) };
+  });
+
+  api.post("/api/orders/formulas/reapply", { ...SELLS, body: z.object({ orderIds: z.array(z.string()).max(500), orderLevelDiscount: z.boolean().default(false) }) }, (call) => {
+    const desk = deskOf(call);
+    const known = [...new Set(call.body.orderIds)].flatMap((id) => shared.orders.find(call.restaurantId, id) ?? []);
+    const unpaid = known.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
+    const orders = applyTableFormulas(desk, unpaid, call.body.orderLevelDiscount).map((changed, index) => {
+      const before = unpaid[index] ?? changed;
+      const after = totalOrder(desk, changed);
+      return JSON.stringify(after.items) === JSON.stringify(before.items) && after.total === before.total ? before : desk.save(before, after);
+    });
+    return { orders: orders.map(orderAnswer) };
+  });
+
+  api.patch("/api/admin/orders/:id/customer", { ...SELLS, body: z.object({ customerId: z.string().min(1) }) }, (call) => {
+    const desk = deskOf(call);
+    const order = desk.order(call.params.id);
+    const customer = shared.customers.get(call.restaurantId, call.body.customerId);
+    const { customerPhone: _phone, customerEmail: _email, ...rest } = order;
+    const contact = definedOnly({ customerPhone: customer.phone ?? undefined, customerEmail: customer.email ?? undefined });
+    const changed = desk.save(order, { ...rest, customerId: customer.id, customerName: customer.name, ...contact });
+    if (isPaid(order) && order.customerId !== customer.id) {
+      const spent = order.total - (order.refundedAmount ?? 0);
+      countForCustomer(desk, order.customerId, -1, -spent);
+      countForCustomer(desk, customer.id, 1, spent);
+    }
+    return { order: orderAnswer(changed) };
+  });
+
+  // ── Given back ──
+
+  api.post("/api/admin/orders/:id/refund", { permission: "refund", body: refundRequest }, (call) => {
+    const { order, refundAmount } = refundOrder(deskOf(call), call.params.id ?? "", call.body);
+    return { order: orderAnswer(order), refundAmount };
+  });
+
+  // ── Receipts ──
+
+  api.post("/api/admin/orders/:id/send-receipt", { permission: "reprint_receipt", body: z.object({ email: z.string().trim().pipe(z.email()) }) }, (call) => {
+    deskOf(call).order(call.params.id);
+    // This back end runs inside the restaurant and has no mail server to hand a receipt to.
+    throw new ApiError(409, "EMAIL_NOT_CONFIGURED", "L'envoi d'e-mails n'est pas configuré sur ce serveur.");
+  });
+
+  api.post("/api/admin/orders/:id/receipt-print", { body: z.object({ kind: text(100).nullish(), printerPath: text(500).nullish() }) }, (call) => {
+    const desk = deskOf(call);
+    const order = desk.order(call.params.id);
+    desk.trace("RECEIPT_PRINTED", order, { label: `#${order.displayOrderNumber}`, detail: definedOnly({ kind: call.body.kind ?? undefined, printer: call.body.printerPath ?? undefined }) });
+    return { ok: true };
+  });
+
+  // ── The kitchen ──
+
+  api.get("/api/admin/kds/active", {}, ({ restaurantId }) => ({
+    orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
+      ...orderAnswer(order),
+      ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
+    })),
+  }));
+
+  api.put("/api/admin/kds/:id/status", { body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
+    order: orderAnswer(moveOrder(deskOf(call), call.params.id, call.body.status)),
+  }));
+
+  api.post("/api/orders/:id/kitchen-print-claim", {}, (call) => {
+    const desk = deskOf(call);
+    return { data: prints.claim(desk, desk.order(call.params.id).id) };
+  });
+
+  api.delete("/api/orders/:id/kitchen-print-claim", {}, (call) => {
+    const { token } = (call.request.body ?? {}) as { token?: string };
+    prints.release(deskOf(call), call.params.id ?? "", token);
+    return { ok: true };
+  });
+
+  api.post("/api/orders/:id/kitchen-print-done", {}, (call) => {
+    const desk = deskOf(call);
+    prints.done(desk, desk.order(call.params.id).id);
+    return { ok: true };
+  });
+};
