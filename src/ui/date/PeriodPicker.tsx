@@ -1,0 +1,69 @@
+import { getAnalysedWindow, type PeriodPreset } from "@/core/time";
+import { dateLocale, tr } from "@/i18n";
+import { cn } from "../kit/cn";
+import { SegmentButton, SegmentedControl } from "../kit/SegmentedControl";
+import { formatDay } from "./calendar";
+import { DateRangeField } from "./DateRangeField";
+import { TimeField } from "./TimeField";
+import type { Period } from "./usePeriodRange";
+
+const presets = (): Array<{ id: PeriodPreset; label: string }> => [
+  { id: "today", label: tr("Aujourd'hui") },
+  { id: "yesterday", label: tr("Hier") },
+  { id: "week", label: "7j" },
+  { id: "month", label: "30j" },
+  { id: "quarter", label: "90j" },
+  { id: "year", label: tr("1 an") },
+];
+
+export interface PeriodPickerProps {
+  period: Period;
+  withTimes?: boolean;
+  className?: string;
+}
+
+/** The period bar above figures. */
+export function PeriodPicker({ period, withTimes = false, className }: PeriodPickerProps) {
+  const { from, to, fromTime, toTime, dayStartMinutes } = period;
+  const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
+  const day = (key: string) => formatDay(key, "period", dateLocale());
+  return (
+    <div className={cn("flex flex-col gap-2", className)}>
+      <div className="flex flex-wrap items-center gap-2">
+        <SegmentedControl role="group" aria-label={tr("Période")}>
+          {presets().map(({ id, label }) => (
+            <SegmentButton key={id} active={period.preset === id} onClick={() => period.applyPreset(id)} className="h-9 min-w-11 px-3 text-sm">
+              {label}
+            </SegmentButton>
+          ))}
+        </SegmentedControl>
+        <DateRangeField
+          label={tr("Période")}
+          value={{ from, to, fromTime: "", toTime: "" }}
+          onChange={(range) => period.setCustomRange(range.from, range.to || range.from)}
+          withTimes={false}
+          withPresets={false}
+          clearable={false}
+          className="w-52"
+        />
+        {withTimes && (
+          <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
+            <span>
+              {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
+            </span>
+            <TimeField label={tr("Heure de début")} placeholder={startTime} value={fromTime} onChange={period.setFromTime} minuteStep={15} clearable className="w-32" />
+            <span>
+              {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
+            </span>
+            <TimeField label={tr("Heure de fin")} placeholder={endTime} value={toTime} onChange={period.setToTime} minuteStep={15} clearable className="w-32" />
+          </div>
+        )}
+      </div>
+      {withTimes && (dayStartMinutes > 0 || fromTime || toTime) && (
+        <p className="text-[13px] text-muted">
+          {tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", { p0: day(startDate), p1: startTime, p2: day(endDate), p3: endTime })}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { cn } from "../kit/cn";
+import { ds } from "../kit/tokens";
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, "0"));
+const QUARTERS = ["00", "15", "30", "45"];
+
+export interface RangeTimeSelectProps {
+  value: string;
+  onChange: (time: string) => void;
+  label: string;
+}
+
+/** One end of a range's hours, or no time at all. */
+export function RangeTimeSelect({ value, onChange, label }: RangeTimeSelectProps) {
+  const [hour = "", minutes = ""] = value.split(":");
+  const options = !minutes || QUARTERS.includes(minutes) ? QUARTERS : [minutes, ...QUARTERS];
+  const look = cn(ds.select, "px-2 tabular-nums");
+  return (
+    <span className="inline-flex items-center gap-1">
+      <select aria-label={`${label} : heure`} value={hour} onChange={(event) => onChange(event.target.value ? `${event.target.value}:${minutes || "00"}` : "")} className={look}>
+        <option value="">--</option>
+        {HOURS.map((option) => (
+          <option key={option}>{option}</option>
+        ))}
+      </select>
+      :
+      <select aria-label={`${label} : minutes`} value={minutes || "00"} disabled={!hour} onChange={(event) => onChange(`${hour}:${event.target.value}`)} className={cn(look, "disabled:opacity-50")}>
+        {options.map((option) => (
+          <option key={option}>{option}</option>
+        ))}
+      </select>
+    </span>
+  );
+}

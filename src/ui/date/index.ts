@@ -1,0 +1,10 @@
+export { formatDay, toDateKey, todayKey } from "./calendar";
+export { DateField, type DateFieldProps } from "./DateField";
+export { DateRangeField, type DateRangeFieldProps } from "./DateRangeField";
+export { type DateRange, dateRangePresets, EMPTY_RANGE } from "./dateRange";
+export { DateTimeField, type DateTimeFieldProps } from "./DateTimeField";
+export { PeriodPicker, type PeriodPickerProps } from "./PeriodPicker";
+export { PickerPopover, type PickerPopoverProps } from "./PickerPopover";
+export { ScheduleFields, type ScheduleFieldsProps } from "./ScheduleFields";
+export { TimeField, type TimeFieldProps } from "./TimeField";
+export { type Period, usePeriodRange } from "./usePeriodRange";
