@@ -23,6 +23,8 @@ export interface ListQuery {
   /** ISO times: from included, to excluded. */
   from?: string;
   to?: string;
+  /** Any of these pieces of stored JSON: for rare marks that have no column of their own. Read with a `from`. */
+  holding?: readonly string[];
   order?: "oldest" | "newest";
   limit?: number;
   offset?: number;
@@ -101,7 +103,7 @@ export class Kind<T extends StoredRecord> {
     return row && String(row.at);
   }
 
-  private where(restaurantId: string, { state, from, to }: ListQuery) {
+  private where(restaurantId: string, { state, from, to, holding }: ListQuery) {
     const states = state === undefined ? [] : typeof state === "string" ? [state] : state;
     const clauses = ["restaurant_id = ?", "kind = ?"];
     const values: unknown[] = [restaurantId, this.kind];
@@ -116,6 +118,10 @@ export class Kind<T extends StoredRecord> {
     if (to !== undefined) {
       clauses.push("at < ?");
       values.push(to);
+    }
+    if (holding !== undefined) {
+      clauses.push(`(${holding.map(() => "instr(body, ?) > 0").join(" OR ")})`);
+      values.push(...holding);
     }
     return { sql: `WHERE ${clauses.join(" AND ")}`, values };
   }

@@ -1,8 +1,10 @@
 import type { RouteFamily } from "../kernel/api";
 import { adminMenuRoutes } from "./adminMenu";
 import { authRoutes } from "./auth";
+import { cashRoutes } from "./cash";
 import { clientErrorRoutes } from "./clientErrors";
 import { deviceRoutes } from "./devices";
+import { fiscalRoutes } from "./fiscal";
 import { healthRoutes } from "./health";
 import { menuRoutes } from "./menu";
 import { orderRoutes } from "./orders";
@@ -11,7 +13,8 @@ import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { staffRoutes } from "./staff";
 import { teamRoutes } from "./team";
+import { uploadRoutes } from "./uploads";
 import { waiterTicketRoutes } from "./waiterTickets";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, menuRoutes, adminMenuRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, menuRoutes, adminMenuRoutes, cashRoutes, fiscalRoutes, uploadRoutes];

@@ -7,6 +7,7 @@ import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { getDeviceId } from "@/core/session/device";
+import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
 import {
   type CashMovement,
   type CashMovementType,
@@ -155,45 +156,9 @@ export async function recordDrawerOpen(body: DrawerOpening): Promise<void> {
   await getClient().post("/api/admin/cash/drawer-open", body);
 }
 
-export type CashControlKind = "Remboursement" | "Remise" | "Offert";
-
-/** Money given away: a refund, a discount or an item offered. */
-export interface CashControlEntry {
-  id: string;
-  createdAt: string;
-  kind: CashControlKind;
-  orderNumber?: string;
-  detail?: string;
-  reason?: string;
-  /** Who did it. */
-  operator?: string;
-  amount: number;
-}
-
-export interface CashControlsJournal {
-  entries: CashControlEntry[];
-  totals: Partial<Record<CashControlKind, { count: number; amount: number }>>;
-}
-
 export async function fetchCashControls(days: number): Promise<CashControlsJournal> {
   const { data } = await getClient().get<CashControlsJournal>("/api/admin/cash/controls", { params: { days } });
   return data;
-}
-
-export interface SettledDeferredOrder {
-  id: string;
-  orderNumber: string;
-  displayOrderNumber?: string;
-  customerName?: string | null;
-  customerPhone?: string | null;
-  settledAt: string;
-  total: number;
-}
-
-/** Orders that were to be paid later and have been, with how well that works. */
-export interface DeferredOrdersSummary {
-  stats: { settledThisMonth: { count: number; amount: number }; recoveryRate: number | null };
-  settled: SettledDeferredOrder[];
 }
 
 export async function fetchDeferredOrders(): Promise<DeferredOrdersSummary> {

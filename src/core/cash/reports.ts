@@ -1,4 +1,4 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { describeIssues } from "@/core/lib/validation";
 
 /** Amounts arrive as numbers or decimal texts; reports pass them on as they came. */
@@ -49,15 +49,15 @@ export interface GrandTotal {
   lastUpdatedAt?: string;
 }
 
-const sales = z.custom<ReportSalesFigures>().optional();
+const sales = z.optional(z.custom<ReportSalesFigures>());
 
 const closureMarks = {
-  closureId: z.string().optional(),
-  periodKey: z.string().optional(),
-  previousClosureHash: z.string().optional(),
-  fiscalHash: z.string().optional(),
-  zLevel: zLevel.optional(),
-  zNumber: z.number().optional(),
+  closureId: z.optional(z.string()),
+  periodKey: z.optional(z.string()),
+  previousClosureHash: z.optional(z.string()),
+  fiscalHash: z.optional(z.string()),
+  zLevel: z.optional(zLevel),
+  zNumber: z.optional(z.number()),
 };
 
 const zReport = z.looseObject({
@@ -71,13 +71,13 @@ const zReport = z.looseObject({
   totalRevenue: amount,
   cashDifference: amount,
   totalOrders: z.number(),
-  totalTips: amount.optional(),
-  totalMovementsIn: amount.optional(),
-  totalMovementsOut: amount.optional(),
-  expectedCash: amount.optional(),
-  movements: z.array(cashMovement).optional(),
+  totalTips: z.optional(amount),
+  totalMovementsIn: z.optional(amount),
+  totalMovementsOut: z.optional(amount),
+  expectedCash: z.optional(amount),
+  movements: z.optional(z.array(cashMovement)),
   sales,
-  grandTotal: z.custom<Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }>().optional(),
+  grandTotal: z.optional(z.custom<Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }>()),
 });
 /** The closing report of a session. */
 export type ZReport = z.infer<typeof zReport>;
@@ -89,10 +89,10 @@ const xReport = z.looseObject({
   totalCard: amount,
   totalRevenue: amount,
   totalOrders: z.number(),
-  totalTips: amount.optional(),
-  totalMovementsIn: amount.optional(),
-  totalMovementsOut: amount.optional(),
-  expectedCash: amount.optional(),
+  totalTips: z.optional(amount),
+  totalMovementsIn: z.optional(amount),
+  totalMovementsOut: z.optional(amount),
+  expectedCash: z.optional(amount),
   sales,
 });
 /** The interim report of the open session. */
@@ -114,20 +114,20 @@ const periodReport = z.looseObject({
   expectedCash: amount,
   totalOrders: z.number(),
   movements: z.array(cashMovement),
-  sourceClosureIds: z.array(z.string()).optional(),
-  closedAt: z.string().nullish(),
-  reportedAt: z.string().nullish(),
-  openingFloat: amount.nullish(),
-  closingFloat: amount.nullish(),
-  cashDifference: amount.nullish(),
+  sourceClosureIds: z.optional(z.array(z.string())),
+  closedAt: z.nullish(z.string()),
+  reportedAt: z.nullish(z.string()),
+  openingFloat: z.nullish(amount),
+  closingFloat: z.nullish(amount),
+  cashDifference: z.nullish(amount),
   sales,
   /** The period's real sales, when its closing was frozen before they ended. */
-  liveTotals: z.custom<{ totalRevenue: Amount; totalOrders: number }>().optional(),
+  liveTotals: z.optional(z.custom<{ totalRevenue: Amount; totalOrders: number }>()),
 });
 /** A closing over a period, computed or frozen. */
 export type PeriodReport = z.infer<typeof periodReport>;
 
-function parse<Schema extends z.ZodType>(name: string, schema: Schema, value: unknown): z.infer<Schema> {
+function parse<Schema extends z.ZodMiniType>(name: string, schema: Schema, value: unknown): z.infer<Schema> {
   const result = schema.safeParse(value);
   if (result.success) return result.data;
   throw new Error(`${name} invalide: ${describeIssues(result.error)}`);

@@ -1,0 +1,154 @@
+import type { ReportSalesFigures } from "@/core/cash/reports";
+import { round2 } from "@/core/lib/money";
+import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
+import type { CashFigures, ReportMovement } from "./records";
+
+/** Money for orders that are not paid yet: in the drawer, but no turnover. */
+export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
+
+const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));
+
+function advanceReason({ applied, amount, orderNumber }: PaymentRecord): string {
+  if (applied) return `Acompte imputé commande ${orderNumber}`;
+  return amount < 0 ? `Acompte rendu commande ${orderNumber}` : `Acompte commande ${orderNumber}`;
+}
+
+const asMovement = (leg: PaymentRecord): ReportMovement => ({
+  id: leg.id,
+  type: leg.amount < 0 ? "OUT" : "IN",
+  amount: Math.abs(leg.amount),
+  reason: advanceReason(leg),
+  createdAt: leg.at,
+});
+
+export const withAdvances = (movements: readonly ReportMovement[], legs: readonly PaymentRecord[]): ReportMovement[] =>
+  [...movements, ...legs.filter(isAdvance).map(asMovement)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+
+const isOffered = ({ lineDiscount }: OrderLine): boolean => lineDiscount?.type === "free" || (lineDiscount?.type === "percent" && lineDiscount.value >= 100);
+
+const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
+
+/** How the turnover came about. An order counts with the share of its total that was paid, or given back, in this time. */
+export function salesFigures(orders: ReadonlyArray<{ order: OrderRecord; share: number }>): ReportSalesFigures {
+  const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
+  const vat = new Map<number, number>();
+  let grossSales = 0;
+  let deliveryFees = 0;
+  let paid = 0;
+  for (const { order, share } of orders) {
+    for (const line of order.items) {
+      grossSales += share * line.grossUnitPrice * line.quantity;
+      discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
+      discounts.formula += share * line.formulaAmount;
+      discounts.group += share * line.groupAmount;
+    }
+    discounts.manual += share * order.discountAmount;
+    discounts.promo += share * order.promoDiscountAmount;
+    discounts.loyalty += share * order.loyaltyDiscountAmount;
+    deliveryFees += share * order.deliveryFee;
+    paid += share * order.total;
+    // What the whole order lost or gained is spread over its lines, and so over their rates.
+    const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
+    if (lines > 0) for (const line of order.items) vat.set(line.taxRate, (vat.get(line.taxRate) ?? 0) + (share * line.subtotal * order.total) / lines);
+    else if (order.total > 0) vat.set(order.items[0]?.taxRate ?? 20, (vat.get(order.items[0]?.taxRate ?? 20) ?? 0) + share * order.total);
+  }
+  for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);
+  discounts.total = sum(DISCOUNTS, (kind) => discounts[kind]);
+  const rates = [...vat]
+    .sort(([a], [b]) => b - a)
+    .map(([rate, ttc]) => {
+      const tva = round2(ttc - ttc / (1 + rate / 100));
+      return { rate, ht: round2(ttc - tva), tva };
+    });
+  return {
+    grossSales: round2(grossSales),
+    discounts,
+    deliveryFees: round2(deliveryFees),
+    netSales: round2(round2(paid) - round2(deliveryFees)),
+    totalHT: sum(rates, (entry) => entry.ht),
+    vat: rates,
+    totalTVA: sum(rates, (entry) => entry.tva),
+  };
+}
+
+export interface Takings {
+  legs: readonly PaymentRecord[];
+  movements: readonly ReportMovement[];
+  openingFloat: number;
+  /** When the float was counted: cash taken earlier is in it already. */
+  openedAt: string;
+  orderOf: (id: string) => OrderRecord | undefined;
+}
+
+export function cashFigures({ legs, movements, openingFloat, openedAt, orderOf }: Takings): CashFigures {
+  const sales = legs.filter((leg) => !isAdvance(leg));
+  const all = withAdvances(movements, legs);
+  const byMethod = (...methods: Array<PaymentRecord["method"]>) => sales.filter((leg) => methods.includes(leg.method));
+  const paidByOrder = new Map<string, number>();
+  for (const leg of sales) paidByOrder.set(leg.orderId, (paidByOrder.get(leg.orderId) ?? 0) + leg.amount - leg.tip);
+  const orders = [...paidByOrder].flatMap(([id, paid]) => {
+    const order = orderOf(id);
+    return order ? [{ order, share: order.total > 0 ? paid / order.total : 1 }] : [];
+  });
+  const put = sum(
+    all.filter((movement) => movement.type === "IN"),
+    (movement) => movement.amount,
+  );
+  const taken = sum(
+    all.filter((movement) => movement.type === "OUT"),
+    (movement) => movement.amount,
+  );
+  const since = (moment: string) => moment >= openedAt;
+  const inDrawer =
+    byMethod("CASH").reduce((total, leg) => total + (since(leg.at) ? leg.amount : 0), 0) + legs.reduce((total, leg) => total + (isAdvance(leg) && since(leg.at) ? leg.amount : 0), 0);
+  return {
+    totalRevenue: sum(sales, (leg) => leg.amount - leg.tip),
+    totalOrders: new Set(sales.filter((leg) => leg.kind === "SALE").map((leg) => leg.orderId)).size,
+    totalCash: sum(byMethod("CASH"), (leg) => leg.amount),
+    totalCard: sum(byMethod("CARD", "COUNTER"), (leg) => leg.amount),
+    totalTips: sum(sales, (leg) => leg.tip),
+    totalRefunds: sum(
+      sales.filter((leg) => leg.kind === "REFUND"),
+      (leg) => -leg.amount,
+    ),
+    totalMovementsIn: put,
+    totalMovementsOut: taken,
+    expectedCash: round2(openingFloat + inDrawer + sum(movements, (movement) => (movement.type === "IN" ? movement.amount : -movement.amount))),
+    movements: all,
+    sales: salesFigures(orders),
+  };
+}
+
+const addSales = (a: ReportSalesFigures, b: ReportSalesFigures): ReportSalesFigures => {
+  const rates = new Map(a.vat.map((entry) => [entry.rate, entry] as const));
+  for (const { rate, ht, tva } of b.vat) rates.set(rate, { rate, ht: round2((rates.get(rate)?.ht ?? 0) + ht), tva: round2((rates.get(rate)?.tva ?? 0) + tva) });
+  const discounts = { ...a.discounts };
+  for (const kind of [...DISCOUNTS, "total"] as const) discounts[kind] = round2(a.discounts[kind] + b.discounts[kind]);
+  return {
+    grossSales: round2(a.grossSales + b.grossSales),
+    discounts,
+    deliveryFees: round2(a.deliveryFees + b.deliveryFees),
+    netSales: round2(a.netSales + b.netSales),
+    totalHT: round2(a.totalHT + b.totalHT),
+    vat: [...rates.values()].sort((x, y) => y.rate - x.rate),
+    totalTVA: round2(a.totalTVA + b.totalTVA),
+  };
+};
+
+/** Several closings as one: a period says exactly what its sessions said. */
+export function addFigures(reports: readonly CashFigures[]): CashFigures {
+  const total = (amount: (report: CashFigures) => number) => sum(reports, amount);
+  return {
+    totalRevenue: total((report) => report.totalRevenue),
+    totalOrders: total((report) => report.totalOrders),
+    totalCash: total((report) => report.totalCash),
+    totalCard: total((report) => report.totalCard),
+    totalTips: total((report) => report.totalTips),
+    totalRefunds: total((report) => report.totalRefunds),
+    totalMovementsIn: total((report) => report.totalMovementsIn),
+    totalMovementsOut: total((report) => report.totalMovementsOut),
+    expectedCash: total((report) => report.expectedCash),
+    movements: reports.flatMap((report) => report.movements).sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    sales: reports.map((report) => report.sales).reduce(addSales, salesFigures([])),
+  };
+}

@@ -1,0 +1,107 @@
+import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOrdersSummary } from "@/core/cash/cashJournal";
+import { round2 } from "@/core/lib/money";
+import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
+import type { Desk } from "../orders/desk";
+import { businessSettings } from "../settings/business";
+
+/** The start of the business day that lies so many days back. */
+function startOfDay(desk: Desk, daysBack: number): string {
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const day = shiftDateKey(businessDateOf(desk.now, timeZone, dayStartMinutes), daysBack);
+  return businessDayBounds(day, day, timeZone, dayStartMinutes).start.toISOString();
+}
+
+function lineEntry(order: OrderRecord, line: OrderLine): CashControlEntry[] {
+  const { lineDiscount } = line;
+  const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
+  if (!lineDiscount || amount <= 0) return [];
+  const isOffered = lineDiscount.type === "free" || (lineDiscount.type === "percent" && lineDiscount.value >= 100);
+  return [
+    {
+      id: `${order.id}:${line.id}`,
+      createdAt: order.createdAt,
+      kind: isOffered ? "Offert" : "Remise",
+      orderNumber: order.displayOrderNumber,
+      detail: line.quantity > 1 ? `${line.productName} × ${line.quantity}` : line.productName,
+      operator: order.user.name,
+      amount,
+    },
+  ];
+}
+
+const orderEntries = (order: OrderRecord): CashControlEntry[] => [
+  ...order.items.flatMap((line) => lineEntry(order, line)),
+  ...(order.discountAmount > 0
+    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, operator: order.user.name, amount: order.discountAmount }]
+    : []),
+];
+
+/** A refund goes back the way the money came, so it may have several legs: people made one. */
+function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlEntry[] {
+  const refunds = new Map<string, PaymentRecord[]>();
+  for (const leg of legs) {
+    if (leg.kind !== "REFUND" || leg.method === "CREDIT_NOTE") continue;
+    const id = `${leg.orderId}:${leg.at}`;
+    refunds.set(id, [...(refunds.get(id) ?? []), leg]);
+  }
+  return [...refunds].map(([id, [first, ...others]]) => {
+    const { orderId = "", orderNumber = "", at = "", amount = 0 } = first ?? {};
+    const trace = desk.kinds.traces.list(desk.restaurantId, { state: orderId }).find((entry) => entry.action === "ORDER_REFUNDED" && entry.at === at);
+    const reason = trace?.detail?.reason;
+    return {
+      id,
+      createdAt: at,
+      kind: "Remboursement",
+      orderNumber: desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber ?? orderNumber,
+      ...(typeof reason === "string" ? { reason } : {}),
+      ...(trace?.by ? { operator: trace.by } : {}),
+      amount: round2(others.reduce((total, leg) => total - leg.amount, -amount)),
+    };
+  });
+}
+
+/** What was given away in the last days: refunds, discounts and offered items, newest first. */
+export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
+  const from = startOfDay(desk, days - 1);
+  const discounted = desk.kinds.orders.list(desk.restaurantId, { from, holding: ['"lineDiscount":{', '"discountType":"'] });
+  const entries = [
+    ...refundEntries(desk, desk.kinds.payments.list(desk.restaurantId, { from })),
+    // A refunded order ends as cancelled too, but its discount was given; an order cancelled unpaid gave nothing.
+    ...discounted.filter((order) => order.status !== "CANCELLED" || order.isFinalized).flatMap(orderEntries),
+  ].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  const totalOf = (kind: CashControlKind) => {
+    const own = entries.filter((entry) => entry.kind === kind);
+    return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };
+  };
+  return { entries, totals: { Remboursement: totalOf("Remboursement"), Remise: totalOf("Remise"), Offert: totalOf("Offert") } };
+}
+
+const RECOVERY_DAYS = 90;
+const SHOWN_SETTLED = 100;
+
+/** Orders taken to be paid later, and what became of them. */
+export function deferredSummary(desk: Desk): DeferredOrdersSummary {
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const monthOf = (at: Date) => businessDateOf(at, timeZone, dayStartMinutes).slice(0, 7);
+  const deferred = desk.kinds.orders.list(desk.restaurantId, { from: startOfDay(desk, RECOVERY_DAYS), holding: ['"paymentDeferred":true'] }).filter((order) => order.status !== "CANCELLED");
+  const settled = deferred
+    .flatMap((order) => (order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : []))
+    .sort((a, b) => b.settledAt.localeCompare(a.settledAt));
+  const thisMonth = settled.filter((order) => monthOf(new Date(order.settledAt)) === monthOf(desk.now));
+  return {
+    stats: {
+      settledThisMonth: { count: thisMonth.length, amount: round2(thisMonth.reduce((total, order) => total + order.total, 0)) },
+      recoveryRate: deferred.length > 0 ? Math.round((settled.length / deferred.length) * 100) : null,
+    },
+    settled: settled.slice(0, SHOWN_SETTLED).map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => ({
+      id,
+      orderNumber,
+      displayOrderNumber,
+      customerName: customerName ?? null,
+      customerPhone: customerPhone ?? null,
+      settledAt,
+      total,
+    })),
+  };
+}

@@ -1,0 +1,136 @@
+import { randomUUID } from "node:crypto";
+import { round2 } from "@/core/lib/money";
+import type { CashMovementType } from "@/core/cash/reports";
+import { sealClosing } from "../fiscal/chain";
+import { addToGrandTotal } from "../fiscal/grandTotal";
+import { ApiError, notFound } from "../kernel/errors";
+import type { PaymentRecord } from "../model";
+import type { Desk } from "../orders/desk";
+import { businessDate } from "../orders/numbers";
+import { cashFigures, withAdvances } from "./figures";
+import { cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
+
+/** How far back a till's very first session looks for sales that were booked before it. */
+const FIRST_LOOK_BACK_MS = 7 * 86_400_000;
+
+const asReportMovement = ({ id, type, amount, reason, createdAt }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt });
+
+/** The cash sessions of a restaurant's tills: one open session a device. */
+export class Till {
+  readonly kinds: CashKinds;
+
+  constructor(private readonly desk: Desk) {
+    this.kinds = cashKinds(desk.store);
+  }
+
+  private lastSession(deviceId: string): CashSessionRecord | undefined {
+    return this.kinds.sessions.list(this.desk.restaurantId, { state: deviceId, order: "newest", limit: 1 })[0];
+  }
+
+  openSession(deviceId: string): CashSessionRecord | undefined {
+    const last = this.lastSession(deviceId);
+    return last && !last.closedAt ? last : undefined;
+  }
+
+  /** By its id, or by its opening time, which is all that some screens keep of it. */
+  session(id: string | undefined, openedAt: string | undefined): CashSessionRecord {
+    const { restaurantId } = this.desk;
+    const found = (id && this.kinds.sessions.find(restaurantId, id)) || (openedAt && this.kinds.sessions.findByRef(openedAt, restaurantId)?.record);
+    if (!found) throw notFound("Session de caisse");
+    return found;
+  }
+
+  open(deviceId: string, openingFloat: number): CashSessionRecord {
+    const { restaurantId, now } = this.desk;
+    const last = this.lastSession(deviceId);
+    if (last && !last.closedAt) throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
+    let opening = now;
+    while (this.kinds.sessions.findByRef(opening.toISOString(), restaurantId)) opening = new Date(opening.getTime() + 1);
+    const session = this.kinds.sessions.create(restaurantId, {
+      deviceId,
+      openedAt: opening.toISOString(),
+      openingFloat: round2(openingFloat),
+      openedBy: this.desk.actor?.id ?? "",
+      countsFrom: last?.closedAt ?? new Date(now.getTime() - FIRST_LOOK_BACK_MS).toISOString(),
+    });
+    // Recorded offline and sent after the last closing: that one is frozen, so the cash shows in this session.
+    for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id });
+    this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
+    return session;
+  }
+
+  /** Cash in or out by hand. The same id sent again is the same movement. */
+  move({ id, type, amount, reason, deviceId, createdAt }: { id?: string; type: CashMovementType; amount: number; reason: string; deviceId: string; createdAt?: string }): ReportMovement {
+    const { restaurantId, now } = this.desk;
+    const known = id ? this.kinds.movements.find(restaurantId, id) : undefined;
+    if (known) return asReportMovement(known);
+    // A till whose clock runs ahead would otherwise sort its movements after everything that follows.
+    const made = createdAt && Date.parse(createdAt) < now.getTime() ? new Date(createdAt) : now;
+    const movement = this.kinds.movements.create(restaurantId, {
+      ...(id ? { id } : {}),
+      type,
+      amount: round2(amount),
+      reason,
+      createdAt: made.toISOString(),
+      deviceId,
+      userId: this.desk.actor?.id ?? "",
+      sessionId: this.openSession(deviceId)?.id ?? null,
+    });
+    this.desk.trace("CASH_MOVEMENT", null, { detail: { amount: movement.amount, type, reason } });
+    return asReportMovement(movement);
+  }
+
+  private legs({ deviceId, countsFrom, closedAt }: CashSessionRecord): PaymentRecord[] {
+    const period = { from: countsFrom, ...(closedAt ? { to: closedAt } : {}) };
+    return this.desk.kinds.payments.list(this.desk.restaurantId, period).filter((leg) => leg.deviceId === deviceId);
+  }
+
+  private ownMovements(session: CashSessionRecord): ReportMovement[] {
+    return this.kinds.movements.list(this.desk.restaurantId, { state: session.id }).map(asReportMovement);
+  }
+
+  movements(session: CashSessionRecord): ReportMovement[] {
+    return withAdvances(this.ownMovements(session), this.legs(session));
+  }
+
+  figures(session: CashSessionRecord): CashFigures {
+    return cashFigures({
+      legs: this.legs(session),
+      movements: this.ownMovements(session),
+      openingFloat: session.openingFloat,
+      openedAt: session.openedAt,
+      orderOf: (id) => this.desk.kinds.orders.find(this.desk.restaurantId, id),
+    });
+  }
+
+  /** Closes the session and freezes its report. Asked again, it gives the report of the first time. */
+  close(session: CashSessionRecord, closingFloat: number): ClosureReport {
+    const { restaurantId, store, now } = this.desk;
+    if (session.closureId) return this.kinds.closures.get(restaurantId, session.closureId).report;
+    const closedAt = now.toISOString();
+    const figures = this.figures({ ...session, closedAt });
+    const { lastUpdatedAt: _at, ...total } = addToGrandTotal(store, restaurantId, figures, closedAt);
+    const closureId = randomUUID();
+    const report: ClosureReport = sealClosing(store, restaurantId, {
+      type: "Z" as const,
+      closureId,
+      zLevel: "SESSION" as const,
+      zNumber: store.next(restaurantId, "z:SESSION"),
+      periodKey: businessDate(this.desk, new Date(session.openedAt)),
+      generatedAt: closedAt,
+      from: session.openedAt,
+      to: closedAt,
+      openedAt: session.openedAt,
+      closedAt,
+      openingFloat: session.openingFloat,
+      closingFloat: round2(closingFloat),
+      cashDifference: round2(closingFloat - figures.expectedCash),
+      ...figures,
+      grandTotal: { ...total, at: closedAt },
+    });
+    this.kinds.closures.put(restaurantId, { id: closureId, level: "SESSION", at: closedAt, deviceId: session.deviceId, report });
+    this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId });
+    this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}`, detail: { amount: report.totalRevenue, closureId } });
+    return report;
+  }
+}

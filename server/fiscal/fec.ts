@@ -1,0 +1,94 @@
+import { round2 } from "@/core/lib/money";
+import { businessDateOf } from "@/core/time";
+import { cashFigures, isAdvance } from "../cash/figures";
+import type { PaymentRecord } from "../model";
+import type { Desk } from "../orders/desk";
+import { businessSettings } from "../settings/business";
+import { restaurantInfo } from "../settings/restaurantInfo";
+import { type Days, daysAsTimes } from "./salesExport";
+
+const COLUMNS = [
+  "JournalCode",
+  "JournalLib",
+  "EcritureNum",
+  "EcritureDate",
+  "CompteNum",
+  "CompteLib",
+  "CompAuxNum",
+  "CompAuxLib",
+  "PieceRef",
+  "PieceDate",
+  "EcritureLib",
+  "Debit",
+  "Credit",
+  "EcritureLet",
+  "DateLet",
+  "ValidDate",
+  "Montantdevise",
+  "Idevise",
+];
+
+type Account = readonly [number: string, name: string];
+
+const MONEY_ACCOUNTS: Record<PaymentRecord["method"], Account> = {
+  CASH: ["530000", "Caisse"],
+  CARD: ["511500", "Cartes bancaires à encaisser"],
+  COUNTER: ["511500", "Cartes bancaires à encaisser"],
+  MEAL_VOUCHER: ["511700", "Titres-restaurant à encaisser"],
+  CREDIT_NOTE: ["419800", "Clients - avoirs à établir"],
+};
+const ADVANCES: Account = ["419100", "Clients - acomptes reçus"];
+const TIPS: Account = ["467000", "Pourboires à reverser"];
+const sales = (rate: number): Account => ["707000", `Ventes TVA ${rate} %`];
+const vat = (rate: number): Account => ["445710", `TVA collectée ${rate} %`];
+
+/** Positive amounts are debits. */
+type Posting = readonly [account: Account, amount: number];
+
+const total = (postings: readonly Posting[]): number => round2(postings.reduce((sum, [, amount]) => sum + amount, 0));
+
+/** The money of a day on one side, what it was received for on the other. */
+function postingsOf(desk: Desk, legs: readonly PaymentRecord[]): Posting[] {
+  const byAccount = new Map<Account, number>();
+  const post = (account: Account, amount: number) => byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
+  for (const leg of legs) {
+    post(MONEY_ACCOUNTS[leg.method], leg.amount);
+    if (isAdvance(leg)) post(ADVANCES, -leg.amount);
+    else post(TIPS, -leg.tip);
+  }
+  const figures = cashFigures({ legs, movements: [], openingFloat: 0, openedAt: "", orderOf: (id) => desk.kinds.orders.find(desk.restaurantId, id) });
+  const turnover = figures.sales.vat.flatMap(({ rate, ht, tva }): Posting[] => [
+    [sales(rate), -ht],
+    [vat(rate), -tva],
+  ]);
+  const postings = [...byAccount, ...turnover];
+  // An entry must balance to the cent, and each rate was rounded by itself.
+  const difference = total(postings);
+  const [first, ...others] = turnover;
+  const balanced = first ? [...byAccount, [first[0], round2(first[1] - difference)] as const, ...others] : postings;
+  return balanced.filter(([, amount]) => amount !== 0);
+}
+
+const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
+
+/** The accounting entries of the sales, one entry a business day, in the form that French tax law asks for. */
+export function fecFile(desk: Desk, days: Days): { name: string; content: string } {
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const legsByDay = new Map<string, PaymentRecord[]>();
+  for (const leg of desk.kinds.payments.list(desk.restaurantId, daysAsTimes(desk, days))) {
+    const day = businessDateOf(new Date(leg.at), timeZone, dayStartMinutes);
+    const legs = legsByDay.get(day);
+    if (legs) legs.push(leg);
+    else legsByDay.set(day, [leg]);
+  }
+  const rows = [...legsByDay].flatMap(([day, legs]) => {
+    const date = day.replaceAll("-", "");
+    return postingsOf(desk, legs).map(([[number, name], amount]) => {
+      const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
+      return ["VE", "Journal des ventes", `VE${date}`, date, number, name, "", "", `Z${date}`, date, `Ventes du ${day.split("-").toReversed().join("/")}`, ...sides, "", "", date, "", ""];
+    });
+  });
+  const siren = (restaurantInfo(desk.store, desk.restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
+  const last = days.to ?? businessDateOf(desk.now, timeZone, dayStartMinutes);
+  return { name: `${siren}FEC${last.replaceAll("-", "")}.txt`, content: [COLUMNS, ...rows].map((row) => row.join("\t")).join("\r\n") };
+}

@@ -1,0 +1,104 @@
+import { z } from "zod";
+import { Z_LEVELS } from "@/core/cash/reports";
+import { controlsJournal, deferredSummary } from "../cash/journal";
+import { freezePeriod, periodReport } from "../cash/periods";
+import { Till } from "../cash/till";
+import type { Call, RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { kinds as sharedKinds } from "../model";
+import { Desk } from "../orders/desk";
+
+const amount = z.coerce.number().min(0).max(10_000_000);
+const deviceId = z.string().min(1).max(200);
+const text = z.string().max(500);
+const moment = z.iso.datetime({ offset: true }).transform((time) => new Date(time).toISOString());
+
+const opening = z.object({ openingFloat: amount, deviceId });
+const closing = z.object({ closingFloat: amount, openedAt: z.string().nullish(), sessionId: z.string().nullish() });
+const movement = z.object({
+  id: z.uuid().optional(),
+  type: z.enum(["IN", "OUT"]),
+  amount: amount.gt(0),
+  reason: z.string().trim().min(1).max(200),
+  deviceId,
+  createdAt: moment.optional(),
+});
+const drawerOpening = z.object({ reason: text, orderId: z.string().nullish(), source: z.string().max(50), printerPath: text.nullish() });
+const period = z
+  .object({ level: z.enum(Z_LEVELS).exclude(["SESSION"]), from: moment, to: moment })
+  .refine(({ from, to }) => Date.parse(from) <= Date.parse(to), { path: ["to"], message: "La fin précède le début" });
+
+const MAX_CLOSURES = 200;
+const MAX_JOURNAL_DAYS = 366;
+
+function wholeNumber(value: string | undefined, fallback: number, most: number): number {
+  const number = Math.floor(Number(value ?? fallback));
+  return number >= 1 ? Math.min(number, most) : fallback;
+}
+
+/** The drawer of each till: its sessions, movements and closings. */
+export const cashRoutes: RouteFamily = (api, context) => {
+  const kinds = sharedKinds(context.store);
+  const deskOf = (call: Call) => Desk.of(call, context, kinds);
+  const tillOf = (call: Call) => new Till(deskOf(call));
+
+  api.post("/api/admin/cash/open", { body: opening }, (call) => {
+    const { id, openedAt, openingFloat } = tillOf(call).open(call.body.deviceId, call.body.openingFloat);
+    return { sessionId: id, openedAt, openingFloat };
+  });
+
+  api.get("/api/admin/cash/current-session", {}, (call) => {
+    const session = tillOf(call).openSession(call.query.deviceId ?? "");
+    return { session: session ? { sessionId: session.id, openingFloat: session.openingFloat, openedAt: session.openedAt } : null };
+  });
+
+  api.post("/api/admin/cash/close", { permission: "close_cash_session", body: closing }, (call) => {
+    const till = tillOf(call);
+    const { closingFloat, sessionId, openedAt } = call.body;
+    return { zReport: till.close(till.session(sessionId ?? undefined, openedAt ?? undefined), closingFloat) };
+  });
+
+  api.get("/api/admin/cash/x-report", { permission: ["view_reports", "close_cash_session"] }, (call) => {
+    const till = tillOf(call);
+    const session = till.session(call.query.sessionId, call.query.openedAt);
+    return { xReport: { reportedAt: call.now.toISOString(), openedAt: session.openedAt, openingFloat: session.openingFloat, ...till.figures(session) } };
+  });
+
+  api.get("/api/admin/cash/movements", {}, (call) => {
+    const till = tillOf(call);
+    return { movements: till.movements(till.session(undefined, call.query.openedAt)) };
+  });
+
+  api.post("/api/admin/cash/movements", { permission: "cash_movements", body: movement }, (call) => ({ movement: tillOf(call).move(call.body) }));
+
+  // The drawer is open by now, whoever opened it: refusing the note would only lose its trace.
+  api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {
+    const { reason, orderId, source, printerPath } = call.body;
+    deskOf(call).trace("CASH_DRAWER_OPENED", orderId ? { id: orderId } : null, { detail: { reason, drawerSource: source, ...(printerPath ? { printerPath } : {}) } });
+    return { ok: true };
+  });
+
+  api.get("/api/admin/cash/report", { permission: "view_reports" }, (call) => {
+    const asked = period.safeParse({ ...call.query, level: call.query.zLevel });
+    if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
+    return { report: periodReport(deskOf(call), asked.data) };
+  });
+
+  api.post("/api/admin/cash/z-closures", { permission: "close_cash_session", body: period }, (call) => freezePeriod(deskOf(call), call.body));
+
+  api.get("/api/admin/cash/closures", { permission: "view_reports" }, (call) => {
+    const { level, limit } = call.query;
+    const closures = tillOf(call).kinds.closures.list(call.restaurantId, { ...(level ? { state: level } : {}), order: "newest", limit: wholeNumber(limit, 30, MAX_CLOSURES) });
+    return { data: closures.map((closure) => closure.report) };
+  });
+
+  api.post("/api/admin/cash/closures/:closureId/reprint", { permission: "view_reports" }, (call) => {
+    const { report } = tillOf(call).kinds.closures.get(call.restaurantId, call.params.closureId ?? "");
+    deskOf(call).trace("Z_REPRINT", null, { label: `Z #${report.zNumber}`, detail: { closureId: report.closureId } });
+    return { report };
+  });
+
+  api.get("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => controlsJournal(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
+
+  api.get("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) => deferredSummary(deskOf(call)));
+};

@@ -1,0 +1,51 @@
+import { z } from "zod";
+import { csv, spreadsheet, XLSX_TYPE } from "../files/spreadsheet";
+import { fecFile } from "../fiscal/fec";
+import { grandTotal } from "../fiscal/grandTotal";
+import { salesRows } from "../fiscal/salesExport";
+import type { Call, RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { kinds as sharedKinds } from "../model";
+import { Desk } from "../orders/desk";
+
+const day = z.iso.date().optional();
+const days = z.object({ from: day, to: day });
+
+function daysOf({ query }: Call) {
+  const asked = days.safeParse({ from: query.from || undefined, to: query.to || undefined });
+  if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
+  return asked.data;
+}
+
+const asFile = ({ reply }: Call, name: string, type: string) => void reply.headers({ "content-type": type, "content-disposition": `attachment; filename="${name}"` });
+
+const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.union([z.string(), z.number(), z.null()])).max(200)).max(100_000) });
+
+/** What the tax office and the accountant ask for. */
+export const fiscalRoutes: RouteFamily = (api, context) => {
+  const kinds = sharedKinds(context.store);
+
+  api.get("/api/admin/fiscal/grand-total", { permission: ["view_reports", "close_cash_session"] }, (call) => ({ grandTotal: grandTotal(context.store, call.restaurantId) }));
+
+  api.get("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
+    const rows = salesRows(Desk.of(call, context, kinds), daysOf(call));
+    if (call.query.format === "xlsx") {
+      asFile(call, "ventes.xlsx", XLSX_TYPE);
+      return spreadsheet([{ name: "Ventes", rows }]);
+    }
+    asFile(call, "ventes.csv", "text/csv; charset=utf-8");
+    return csv(rows);
+  });
+
+  api.get("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
+    const { name, content } = fecFile(Desk.of(call, context, kinds), daysOf(call));
+    asFile(call, name, "text/plain; charset=utf-8");
+    return content;
+  });
+
+  // The till lays out its own sheets; only the file format is made here.
+  api.post("/api/admin/exports/xlsx", { body: z.object({ fileName: z.string().max(200), sheets: z.array(sheet).min(1).max(20) }) }, (call) => {
+    asFile(call, `${call.body.fileName.replace(/[^\w.-]/g, "_")}.xlsx`, XLSX_TYPE);
+    return spreadsheet(call.body.sheets);
+  });
+};

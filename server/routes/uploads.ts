@@ -1,0 +1,60 @@
+import { randomUUID } from "node:crypto";
+import { createReadStream, existsSync } from "node:fs";
+import { mkdir, open, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { imageKind, imageTypeOf } from "../files/images";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError, notFound } from "../kernel/errors";
+
+const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
+const STORED_NAME = /^[0-9a-f-]{36}\.[a-z]{3,4}$/;
+
+/** Written aside first: a file that is cut short by a power cut must never carry a name that a record uses. */
+async function store(folder: string, name: string, content: Buffer): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const draft = join(folder, `${name}.part`);
+  try {
+    const file = await open(draft, "wx");
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(draft, join(folder, name));
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
+  }
+}
+
+/** Photos of products, categories and screens. */
+export const uploadRoutes: RouteFamily = (api, { dataDir }) => {
+  const folder = join(dataDir, "uploads");
+
+  api.waiting("POST", "/api/upload", {}, async ({ request }) => {
+    const file = request.isMultipart() ? await request.file({ limits: { fileSize: MAX_IMAGE_BYTES, files: 1 } }) : undefined;
+    if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
+    let content: Buffer;
+    try {
+      content = await file.toBuffer();
+    } catch (error) {
+      if ((error as { statusCode?: number }).statusCode !== 413) throw error;
+      throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
+    }
+    const kind = imageKind(content);
+    if (!kind) throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
+    const name = `${randomUUID()}.${kind.extension}`;
+    await store(folder, name, content);
+    return { url: `/uploads/${name}` };
+  });
+
+  // Open, because pictures are shown on the customers' screens too. The names cannot be guessed.
+  api.open("GET", "/uploads/:name", {}, ({ params, reply }) => {
+    const name = params.name ?? "";
+    const type = imageTypeOf(name);
+    if (!STORED_NAME.test(name) || !type || !existsSync(join(folder, name))) throw notFound("Image");
+    void reply.headers({ "content-type": type, "cache-control": "public, max-age=31536000, immutable", "x-content-type-options": "nosniff", "cross-origin-resource-policy": "cross-origin" });
+    return createReadStream(join(folder, name));
+  });
+};
