@@ -1,4 +1,4 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { getClient } from "@/core/http/client";
 import { asRecord } from "@/core/lib/json";
 import { describeIssues } from "@/core/lib/validation";
@@ -8,7 +8,7 @@ const tpeStatusSchema = z.looseObject({
   provider: z.string(),
   displayName: z.string(),
   connected: z.boolean(),
-  message: z.string().optional(),
+  message: z.optional(z.string()),
 });
 
 export type TpeStatus = z.infer<typeof tpeStatusSchema>;

@@ -1,0 +1,38 @@
+export interface ScannedKey {
+  key: string;
+  timeStamp: number;
+  ctrlKey: boolean;
+  altKey: boolean;
+  metaKey: boolean;
+  isEditable: boolean;
+}
+
+/**
+ * Tells a scanner, which types a code and Enter faster than any hand, from a person at the keyboard.
+ * `feed` gives the code back with the key that ends it.
+ */
+export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): { feed: (key: ScannedKey) => string | null } {
+  let buffer = "";
+  let lastAt = 0;
+  return {
+    feed: ({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable }) => {
+      if (isEditable || ctrlKey || altKey || metaKey) {
+        buffer = "";
+        return null;
+      }
+      if (key === "Enter") {
+        const code = buffer;
+        buffer = "";
+        return code.length >= minLength ? code : null;
+      }
+      if (key.length !== 1) {
+        buffer = "";
+        return null;
+      }
+      if (timeStamp - lastAt > maxGapMs) buffer = "";
+      buffer += key;
+      lastAt = timeStamp;
+      return null;
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import { round2 } from "@/core/lib/money";
+import type { Product } from "@/core/menu/menu";
+import type { ServiceMode } from "@/core/orders/order";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { type CartLine, isComboLine } from "../cart/cartLine";
+import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "./catalogStore";
+import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "./menuSelection";
+
+/**
+ * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever
+ * adds a product (tile, barcode, formula, options picker, customer's screen) passes it through here first.
+ */
+export function sellableProduct(product: Product): Product {
+  const { menuItemById, menuPrices } = catalogStore.getState();
+  // A tile's product is priced already, maybe for the mode before: start again from the menu's own record.
+  return applyMenuPrice(menuItemById.get(product.id) ?? product, serviceModeStore.getState().mode, menuPrices.get(product.id));
+}
+
+/** Lines of an existing order already cost what their quantity makes them cost: it must not be taken off twice. */
+export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
+  const { menuItemById, menuPrices } = catalogStore.getState();
+  const { mode } = serviceModeStore.getState();
+  return lines.map((line) => {
+    const product = isComboLine(line) ? undefined : menuItemById.get(line.menuItemId);
+    const tierDelta = product ? tierPriceDelta(product, mode, menuPrices.get(line.menuItemId), line.quantity) : 0;
+    return tierDelta === 0 ? line : { ...line, tierDelta };
+  });
+}
+
+/** The mode that the prices in the cart are for. */
+let pricedMode: ServiceMode = serviceModeStore.getState().mode;
+let isAligning = false;
+
+/** Brings the lines to the service mode, then each to the price of its quantity. */
+function alignCartPrices(): void {
+  if (isAligning) return;
+  const { mode } = serviceModeStore.getState();
+  const { items, repriceItems, applyTierDeltas } = CartStore.getState();
+  if (items.length === 0) pricedMode = mode;
+  const { menuItemById, menuPrices } = catalogStore.getState();
+  // Without a menu nothing is known of prices: the change of mode is made up for when it arrives.
+  if (items.length === 0 || menuItemById.size === 0) return;
+  isAligning = true;
+  try {
+    const previous = pricedMode;
+    pricedMode = mode;
+    if (mode !== previous) {
+      repriceItems(({ menuItemId }) => {
+        const product = menuItemById.get(menuItemId);
+        const override = menuPrices.get(menuItemId);
+        const before = product && priceForServiceMode(product, previous, override);
+        const after = product && priceForServiceMode(product, mode, override);
+        return typeof before === "number" && typeof after === "number" ? round2(after - before) : null;
+      });
+    }
+    applyTierDeltas(({ menuItemId, quantity }) => {
+      const product = menuItemById.get(menuItemId);
+      return product ? tierPriceDelta(product, mode, menuPrices.get(menuItemId), quantity) : null;
+    });
+  } finally {
+    isAligning = false;
+  }
+}
+
+serviceModeStore.subscribe(alignCartPrices);
+catalogStore.subscribe((state, previous) => {
+  if (state.menuItemById !== previous.menuItemById || state.menuPrices !== previous.menuPrices) alignCartPrices();
+});
+CartStore.subscribe((state, previous) => {
+  if (state.items !== previous.items) alignCartPrices();
+});

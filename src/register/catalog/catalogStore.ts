@@ -1,0 +1,120 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
+import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
+import { fetchCombos, fetchMenu } from "@/core/menu/menuService";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+import { setCategoryIndex, setFormulaExcludedProducts, setGroupCategoryIndex } from "../formulas/catalogIndexes";
+import { indexCatalogProducts } from "../options/catalogProducts";
+import { buildCategoryAncestryIndex, collectDiscountedProductIds } from "../pricing/formulas";
+import { buildCategoryIndex } from "../pricing/groupDiscount";
+import { flattenCatalogItems } from "./catalogHelpers";
+import { fetchMenus, readMenusCache } from "./menus";
+import { type Menu, menuPriceOverrides, menusInForce } from "./menuSelection";
+import { type ActiveOffer, fetchActiveOffers } from "./offers";
+
+interface CatalogData {
+  /** The menu as loaded: neither narrowed nor repriced by timed menus. */
+  categories: MenuCategory[];
+  /** Every loaded product by id. */
+  menuItemById: ReadonlyMap<string, Product>;
+  combos: Combo[];
+  offers: ActiveOffer[];
+  menus: Menu[];
+  /** The timed menus in force now, and the prices they set. */
+  activeMenus: Menu[];
+  menuPrices: ReadonlyMap<string, number>;
+}
+
+interface CatalogState extends CatalogData {
+  isLoading: boolean;
+  loadError: boolean;
+  /** `silent` leaves what is shown in place meanwhile. */
+  loadMenu: (options?: { silent?: boolean }) => Promise<void>;
+  /** Menus come and go by the clock. */
+  tick: () => void;
+}
+
+const EMPTY: Readonly<CatalogData> = { categories: [], menuItemById: new Map(), combos: [], offers: [], menus: [], activeMenus: [], menuPrices: new Map() };
+
+const inForce = (menus: readonly Menu[]): Pick<CatalogData, "activeMenus" | "menuPrices"> => {
+  const activeMenus = menusInForce(menus, new Date());
+  return { activeMenus, menuPrices: menuPriceOverrides(activeMenus) };
+};
+
+/** The prices read the menu through these. */
+function indexMenu(categories: readonly MenuCategory[]): void {
+  setGroupCategoryIndex(buildCategoryIndex(categories));
+  setCategoryIndex(buildCategoryAncestryIndex(categories));
+  setFormulaExcludedProducts(collectDiscountedProductIds(categories));
+  indexCatalogProducts(categories);
+}
+
+const signedInRestaurant = () => authStore.getState().user?.restaurantId;
+
+/** Everything the register sells. It outlives the register page, which therefore opens with its products in place. */
+export const catalogStore = createStore<CatalogState>()((set, get) => {
+  let lastStarted = 0;
+  let lastApplied = 0;
+
+  const receive = (categories: MenuCategory[], combos: Combo[], offers: ActiveOffer[], menus: Menu[]) => {
+    indexMenu(categories);
+    const menuItemById = new Map(flattenCatalogItems(categories).map((item) => [item.id, item]));
+    set({ categories, menuItemById, combos, offers, menus, ...inForce(menus) });
+  };
+
+  /** The last menu received is there at once; the one on its way replaces it. */
+  const showLastKnown = (restaurantId: string) => {
+    const categories = readMenuCache(restaurantId);
+    if (!categories?.length) return;
+    receive(categories, readCombosCache(restaurantId) ?? [], [], readMenusCache());
+    set({ isLoading: false });
+  };
+
+  return {
+    ...EMPTY,
+    isLoading: true,
+    loadError: false,
+
+    loadMenu: async ({ silent = false } = {}) => {
+      const restaurantId = signedInRestaurant();
+      if (!restaurantId) {
+        set({ ...EMPTY, isLoading: false, loadError: true });
+        return;
+      }
+      const load = ++lastStarted;
+      const isOutdated = () => load < lastApplied || restaurantId !== signedInRestaurant();
+      set(silent ? { loadError: false } : { isLoading: true, loadError: false });
+      if (get().categories.length === 0) showLastKnown(restaurantId);
+      try {
+        const answers = await Promise.all([fetchMenu(restaurantId), fetchCombos(restaurantId), fetchActiveOffers(), fetchMenus()]);
+        // A slow answer must neither undo a newer one nor put another restaurant's products on sale.
+        if (isOutdated()) return;
+        lastApplied = load;
+        receive(...answers);
+      } catch (error) {
+        if (isOutdated()) return;
+        reportError("ManualOrderPage:loadMenu", error);
+        notifStore.getState().addNotif(tr("Erreur de chargement du menu"), "error");
+        set({ loadError: true });
+      } finally {
+        if (restaurantId === signedInRestaurant()) set({ isLoading: false });
+      }
+    },
+
+    tick: () => {
+      const { menus, activeMenus } = get();
+      const next = inForce(menus);
+      const isSame = next.activeMenus.length === activeMenus.length && next.activeMenus.every((menu, index) => menu === activeMenus[index]);
+      if (!isSame) set(next);
+    },
+  };
+});
+
+onLogout(() => {
+  indexMenu([]);
+  catalogStore.setState({ ...EMPTY, isLoading: true, loadError: false });
+});

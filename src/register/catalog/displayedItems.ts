@@ -1,0 +1,51 @@
+import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
+import { tr } from "@/i18n";
+import { uniqueById } from "./catalogHelpers";
+import { categorySubtreeIds } from "./menuSelection";
+
+export const normalizeSearch = (text: string): string => text.trim().toLowerCase();
+
+const nameContains = (name: string | null | undefined, search: string): boolean => (name ?? "").toLowerCase().includes(search);
+
+interface Shown {
+  search: string;
+  activeCategory: MenuCategory | null | undefined;
+  activeSubCatId: string | null | undefined;
+}
+
+/** A search looks through everything; else the open category or sub-category shows its own products. */
+export function getDisplayedItems({ search, activeCategory, activeSubCatId, visibleMenuItems }: Shown & { visibleMenuItems: readonly Product[] }): Product[] {
+  const wanted = normalizeSearch(search);
+  if (wanted !== "") return uniqueById(visibleMenuItems.filter((item) => item.active && nameContains(item.name, wanted)));
+  const category = activeSubCatId ? activeCategory?.children?.find((child) => child.id === activeSubCatId) : activeCategory;
+  return uniqueById((category?.items ?? []).filter((item) => item.active));
+}
+
+/** A combo lives where the products of its first step do. */
+function homeCategories(combo: Combo): string[] {
+  const steps = [...combo.steps].sort((a, b) => a.order - b.order);
+  for (const step of steps) {
+    const ids = step.products.map(({ product }) => product.categoryId).filter(Boolean);
+    if (ids.length > 0) return ids;
+  }
+  return [];
+}
+
+/** The search comes normalised. */
+export function getDisplayedCombos({ combos, search, activeCategory, activeSubCatId }: Shown & { combos: readonly Combo[] }): Combo[] {
+  if (search !== "") {
+    return combos.filter(
+      (combo) =>
+        nameContains(combo.name, search) || combo.steps.some((step) => nameContains(step.name, search) || step.products.some(({ product }) => nameContains(product.name, search))),
+    );
+  }
+  if (!activeCategory) return [];
+  const wanted = activeSubCatId ? new Set([activeSubCatId]) : categorySubtreeIds(activeCategory);
+  return combos.filter((combo) => homeCategories(combo).some((id) => wanted.has(id)));
+}
+
+export const hasCatalogResults = (counts: { displayedItemsCount: number; filteredCombosCount: number; displayedSubCategoriesCount: number }): boolean =>
+  counts.displayedItemsCount > 0 || counts.filteredCombosCount > 0 || counts.displayedSubCategoriesCount > 0;
+
+export const emptyCatalogMessage = ({ search, rawSearch }: { search: string; rawSearch: string }): string =>
+  normalizeSearch(search) === "" ? tr("Aucune categorie disponible") : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });

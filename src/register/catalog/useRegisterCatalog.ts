@@ -1,0 +1,83 @@
+import { useDeferredValue, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import type { MenuCategory, Product } from "@/core/menu/menu";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { sellableProduct } from "./cartPrices";
+import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
+import { catalogStore } from "./catalogStore";
+import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
+import { activeMenuCategories, priceCategoryTree } from "./menuSelection";
+import { useCatalogRefresh } from "./useCatalogRefresh";
+import { useTpeStatus } from "./useTpeStatus";
+
+/** What the register sells now, narrowed to what the cashier looks at. */
+export function useRegisterCatalog() {
+  useCatalogRefresh();
+  const [tpeStatus, setTpeStatus] = useTpeStatus();
+  const { loadMenu, isLoading, loadError, categories, activeMenus, menuPrices, menuItemById, combos, offers } = useStore(
+    catalogStore,
+    useShallow(({ tick: _tick, menus: _menus, ...state }) => state),
+  );
+  const serviceMode = useStore(serviceModeStore, (state) => state.mode);
+  const [search, setSearch] = useState("");
+  const [chosen, setChosen] = useState<{ categoryId: string | null; subCategoryId: string | null }>({ categoryId: null, subCategoryId: null });
+
+  const visibleCategories = useMemo(() => activeMenuCategories(categories, activeMenus), [categories, activeMenus]);
+  const pricedVisibleCategories = useMemo(
+    () => visibleCategories.map((category) => priceCategoryTree(category, serviceMode, menuPrices)),
+    [visibleCategories, serviceMode, menuPrices],
+  );
+  const visibleMenuItems = useMemo(() => flattenCatalogItems(pricedVisibleCategories), [pricedVisibleCategories]);
+
+  // A category that a timed menu takes away gives way to the first one.
+  const isChosenVisible = visibleCategories.some((category) => category.id === chosen.categoryId);
+  const activeCatId = isChosenVisible ? chosen.categoryId : (visibleCategories[0]?.id ?? null);
+  const activeSubCatId = isChosenVisible ? chosen.subCategoryId : null;
+  const activeCategory = pricedVisibleCategories.find((category) => category.id === activeCatId);
+
+  // The field shows each key at once; the tiles may follow a moment later.
+  const searched = normalizeSearch(useDeferredValue(search));
+  const displayedItems: Product[] = useMemo(
+    () => getDisplayedItems({ search: searched, activeCategory, activeSubCatId, visibleMenuItems }),
+    [searched, activeCategory, activeSubCatId, visibleMenuItems],
+  );
+  const displayedSubCats: Array<MenuCategory & { activeItemCount: number }> = useMemo(
+    () => (searched === "" && !activeSubCatId ? activeChildCategories(activeCategory) : []),
+    [searched, activeSubCatId, activeCategory],
+  );
+  const subCategorySections: CatalogSection[] = useMemo(() => categorySections(displayedSubCats), [displayedSubCats]);
+  const filteredCombos = useMemo(() => getDisplayedCombos({ combos, search: searched, activeCategory, activeSubCatId }), [combos, searched, activeCategory, activeSubCatId]);
+
+  return {
+    loadMenu,
+    isLoading,
+    loadError,
+    search,
+    setSearch,
+    activeCatId,
+    setActiveCatId: (categoryId: string | null) => setChosen({ categoryId, subCategoryId: null }),
+    activeSubCatId,
+    setActiveSubCatId: (subCategoryId: string | null) => setChosen({ categoryId: activeCatId, subCategoryId }),
+    combos,
+    offers,
+    tpeStatus,
+    setTpeStatus,
+    visibleCategories,
+    pricedVisibleCategories,
+    activeCategory,
+    menuItemById,
+    /** The product at the price it enters the cart. */
+    sellableProduct,
+    displayedItems,
+    displayedSubCats,
+    subCategorySections,
+    filteredCombos,
+    hasCatalogResults: hasCatalogResults({
+      displayedItemsCount: displayedItems.length,
+      filteredCombosCount: filteredCombos.length,
+      displayedSubCategoriesCount: displayedSubCats.length,
+    }),
+    emptyCatalogMessage: emptyCatalogMessage({ search, rawSearch: search }),
+  };
+}
