@@ -22,6 +22,8 @@ interface DeskParts {
   now: Date;
   /** Null: the back end itself, which may do everything. */
   actor: Actor | null;
+  /** The till that the member signed in on: money booked without another device went into its drawer. */
+  deviceId?: string;
   emit: (event: string, payload: unknown) => void;
   /** Given where many orders are made in one go. */
   catalogue?: Catalogue;
@@ -34,6 +36,7 @@ export class Desk {
   readonly restaurantId: string;
   readonly now: Date;
   readonly actor: Actor | null;
+  readonly deviceId: string | undefined;
   readonly emit: DeskParts["emit"];
   private menu: Catalogue | undefined;
 
@@ -43,13 +46,14 @@ export class Desk {
     this.restaurantId = parts.restaurantId;
     this.now = parts.now;
     this.actor = parts.actor;
+    this.deviceId = parts.deviceId;
     this.emit = parts.emit;
     this.menu = parts.catalogue;
   }
 
   static of({ restaurantId, now, session, emit }: Pick<Call, "restaurantId" | "now" | "session" | "emit">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
     const { id, name, email, role } = session.account;
-    return new Desk({ store, kinds, restaurantId, now, actor: { id, name: name || email, role, can: (key) => sessions.can(session, key) }, emit });
+    return new Desk({ store, kinds, restaurantId, now, actor: { id, name: name || email, role, can: (key) => sessions.can(session, key) }, emit, ...(session.deviceId ? { deviceId: session.deviceId } : {}) });
   }
 
   get catalogue(): Catalogue {

@@ -22,21 +22,31 @@ export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial
 export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
   return desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
-    deviceId: null,
     userId: desk.actor?.id ?? null,
     at: desk.now.toISOString(),
     ...leg,
+    deviceId: leg.deviceId ?? desk.deviceId ?? null,
     id: randomUUID(),
     orderId: order.id,
     orderNumber: order.orderNumber,
   });
 }
 
-/** Cash received at a table counts as received until the order that it pays is booked whole. */
-export function releaseTablePartials(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[]): void {
-  const held = legs.filter((leg) => leg.kind === "TABLE_PARTIAL");
-  const amount = sum(held, (leg) => leg.amount);
-  if (amount !== 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -amount, deviceId: held[0]?.deviceId ?? null });
+/**
+ * Takes back what was received in advance, because the order is now booked whole. Both sides are booked on the till
+ * that settles it: the one that took the advance keeps that cash in its drawer.
+ */
+export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], deviceId: string | null): void {
+  for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
+    const amount = sum(
+      legs.filter((leg) => leg.kind === kind),
+      (leg) => leg.amount,
+    );
+    if (amount === 0) continue;
+    bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
+    // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
+    if (kind === "DEPOSIT") bookLeg(desk, order, { kind: "SALE", method: "CASH", amount, deviceId });
+  }
 }
 
 export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";

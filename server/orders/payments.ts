@@ -6,7 +6,7 @@ import { businessSettings } from "../settings/business";
 import { spendCreditNote } from "./creditNotes";
 import type { Desk } from "./desk";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
-import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseTablePartials } from "./money";
+import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseAdvances } from "./money";
 
 type LegMethod = PaymentRecord["method"];
 const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];
@@ -84,7 +84,7 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   const wasOffline = order.createdAt !== order.receivedAt;
   const legs = legsFor(paymentMethod, details, due, wasOffline);
 
-  releaseTablePartials(desk, order, known);
+  releaseAdvances(desk, order, known, deviceId ?? null);
   const creditNoteCode = details.creditNoteCode ?? undefined;
   let tipLeft = order.tip;
   // The tip goes with the last money handed over: what comes before it pays for the meal.

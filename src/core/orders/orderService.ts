@@ -118,7 +118,9 @@ export interface AdjustmentPayment {
   paymentDetails?: { tpeTransactionId?: string; providerPaymentId?: string };
 }
 
-export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> => writeOnce("post", `/api/orders/${orderId}/adjust/collect`, body);
+/** Collects what a changed order costs more; the device says whose drawer the money is in. */
+export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> =>
+  writeOnce("post", `/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() });
 
 /** Gives back the whole order, or only the lines named. */
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; [field: string]: unknown }> {
