@@ -33,15 +33,10 @@ export const uploadRoutes: RouteFamily = (api, { dataDir }) => {
   const folder = join(dataDir, "uploads");
 
   api.waiting("POST", "/api/upload", {}, async ({ request }) => {
-    const file = request.isMultipart() ? await request.file({ limits: { fileSize: MAX_IMAGE_BYTES, files: 1 } }) : undefined;
+    const file = request.isMultipart() ? await request.file() : undefined;
     if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
-    let content: Buffer;
-    try {
-      content = await file.toBuffer();
-    } catch (error) {
-      if ((error as { statusCode?: number }).statusCode !== 413) throw error;
-      throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
-    }
+    const content = await file.toBuffer();
+    if (content.length > MAX_IMAGE_BYTES) throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
     const kind = imageKind(content);
     if (!kind) throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
     const name = `${randomUUID()}.${kind.extension}`;
