@@ -3,25 +3,9 @@ import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";
+import { clock, days, id, ids, image, price, text } from "../menu/fields";
 import { type CategoryRecord, kinds, type ProductRecord } from "../model";
 import { foldText } from "../orders/wire";
-
-const id = z.string().min(1).max(200);
-const ids = z.array(id).max(5000);
-const text = (max: number) => z.string().trim().max(max);
-const price = z.number().min(0).max(1_000_000);
-const clock = z
-  .string()
-  .regex(/^([01]\d|2[0-3]):[0-5]\d$/)
-  .nullable();
-const days = z.array(z.number().int().min(0).max(6)).max(7);
-
-/** Screens show a photo by its full address and send that back; what is kept must survive a change of address. */
-const image = z
-  .string()
-  .max(5_000_000)
-  .nullable()
-  .transform((value) => value?.replace(/^https?:\/\/[^/]+(?=\/uploads\/)/, "") || null);
 
 const productFields = z.object({
   name: text(200).min(1),

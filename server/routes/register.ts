@@ -1,0 +1,36 @@
+import { z } from "zod";
+import { DISCOUNT_ROLE_OPTIONS, readSalesRules } from "@/register/salesRules/salesRules";
+import type { RouteFamily } from "../kernel/api";
+import { notFound } from "../kernel/errors";
+import { Catalogue } from "../menu/catalogue";
+import { kinds } from "../model";
+
+const salesRules = z
+  .object({
+    askCustomerFirstName: z.boolean(),
+    discountRoles: z.enum(DISCOUNT_ROLE_OPTIONS.map(({ value }) => value)),
+    changeCalculation: z.boolean(),
+    mealVoucherDailyCap: z.number().min(0).max(1000),
+    directPayment: z.boolean(),
+  })
+  .partial();
+
+const SALES_RULES = "sales-rules";
+
+/** What the register asks beside the menu: how the restaurant sells, and whose code was scanned. */
+export const registerRoutes: RouteFamily = (api, { store }) => {
+  const shared = kinds(store);
+  const rulesOf = (restaurantId: string) => readSalesRules(store.setting(restaurantId, SALES_RULES, {}));
+
+  api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
+
+  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, ({ restaurantId, body }) =>
+    store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body }),
+  );
+
+  api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
+    const found = shared.products.findByRef(params.code ?? "", restaurantId);
+    if (!found) throw notFound("Produit");
+    return { product: new Catalogue(store, shared, restaurantId).sold(found.record, now) };
+  });
+};
