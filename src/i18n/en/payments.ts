@@ -1,2 +1,27 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
-export const paymentsTexts = {} as const satisfies Record<string, string>;
+export const paymentsTexts = {
+  "Aucune session ouverte": "No open session",
+  Journalier: "Daily",
+  journalier: "daily",
+  Mensuel: "Monthly",
+  mensuel: "monthly",
+  Trimestriel: "Quarterly",
+  trimestriel: "quarterly",
+  Annuel: "Yearly",
+  annuel: "yearly",
+  "Sortie (−)": "Cash out (−)",
+  "Entrée (+)": "Cash in (+)",
+  "sortie de caisse": "cash out",
+  "entrée en caisse": "cash in",
+  "Achat marchandises": "Goods purchase",
+  Fournitures: "Supplies",
+  "Retrait coffre": "Moved to safe",
+  "Remboursement client": "Customer refund",
+  "Apport de monnaie": "Change added",
+  "Fond de caisse": "Opening float",
+  "Acompte commande {{p0}}": "Deposit for order {{p0}}",
+  "Acompte imputé commande {{p0}}": "Deposit applied to order {{p0}}",
+  "Acompte rendu commande {{p0}}": "Deposit returned for order {{p0}}",
+  "Ticket {{p0}} non imprime — {{p1}}": "{{p0}} receipt not printed — {{p1}}",
+  Ventes: "Sales",
+} as const satisfies Record<string, string>;

@@ -39,4 +39,12 @@ export const serverTexts = {
   "Employé introuvable": "Employee not found",
   "Appareil introuvable": "Device not found",
   "Bon cuisine introuvable": "Kitchen ticket not found",
+  "Session de caisse introuvable": "Cash session not found",
+  "Clôture introuvable": "Closing not found",
+  "Image introuvable": "Image not found",
+  "Une session de caisse est déjà ouverte sur cet appareil": "A cash session is already open on this device",
+  "La période choisie est plus longue que le niveau du Z": "The chosen period is longer than the level of the Z report",
+  "Aucun Z de session à figer sur cette période": "There is no session Z report to freeze in this period",
+  "Période invalide": "Invalid period",
+  "Aucune image reçue": "No image received",
 } as const satisfies Record<string, string>;
