@@ -4,6 +4,7 @@ import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { FIELD } from "./fieldStyle";
 import { PasswordField } from "./PasswordField";
 import { PasswordResetDialog } from "./PasswordResetDialog";
 import { ServerField } from "./ServerField";
@@ -31,16 +32,16 @@ export function LoginPage() {
   };
 
   return (
-    <main className="flex min-h-dvh flex-col items-center overflow-y-auto bg-background px-5 py-10 text-main">
-      <div className="my-auto flex w-full max-w-sm flex-col">
-        <header className="mb-8 flex flex-col items-center gap-4">
+    <main className="flex min-h-dvh flex-col items-center bg-background bg-radial-[circle_at_50%_0%] from-action/12 to-transparent to-65% px-5 py-8 text-main">
+      <div className="my-auto flex w-full max-w-md flex-col">
+        <header className="mb-7 flex flex-col items-center gap-4">
           <span className="grid size-20 place-items-center rounded-xl border border-border bg-surface shadow-raised">
-            <img src="./brand/varno/icon.svg" alt="VARNO" width={52} height={52} />
+            <img src="./brand/varno/icon.svg" alt="VARNO" width={56} height={56} />
           </span>
-          <h1 className="font-display text-3xl font-bold tracking-[0.12em]">VARNO</h1>
+          <h1 className="font-display text-3xl font-bold tracking-[0.12em] -me-[0.12em]">VARNO</h1>
         </header>
 
-        <form onSubmit={submit} className="flex flex-col gap-5">
+        <form onSubmit={submit} className="flex flex-col gap-5 sm:rounded-xl sm:border sm:border-border sm:bg-surface sm:p-8 sm:shadow-raised">
           <div className="flex flex-col gap-2">
             <label htmlFor="login-email" className="text-sm font-medium">
               {tr("Email")}
@@ -54,7 +55,7 @@ export function LoginPage() {
               placeholder={tr("admin@restaurant.com")}
               value={email}
               onChange={(event) => setEmail(event.target.value)}
-              className={cn(ds.form.surfaceInput, "h-12 text-base")}
+              className={FIELD}
             />
           </div>
           <div className="flex flex-col gap-2">

@@ -2,6 +2,7 @@ import { Eye, EyeOff } from "lucide-react";
 import { useState } from "react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { FIELD } from "./fieldStyle";
 
 export interface PasswordFieldProps {
   id: string;
@@ -24,7 +25,7 @@ export function PasswordField({ id, value, onChange, autoFocus }: PasswordFieldP
         placeholder="••••••••"
         value={value}
         onChange={(event) => onChange(event.target.value)}
-        className={cn(ds.form.input, "h-12 pe-13 text-base")}
+        className={cn(FIELD, "pe-13 placeholder:opacity-50")}
       />
       <button
         type="button"

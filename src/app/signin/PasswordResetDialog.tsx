@@ -4,7 +4,8 @@ import { requestPasswordReset } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
+import { FIELD } from "./fieldStyle";
 import { validateLoginEmail } from "./signIn";
 
 function usePasswordReset(initialEmail: string) {
@@ -78,7 +79,7 @@ export function PasswordResetDialog({ initialEmail, onClose }: { initialEmail: s
               placeholder={tr("vous@exemple.com")}
               value={email}
               onChange={(event) => type(event.target.value)}
-              className={cn(ds.form.input, "h-12 text-base")}
+              className={FIELD}
             />
             {error && (
               <p role="alert" className="text-sm text-error">

@@ -2,6 +2,7 @@ import { ChevronDown } from "lucide-react";
 import { absoluteApiUrl, PRODUCT_API_URL } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { FIELD } from "./fieldStyle";
 
 export interface ServerFieldProps {
   isOpen: boolean;
@@ -15,13 +16,13 @@ export interface ServerFieldProps {
 /** For the restaurant whose server is not the usual one. Closed, it changes nothing. */
 export function ServerField({ isOpen, onToggle, value, onChange, onLeave, error }: ServerFieldProps) {
   return (
-    <div className="flex flex-col">
+    <div className="-my-2 flex flex-col">
       <button type="button" aria-expanded={isOpen} onClick={onToggle} className={cn("flex min-h-11 items-center gap-1.5 self-start rounded-md pe-2 text-sm text-muted can-hover:text-main", ds.focusRing)}>
         <ChevronDown aria-hidden size={16} className={cn("transition-transform", isOpen && "rotate-180")} />
         {tr("Paramètres avancés")}
       </button>
       {isOpen && (
-        <div className="flex flex-col gap-2 pt-1">
+        <div className="flex flex-col gap-2 pt-1 pb-3">
           <label htmlFor="login-server" className="text-sm font-medium text-main">
             {tr("Serveur API")}
           </label>
@@ -38,7 +39,7 @@ export function ServerField({ isOpen, onToggle, value, onChange, onLeave, error 
             value={value}
             onChange={(event) => onChange(event.target.value)}
             onBlur={onLeave}
-            className={cn(ds.form.input, "h-12 text-base")}
+            className={FIELD}
           />
           {error && (
             <p role="alert" className="text-sm text-error">
