@@ -1,5 +1,6 @@
 import { asList } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order } from "./order";
 
 /** An order as a list holds it after a page of the server. */
@@ -25,7 +26,7 @@ interface Cache {
   key: string;
   limit: number;
   keeps: (order: Order) => boolean;
-  /** What this window last read or wrote: parsing a thousand orders at every event would be felt at the till. */
+  /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
   text?: string;
   orders?: Order[];
 }
@@ -33,7 +34,7 @@ interface Cache {
 const active: Cache = { key: "caisse_active_orders_cache", limit: 250, keeps: (order) => !isClosedStatus(order.status) };
 const history: Cache = { key: "caisse_history_orders_cache", limit: 1000, keeps: () => true };
 
-function read(cache: Cache): Order[] {
+function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
   if (cache.orders && cache.text === text) return cache.orders;
   cache.text = text;
@@ -43,38 +44,75 @@ function read(cache: Cache): Order[] {
 
 const newestFirst = (a: Order, b: Order): number => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1);
 
-/** Stores the list whole. Of several copies of an order the first is kept, so callers put the new ones in front. */
-function write(cache: Cache, orders: readonly Order[]): void {
+/** Of several copies of an order the first is kept, so callers put the new ones in front. */
+function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
   const byId = new Map<string, Order>();
   for (const order of orders) if (!byId.has(order.id)) byId.set(order.id, order);
-  const kept = [...byId.values()].filter(cache.keeps).sort(newestFirst).slice(0, cache.limit);
+  return [...byId.values()].filter(keeps).sort(newestFirst).slice(0, limit);
+}
+
+function store(cache: Cache, orders: readonly Order[]): void {
+  const kept = arrange(cache, orders);
   const text = JSON.stringify(kept);
   if (!storage.set(cache.key, text)) return;
   cache.text = text;
   cache.orders = kept;
 }
 
-export const readActiveOrdersCache = (): Order[] => [...read(active)];
+/**
+ * The history is megabytes, and a replay of the offline queue changes it many times a second: its changes gather
+ * here, are seen by this window at once, and are stored together a moment later.
+ */
+const HISTORY_DELAY_MS = 500;
+let changes: { fresh: Order[]; gone: Set<string> } | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+const readHistory = (): Order[] => {
+  const stored = readStored(history);
+  return changes ? arrange(history, [...changes.fresh, ...stored.filter(({ id }) => !changes?.gone.has(id))]) : stored;
+};
+
+function storeHistory(): void {
+  clearTimeout(timer);
+  if (changes) store(history, readHistory());
+  changes = undefined;
+}
+
+function changeHistory(fresh: readonly Order[], gone?: string): void {
+  if (!changes) timer = setTimeout(storeHistory, HISTORY_DELAY_MS);
+  const before = changes ?? { fresh: [], gone: new Set<string>() };
+  changes = { fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone)], gone: gone === undefined ? before.gone : before.gone.add(gone) };
+}
+
+globalThis.addEventListener?.("pagehide", storeHistory);
+// The next restaurant must not find the orders of the last one.
+onLogout(() => {
+  clearTimeout(timer);
+  changes = undefined;
+});
+
+export const readActiveOrdersCache = (): Order[] => [...readStored(active)];
 
 /** Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones. */
 export function cacheOrders(orders: readonly Order[]): void {
   if (orders.length === 0) return;
-  write(active, [...orders, ...read(active)]);
-  write(history, [...orders, ...read(history)]);
+  store(active, [...orders, ...readStored(active)]);
+  changeHistory(orders);
 }
 
 export const cacheOrder = (order: Order): void => cacheOrders([order]);
 
 /** Swaps a local order for the one the server made of it. */
 export function replaceCachedOrder(oldId: string, order: Order): void {
-  for (const cache of [active, history]) write(cache, [order, ...read(cache).filter(({ id }) => id !== oldId)]);
+  store(active, [order, ...readStored(active).filter(({ id }) => id !== oldId)]);
+  changeHistory([order], oldId);
 }
 
-export const mergeHistoryCache = (fresh: readonly Order[]): void => write(history, [...fresh, ...read(history)]);
+export const mergeHistoryCache = (fresh: readonly Order[]): void => changeHistory(fresh);
 
 /** Takes the server's full list of open orders. Sales that wait in the offline queue are not in it and stay. */
 export function refreshActiveOrdersCache(fresh: readonly Order[]): void {
-  write(active, [...read(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
+  store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
   mergeHistoryCache(fresh);
 }
 
@@ -88,7 +126,7 @@ export function queryCachedOrders(page: number, limit: number, search?: string, 
     if (!wanted) return true;
     return [String(order.orderNumber), order.status, order.customerName, ...order.items.map((item) => item.name)].some((text) => text?.toLowerCase().includes(wanted));
   };
-  const found = read(history).filter(matches);
+  const found = readHistory().filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));
   const shown = Math.min(Math.max(1, page), totalPages);
   return { orders: found.slice((shown - 1) * limit, shown * limit), total: found.length, page: shown, totalPages };

@@ -75,7 +75,8 @@ export interface SentOption {
   id: string;
   name: string;
   removed?: true;
-  subOptions?: Array<{ id: string; name: string }>;
+  /** Sent whole: what is left out and what is chosen further down both count in the price. */
+  subOptions?: SentOption[];
 }
 
 interface LineTail {
@@ -126,7 +127,7 @@ const sentOption = (option: SelectedOption): SentOption => ({
   id: option.id,
   name: option.name,
   ...(option.removed ? { removed: true as const } : {}),
-  ...(option.subOptions?.length ? { subOptions: option.subOptions.map(({ id, name }) => ({ id, name })) } : {}),
+  ...(option.subOptions?.length ? { subOptions: option.subOptions.map(sentOption) } : {}),
 });
 
 const sentOptions = (options: SelectedOption[] | undefined) => (options?.length ? { selectedOptions: options.map(sentOption) } : {});

@@ -1,28 +1,28 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { describeIssues } from "@/core/lib/validation";
 import { tr } from "@/i18n";
 
-const nullableText = z.string().nullish();
+const nullableText = z.nullish(z.string());
 const amount = z.union([z.number(), z.string()]);
 const moment = z.union([z.string(), z.date()]);
 
 const optionEntry = z.looseObject({
-  id: z.string().optional(),
+  id: z.optional(z.string()),
   name: z.string(),
-  price: amount.nullish(),
+  price: z.nullish(amount),
   groupName: nullableText,
-  removed: z.boolean().nullish(),
-  isDefault: z.boolean().nullish(),
+  removed: z.nullish(z.boolean()),
+  isDefault: z.nullish(z.boolean()),
   productId: nullableText,
 });
 
 const comboStepSelection = z.object({
-  stepId: z.string().optional(),
+  stepId: z.optional(z.string()),
   stepName: z.string(),
-  productId: z.string().optional(),
+  productId: z.optional(z.string()),
   productName: z.string(),
-  extraPrice: amount.nullish(),
-  options: z.array(z.object({ id: z.string().optional(), name: z.string(), price: amount.nullish() })).optional(),
+  extraPrice: z.nullish(amount),
+  options: z.optional(z.array(z.object({ id: z.optional(z.string()), name: z.string(), price: z.nullish(amount) }))),
 });
 
 const serverLine = z.looseObject({
@@ -34,10 +34,10 @@ const serverLine = z.looseObject({
   productName: nullableText,
   name: nullableText,
   comboMenuId: nullableText,
-  subtotal: amount.nullish(),
-  totalPrice: amount.nullish(),
-  taxRate: amount.nullish(),
-  selectedOptions: z.array(z.union([optionEntry, comboStepSelection])).nullish(),
+  subtotal: z.nullish(amount),
+  totalPrice: z.nullish(amount),
+  taxRate: z.nullish(amount),
+  selectedOptions: z.nullish(z.array(z.union([optionEntry, comboStepSelection]))),
 });
 
 const serverOrder = z.looseObject({
@@ -64,16 +64,16 @@ const serverOrder = z.looseObject({
   customerName: nullableText,
   customerPhone: nullableText,
   customerEmail: nullableText,
-  restaurantId: z.string().optional(),
-  paymentStatus: z.string().optional(),
-  source: z.string().optional(),
-  total: amount.optional(),
-  totalAmount: amount.optional(),
-  fiscalNumber: z.number().nullish(),
-  isFinalized: z.boolean().optional(),
-  paymentDeferred: z.boolean().optional(),
-  autoClosedAt: moment.nullish(),
-  items: z.array(serverLine).optional(),
+  restaurantId: z.optional(z.string()),
+  paymentStatus: z.optional(z.string()),
+  source: z.optional(z.string()),
+  total: z.optional(amount),
+  totalAmount: z.optional(amount),
+  fiscalNumber: z.nullish(z.number()),
+  isFinalized: z.optional(z.boolean()),
+  paymentDeferred: z.optional(z.boolean()),
+  autoClosedAt: z.nullish(moment),
+  items: z.optional(z.array(serverLine)),
 });
 export type ServerOrder = z.infer<typeof serverOrder>;
 
