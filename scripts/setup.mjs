@@ -59,7 +59,7 @@ export function install() {
 
 /** Builds the till when its sources changed since the last build. */
 export function build() {
-  const sources = ["index.html", "vite.config.ts", "package-lock.json", ...filesBelow("src").filter((file) => !/\.test\.tsx?$/.test(file)), ...filesBelow("public")];
+  const sources = ["index.html", "confidentialite.html", "vite.config.ts", "package-lock.json", ...filesBelow("scripts/vite"), ...filesBelow("src").filter((file) => !/\.test\.tsx?$/.test(file)), ...filesBelow("public")];
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith("VITE_")).sort();
   const digest = digestOf(sources) + JSON.stringify(settings);
   const stamp = at("dist", ".varno-built");

@@ -1,4 +1,3 @@
-import "./strictPage";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";

@@ -1,10 +1,10 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { describeIssues } from "@/core/lib/validation";
 
 const userSchema = z.looseObject({
   id: z.string(),
   email: z.string(),
-  name: z.string().nullable(),
+  name: z.nullable(z.string()),
   role: z.enum(["ADMIN", "MANAGER", "CASHIER", "SUPER_ADMIN"]),
   restaurantId: z.string(),
 });
@@ -25,7 +25,7 @@ export interface RestaurantInfo {
   [field: string]: unknown;
 }
 
-function parse<T>(schema: z.ZodType<T>, label: string, value: unknown): T {
+function parse<T>(schema: z.ZodMiniType<T>, label: string, value: unknown): T {
   const result = schema.safeParse(value);
   if (result.success) return result.data;
   throw new Error(`${label} invalide: ${describeIssues(result.error)}`);

@@ -36,24 +36,25 @@ function useBusinessConfig(token: string | null) {
   }, [token, isFresh, isLoaded, isServerReachable]);
 }
 
-/** The work of a signed-in till. Customers' screens do none of it, even in a window that has a session. */
-export function SessionTasks() {
+/**
+ * The work of a signed-in till, whoever is at it. Customers' screens do none of it, even in a window that has a session.
+ * The account is checked at a start with a session, not right after a sign-in.
+ */
+export function useSessionTasks(checksUser: boolean): void {
   const token = useStore(authStore, (state) => state.token);
   useNetworkRecovery();
   useBusinessConfig(token);
   useEffect(() => {
     if (token) void salesRulesStore.getState().load();
   }, [token]);
-  const isSignedIn = token !== null;
-  useEffect(() => (isSignedIn ? startHandoffTrace() : undefined), [isSignedIn]);
-  useEffect(() => (isSignedIn ? startFormulasPolling() : undefined), [isSignedIn]);
+  useEffect(() => startHandoffTrace(), []);
+  useEffect(() => startFormulasPolling(), []);
   useEffect(() => {
-    if (!authStore.getState().token) return;
+    if (!checksUser) return;
     let isCurrent = true;
     void checkCurrentUser(() => isCurrent);
     return () => {
       isCurrent = false;
     };
-  }, []);
-  return null;
+  }, [checksUser]);
 }

@@ -1,0 +1,22 @@
+import { useStore } from "zustand";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { LazyPage } from "@/ui/page/LazyPage";
+import { lazyComponent } from "@/ui/page/lazyComponent";
+import { LoadingScreen } from "@/ui/page/LoadingScreen";
+import { StaffLockScreen } from "../staff/StaffLockScreen";
+import { RestaurantConfigGate } from "./RestaurantConfigGate";
+import { useSessionTasks } from "./useSessionTasks";
+
+export const dashboard = lazyComponent(() => import("../layout/DashboardPage").then((module) => module.DashboardPage));
+
+/** The till with a session: who is there, what the restaurant is, then the screens. */
+export function SignedIn({ checksUser }: { checksUser: boolean }) {
+  useSessionTasks(checksUser);
+  const isLocked = useStore(staffLockStore, (state) => state.locked);
+  if (isLocked) return <StaffLockScreen />;
+  return (
+    <RestaurantConfigGate>
+      <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
+    </RestaurantConfigGate>
+  );
+}
