@@ -1,4 +1,5 @@
 import { fileURLToPath } from "node:url";
+import { demoSignIn } from "./demo/signIn";
 import { StartError } from "./kernel/errors";
 import { startServer } from "./server";
 
@@ -18,6 +19,8 @@ try {
     webDir: folder("../dist"),
   });
   console.log(`VARNO is running at ${server.url}`);
+  const signIn = demoSignIn(server.context);
+  if (signIn) console.log(signIn);
   const stop = () => void server.close().then(() => process.exit(0));
   process.on("SIGINT", stop);
   process.on("SIGTERM", stop);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import multipart from "@fastify/multipart";
 import fastifyStatic from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyRequest } from "fastify";
-import { seedDemo } from "./demo/seed";
+import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context } from "./kernel/api";
 import { openDatabase } from "./kernel/database";
 import { ApiError, StartError } from "./kernel/errors";
@@ -19,6 +19,8 @@ export interface ServerOptions {
   /** The built till, served from the same address. */
   webDir?: string;
   now?: () => Date;
+  /** What an empty data folder is filled with: `full` unless told otherwise. */
+  demo?: DemoData;
   /** More of the application: the desktop shell's bridge, a fault in a test. */
   extend?: (app: FastifyInstance, context: Context) => void | Promise<void>;
 }
@@ -75,7 +77,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const sessions = new Sessions(store, now);
   const realtime = new Realtime();
   const context: Context = { store, sessions, realtime, dataDir: options.dataDir, now };
-  seedDemo(context);
+  seedDemo(context, options.demo);
 
   const app = fastify({ bodyLimit: TWENTY_FIVE_MIB, forceCloseConnections: true });
   allowOtherOrigins(app);

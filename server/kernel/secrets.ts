@@ -3,9 +3,9 @@ import { createHash, randomBytes, scryptSync, timingSafeEqual } from "node:crypt
 const COST = 16384;
 
 /** Passwords and PINs are kept only as slow salted digests: four digits would fall in a blink otherwise. */
-export function digestSecret(secret: string): string {
+export function digestSecret(secret: string, cost = COST): string {
   const salt = randomBytes(16);
-  return `scrypt$${COST}$${salt.toString("base64url")}$${scryptSync(secret, salt, 32, { N: COST }).toString("base64url")}`;
+  return `scrypt$${cost}$${salt.toString("base64url")}$${scryptSync(secret, salt, 32, { N: cost }).toString("base64url")}`;
 }
 
 export function secretMatches(secret: string, digest: string | null | undefined): boolean {

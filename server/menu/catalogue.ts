@@ -1,5 +1,6 @@
 import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
+import { wallClockOf } from "@/core/time";
 import { isFormulaAvailableAt, zonedDayTime } from "@/register/pricing/formulas";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
@@ -215,24 +216,7 @@ export class Catalogue {
     const own = this.specialList.filter((special) => special.productId === product.id);
     if (own.length === 0) return own;
     const { day } = zonedDayTime(at, this.timeZone);
-    const date = localDate(at, this.timeZone);
+    const date = wallClockOf(at, this.timeZone).date;
     return own.filter((special) => (special.date ? special.date.slice(0, 10) === date : special.dayOfWeek === day));
   }
-}
-
-const dates = new Map<string, Intl.DateTimeFormat>();
-
-/** The calendar date of a moment in a time zone, as YYYY-MM-DD. */
-export function localDate(at: Date, timeZone: string): string {
-  let format = dates.get(timeZone);
-  if (!format) {
-    const options = { year: "numeric", month: "2-digit", day: "2-digit" } as const;
-    try {
-      format = new Intl.DateTimeFormat("en-CA", { ...options, timeZone });
-    } catch {
-      format = new Intl.DateTimeFormat("en-CA", options);
-    }
-    dates.set(timeZone, format);
-  }
-  return format.format(at);
 }

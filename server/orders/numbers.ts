@@ -1,5 +1,5 @@
+import { businessDateOf } from "@/core/time";
 import { businessSettings } from "../settings/business";
-import { localDate } from "../menu/catalogue";
 import type { Desk } from "./desk";
 
 /** How orders are numbered for people: anew every business day, or round and round between two numbers. */
@@ -17,7 +17,7 @@ const DAILY: OrderNumbering = { mode: "daily", min: 1, max: 100, next: 1 };
 /** The business day of a moment: an order at one in the morning belongs to the evening before. */
 export function businessDate(desk: Desk, at: Date): string {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
-  return localDate(new Date(at.getTime() - dayStartMinutes * 60_000), timeZone);
+  return businessDateOf(at, timeZone, dayStartMinutes);
 }
 
 export function nextOrderNumber(desk: Desk, at: Date): { orderNumber: string; displayOrderNumber: string } {

@@ -12,11 +12,15 @@ const id = z.string().min(1).max(200);
 const quantity = z.number().positive().max(9999);
 const amount = z.number().min(0).max(1_000_000);
 
-const subOption = z.object({ id, name: text(200), removed: z.boolean().nullish() });
-
 /** Names and prices of options are read from the menu; the ids say which ones. */
-export const chosenOption = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(subOption).max(100)) });
-export type ChosenOption = z.infer<typeof chosenOption>;
+export interface ChosenOption {
+  id: string;
+  name?: string;
+  removed?: boolean | null;
+  /** The options of an option that is itself a product. */
+  subOptions?: ChosenOption[];
+}
+export const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)) });
 
 export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0) });
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;

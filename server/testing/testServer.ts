@@ -21,12 +21,16 @@ export interface TestServer {
   dispose: () => Promise<void>;
 }
 
-/** A real back end on a free port with the demo restaurants, and data of its own. */
+/**
+ * A real back end on a free port with the demo restaurants, and data of its own. Past sales take a moment to make:
+ * a test that needs them asks for `demo: "full"`, one that wants no restaurant at all for `demo: "none"`.
+ */
 export async function startTestServer(options: Partial<ServerOptions> = {}): Promise<TestServer> {
   const dataDir = options.dataDir ?? mkdtempSync(join(tmpdir(), "varno-test-"));
   const faults: Faults = { dropAnswer: () => false };
   const start = (port: number) =>
     startServer({
+      demo: "quick",
       ...options,
       dataDir,
       port,

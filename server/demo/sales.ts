@@ -1,0 +1,169 @@
+import { round2 } from "@/core/lib/money";
+import { businessDateOf, instantOf, shiftDateKey } from "@/core/time";
+import { Till } from "../cash/till";
+import type { Context } from "../kernel/api";
+import { Catalogue } from "../menu/catalogue";
+import type { Kinds, OrderRecord, ProductRecord } from "../model";
+import { createOrder } from "../orders/create";
+import { Desk } from "../orders/desk";
+import { moveOrder } from "../orders/kitchen";
+import { confirmPayment, startPayment } from "../orders/payments";
+import { refundOrder } from "../orders/refund";
+import { type NewOrderRequest, newOrder } from "../orders/requests";
+import { businessSettings } from "../settings/business";
+import { CUSTOMERS } from "./comptoir";
+import { COMPTOIR } from "./signIn";
+
+const DAYS = 21;
+const FLOAT = 150;
+const TILL = "demo-caisse-1";
+
+/** The same weeks at every start: a demonstration can be repeated, and a test can rely on it. */
+function chance(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
+  };
+}
+
+type Chance = () => number;
+const pick = <T>(random: Chance, list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+
+/** What one guest orders, by the hour: more coffee in the afternoon, more wine in the evening. */
+const COURSES = {
+  lunch: [["viandes", "burgers", "salades", "vegetarien", "poissons"], ["eaux", "jus"], ["desserts", "chauds"]],
+  afternoon: [["chauds", "jus"], ["glaces", "desserts"]],
+  evening: [["entrees", "cocktails", "bieres"], ["viandes", "poissons", "burgers", "vegetarien"], ["vins", "bieres", "eaux"], ["desserts", "glaces", "chauds"]],
+} as const;
+type Moment = keyof typeof COURSES;
+
+class DemoSales {
+  private readonly catalogue: Catalogue;
+  private readonly byCategory = new Map<string, ProductRecord[]>();
+
+  constructor(
+    private readonly context: Context,
+    private readonly kinds: Kinds,
+    private readonly random: Chance,
+  ) {
+    this.catalogue = new Catalogue(context.store, kinds, COMPTOIR.id);
+    for (const product of kinds.products.list(COMPTOIR.id)) this.byCategory.set(product.categoryId, [...(this.byCategory.get(product.categoryId) ?? []), product]);
+  }
+
+  desk(now: Date, memberId: string): Desk {
+    const { id, name, role } = COMPTOIR.members.find((member) => member.id === memberId) ?? { id: "", name: "", role: "ADMIN" as const };
+    const { store } = this.context;
+    return new Desk({ store, kinds: this.kinds, restaurantId: COMPTOIR.id, now, actor: { id, name, role, can: () => true }, deviceId: TILL, emit: () => undefined, catalogue: this.catalogue });
+  }
+
+  private choice(categoryId: string) {
+    const product = pick(this.random, this.byCategory.get(categoryId) ?? []);
+    const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => {
+      const count = Math.max(group.minSelect, group.type === "INGREDIENT" ? 0 : Math.floor(this.random() * 1.3));
+      return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => ({ id: pick(this.random, group.items).id }));
+    });
+    return { productId: product.id, quantity: 1, selectedOptions };
+  }
+
+  order(now: Date, moment: Moment, more: Partial<NewOrderRequest> = {}): OrderRecord {
+    const { random } = this;
+    const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
+    const items = Array.from({ length: guests }, () => COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course)))).flat();
+    const isTakeaway = moment === "lunch" && random() < 0.2;
+    const [customerId] = random() < 0.25 ? pick(random, CUSTOMERS) : [];
+    const request = newOrder.parse({
+      restaurantId: COMPTOIR.id,
+      items: items.length > 0 ? items : [this.choice("chauds")],
+      applyFormulas: true,
+      serviceMode: isTakeaway ? "TAKEAWAY" : "DINE_IN",
+      ...(customerId ? { customerId } : {}),
+      ...(random() < 0.04 ? { discount: { type: "percent", value: 10 } } : {}),
+      ...(moment === "evening" && random() < 0.15 ? { tip: 2 + Math.floor(random() * 5) } : {}),
+      ...more,
+    });
+    return createOrder(this.desk(now, pick(random, ["lea", "lea", "hugo", "karim"])), request);
+  }
+
+  pay(order: OrderRecord, now: Date): void {
+    const desk = this.desk(now, order.userId);
+    startPayment(desk, order.id);
+    const due = round2(order.total + order.tip);
+    const draw = this.random();
+    const cash = draw < 0.22;
+    const isShared = draw > 0.93 && due > 10;
+    const half = round2(due / 2);
+    confirmPayment(desk, {
+      orderId: order.id,
+      paymentMethod: isShared ? "MIXED" : cash ? "CASH" : draw < 0.3 ? "MEAL_VOUCHER" : draw < 0.62 ? "COUNTER" : "CARD",
+      ...(cash ? { paymentDetails: { cashAmount: Math.ceil(due / 5) * 5 } } : {}),
+      ...(isShared ? { paymentDetails: { payments: [{ method: "CASH", amount: half }, { method: "CARD", amount: round2(due - half) }] } } : {}),
+      deviceId: TILL,
+    });
+  }
+}
+
+interface Sale {
+  at: Date;
+  moment: Moment;
+}
+
+/** When guests came on one day: two services and a quiet afternoon, busier towards the end of the week. */
+function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
+  const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
+  const busy = weekday === 5 || weekday === 6 ? 1.5 : weekday === 1 ? 0.6 : 1;
+  const at = (from: number, to: number) => instantOf(day, from + Math.floor(random() * (to - from)), timeZone);
+  const times = (count: number, from: number, to: number, moment: Moment): Sale[] => Array.from({ length: Math.round(count * busy) }, () => ({ at: at(from, to), moment }));
+  return [...times(8, 11 * 60 + 45, 14 * 60 + 15, "lunch"), ...times(3, 15 * 60, 17 * 60 + 30, "afternoon"), ...times(8, 19 * 60, 21 * 60 + 50, "evening")].sort((a, b) => a.at.getTime() - b.at.getTime());
+}
+
+/** Three weeks of trade through the real order and cash code, so that every figure agrees with every other. */
+export function makePastSales(context: Context, kinds: Kinds): void {
+  const { timeZone } = businessSettings(context.store, COMPTOIR.id);
+  const random = chance(20_240_613);
+  const sales = new DemoSales(context, kinds, random);
+  const today = businessDateOf(context.now(), timeZone);
+  for (let ago = DAYS; ago > 0; ago--) {
+    const day = shiftDateKey(today, ago);
+    const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
+    if (weekday === 0) continue;
+    new Till(sales.desk(instantOf(day, 11 * 60, timeZone), "karim")).open(TILL, FLOAT);
+    for (const { at, moment } of salesOfDay(random, day, timeZone)) {
+      const order = sales.order(at, moment);
+      const paidAt = new Date(at.getTime() + (moment === "evening" ? 70 : 35) * 60_000);
+      sales.pay(order, paidAt);
+      const desk = sales.desk(paidAt, order.userId);
+      moveOrder(desk, order.id, "COMPLETED");
+      if (random() < 0.012) refundOrder(sales.desk(new Date(paidAt.getTime() + 300_000), "karim"), order.id, { reason: "Plat renvoyé en cuisine" });
+    }
+    const closing = sales.desk(instantOf(day, 23 * 60 + 40, timeZone), "karim");
+    const till = new Till(closing);
+    const session = till.openSession(TILL);
+    if (!session) continue;
+    const miscount = random() < 0.15 ? round2(random() * 4 - 2) : 0;
+    till.close(session, round2(till.figures(session).expectedCash + miscount));
+  }
+}
+
+/** Orders under way at this moment, so that the kitchen board and the list of unpaid orders have something to show. */
+export function makeOpenOrders(context: Context, kinds: Kinds): void {
+  const sales = new DemoSales(context, kinds, chance(7));
+  const ago = (minutes: number) => new Date(context.now().getTime() - minutes * 60_000);
+  const kitchen = (minutes: number, status: "PREPARING" | "READY", more: Partial<NewOrderRequest> = {}) => {
+    const order = sales.order(ago(minutes), "lunch", more);
+    sales.pay(order, ago(minutes - 1));
+    const desk = sales.desk(ago(minutes - 1), "lea");
+    moveOrder(desk, order.id, "PREPARING");
+    if (status === "READY") moveOrder(sales.desk(ago(2), "hugo"), order.id, "READY");
+  };
+  kitchen(24, "READY", { serviceMode: "TAKEAWAY" });
+  kitchen(17, "PREPARING");
+  kitchen(9, "PREPARING", { kitchenNote: "Allergie aux noix" });
+  sales.pay(sales.order(ago(4), "lunch"), ago(3));
+  startPayment(sales.desk(ago(6), "lea"), sales.order(ago(7), "afternoon").id);
+  const [customerId, customerName] = CUSTOMERS[5] ?? [];
+  const deferred = sales.order(ago(60 * 26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });
+  moveOrder(sales.desk(ago(60 * 25), "karim"), deferred.id, "COMPLETED");
+}
