@@ -69,7 +69,7 @@ async function saveInNativeStore(token: string, isCurrent: () => boolean) {
   if ((await secureStorageGet(TOKEN_KEY, [])) === token && isCurrent()) storage.remove(TOKEN_KEY);
 }
 
-async function saveInShell(token: string, apiUrl: string) {
+async function saveSessionToDesktopShell(token: string, apiUrl: string) {
   const { secret, config } = getDesktopShell() ?? {};
   let saved = !secret;
   try {
@@ -90,7 +90,7 @@ export function persistToken(token: string, apiUrl: string, isCurrent: () => boo
   const shell = getDesktopShell();
   if (shell?.secret) storage.remove(TOKEN_KEY);
   else storage.set(TOKEN_KEY, token);
-  if (shell) inTurn(() => saveInShell(token, apiUrl));
+  if (shell) inTurn(() => saveSessionToDesktopShell(token, apiUrl));
   else if (isNativePlatform()) inTurn(() => saveInNativeStore(token, isCurrent));
 }
 
