@@ -16,7 +16,8 @@ export async function startTill(options: Partial<ServerOptions> = {}): Promise<T
   const server = await startTestServer({ webDir: fileURLToPath(new URL("../dist", import.meta.url)), ...options });
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
-    args: ["--disable-gpu", "--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update", "--disable-sync"],
+    // till.test stands for the address of this machine in the restaurant's network.
+    args: ["--host-resolver-rules=MAP till.test 127.0.0.1", "--disable-gpu", "--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update", "--disable-sync"],
   });
   return {
     server,

@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { Page } from "playwright-core";
+import { COMPTOIR, type DemoRestaurant, demoPassword, KIOSQUE } from "../server/demo/signIn";
+import { startTill, type Till, watchErrors } from "./harness";
+
+let till: Till;
+beforeAll(async () => {
+  till = await startTill({ demo: "quick" });
+});
+afterAll(() => till.close());
+
+async function signIn(page: Page, { members: [owner] }: DemoRestaurant) {
+  await page.getByLabel("Email").fill(owner?.email ?? "");
+  await page.getByLabel("Mot de passe", { exact: true }).fill(demoPassword());
+  await page.getByRole("button", { name: "Se connecter" }).click();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+}
+
+it("signs a tablet of the room in over plain HTTP, and remembers it", async () => {
+  const { port } = new URL(till.server.url);
+  const page = await (await till.newDevice()).newPage();
+  const errors = watchErrors(page);
+  // Not a local address: the browser withholds what it keeps for secure pages, as it does in a restaurant.
+  await page.goto(`http://till.test:${port}/`);
+  expect(await page.evaluate(() => [globalThis.isSecureContext, "randomUUID" in crypto])).toEqual([false, false]);
+  await signIn(page, COMPTOIR);
+  await page.reload();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+  expect(errors).toEqual([]);
+});
+
+it("gives a restaurant its owner code back after another one used the device", async () => {
+  const page = await (await till.newDevice()).newPage();
+  await page.goto(till.server.url);
+  await signIn(page, COMPTOIR);
+  const change = async (next: DemoRestaurant) => {
+    await page.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
+    await signIn(page, next);
+  };
+  const owned = () => page.evaluate(() => localStorage.getItem("caisse_owner_access_pin_hash"));
+  await page.evaluate(() => localStorage.setItem("caisse_owner_access_pin_hash", "code of the first"));
+  await change(KIOSQUE);
+  expect(await owned()).toBeNull();
+  await change(COMPTOIR);
+  expect(await owned()).toBe("code of the first");
+});
