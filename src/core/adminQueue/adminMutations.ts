@@ -38,13 +38,10 @@ async function sendNow(client: MutationClient, mutation: NewAdminMutation, confi
   try {
     const answer = await sendMutation(client, mutation, config);
     // The screen may have shown the record under its temporary id already, and taken edits for it.
-    if (tempId) await rememberCreatedId(mutation, answer).catch((error: unknown) => reportError("OfflineAdminSync:mapping", error));
+    if (tempId) await rememberCreatedId(mutation, answer).then(replayNow, (error: unknown) => reportError("OfflineAdminSync:mapping", error));
     return answer;
   } finally {
-    if (tempId) {
-      creationsUnderWay.delete(tempId);
-      replayNow();
-    }
+    if (tempId) creationsUnderWay.delete(tempId);
   }
 }
 
