@@ -1,0 +1,201 @@
+import fc from "fast-check";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { Product } from "@/core/menu/menu";
+import type { SelectedOption } from "@/core/orders/order";
+import { createOrder } from "@/core/orders/orderService";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { round2 } from "@/core/lib/money";
+import type { CustomerGroup } from "@/customers/records";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { kinds, type ProductRecord } from "../../../server/model";
+import { sellableProduct } from "../catalog/cartPrices";
+import { catalogStore } from "../catalog/catalogStore";
+import { effectivePriceOf } from "../catalog/menuSelection";
+import { buildOrderInput } from "../checkout/orderInput";
+import { formulasStore } from "../formulas/formulasStore";
+import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
+import { defaultGroupSelection, isIngredientGroup, optionsSurcharge, priceOptionSelections, toOptionSelection, withRemovedOptions } from "../pricing/options";
+import { CartStore, cartTotals } from "./CartStore";
+
+const RESTAURANT = "resto-1";
+const createdAt = "2026-01-01T00:00:00.000Z";
+let backEnd: BackEnd;
+let group: CustomerGroup;
+
+/** A menu in which every rule of pricing meets another. */
+function fillMenu() {
+  const records = kinds(backEnd.context.store);
+  const category = (id: string, parentId: string | null = null) =>
+    records.categories.put(RESTAURANT, { id, name: id, description: null, image: null, order: 0, active: true, parentId, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+  category("plats");
+  category("boissons");
+  category("sodas", "boissons");
+  category("desserts");
+
+  const item = (id: string, price: number, more: object = {}) => ({ id, name: id, price, image: null, isDefault: false, active: true, order: 0, productId: null, maxQuantity: null, catalogId: null, ...more });
+  const options = (id: string, type: "SINGLE" | "MULTIPLE" | "QUANTITY" | "INGREDIENT", freeCount: number, items: ReturnType<typeof item>[]) =>
+    records.optionGroups.put(RESTAURANT, { id, name: id, description: null, type, minSelect: 0, maxSelect: null, freeCount, maxQtyPerItem: null, items, categoryIds: [], order: 0, createdAt });
+  options("sauces", "MULTIPLE", 1, [item("mayo", 0.5, { isDefault: true }), item("aioli", 0.8), item("truffe", 2.35)]);
+  options("suppléments", "QUANTITY", 2, [item("cheddar", 1.1), item("bacon", 1.95)]);
+  options("ingrédients", "INGREDIENT", 0, [item("oignons", 0, { isDefault: true }), item("salade", 0, { isDefault: true })]);
+  options("accompagnement", "SINGLE", 0, [item("frites-option", 1.5, { productId: "frites" }), item("riz", 0)]);
+
+  const product = (id: string, categoryId: string, price: number, more: Partial<ProductRecord> = {}) =>
+    records.products.put(RESTAURANT, {
+      id,
+      name: id,
+      description: null,
+      price,
+      takeawayPrice: null,
+      vatRate: 10,
+      image: null,
+      categoryId,
+      categoryLinks: [],
+      optionGroupIds: [],
+      active: true,
+      order: 0,
+      allergens: [],
+      pricingType: "UNIT",
+      tieredPricing: null,
+      createdAt,
+      ...more,
+    });
+  product("burger", "plats", 12.9, { takeawayPrice: 11.45, optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"] });
+  product("frites", "plats", 3.95, { optionGroupIds: ["sauces"] });
+  product("salade-césar", "plats", 9.99, { takeawayPrice: 9.49 });
+  product("cola", "sodas", 3.33, { tieredPricing: [{ minQty: 3, price: 2.5 }, { minQty: 6, price: 2.15 }], takeawayPrice: 3 });
+  product("eau", "boissons", 2.05, { isPromo: true, promoPrice: 1.55 });
+  product("tiramisu", "desserts", 6.67, { categoryLinks: [{ categoryId: "plats" }] });
+
+  const set = (id: string, fields: object) =>
+    records.formulas.put(RESTAURANT, {
+      id,
+      name: id,
+      description: null,
+      image: null,
+      price: null,
+      buyQuantity: null,
+      getQuantity: null,
+      getPercent: null,
+      percent: null,
+      stackable: true,
+      autoApply: true,
+      active: true,
+      availableFrom: null,
+      availableTo: null,
+      availableDays: [],
+      categoryId: null,
+      order: 0,
+      createdAt,
+      ...fields,
+    } as never);
+  const from = (categoryId: string, role = "COMPONENT", more: object = {}) => ({ role, name: categoryId, quantity: 1, categoryIds: [categoryId], productIds: [], ...more });
+  set("midi", { kind: "FIXED_PRICE", price: 13.5, order: 1, groups: [from("plats"), from("boissons"), from("desserts", "COMPONENT", { optional: true, addOnPrice: 4 })] });
+  set("trois pour deux", { kind: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1, order: 2, groups: [from("boissons")] });
+  set("dessert", { kind: "PERCENT", percent: 33, stackable: false, order: 3, groups: [from("plats", "TRIGGER"), from("desserts", "TARGET")] });
+
+  records.menus.put(RESTAURANT, {
+    id: "carte du jour",
+    name: "carte du jour",
+    description: null,
+    image: null,
+    position: 0,
+    active: true,
+    scheduleEnabled: true,
+    scheduleFrom: "00:00",
+    scheduleTo: "00:00",
+    scheduleDays: [],
+    categoryIds: ["plats", "boissons", "desserts"],
+    overrides: [{ id: "o", productId: "salade-césar", priceOverride: 8.75, isVisible: true }],
+    createdAt,
+    updatedAt: createdAt,
+  });
+  group = records.customerGroups.put(RESTAURANT, { id: "police", name: "Police", discountPercent: 12.5, scope: "SELECTION", categoryIds: ["plats", "boissons"], productIds: ["tiramisu"], stackable: true, active: true, createdAt });
+}
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember(RESTAURANT, "ana@example.com");
+  fillMenu();
+  const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+  await catalogStore.getState().loadMenu();
+  await formulasStore.getState().load();
+});
+afterAll(() => backEnd.dispose());
+
+/** Chooses options as the picker does; `picks` decides each question in turn. */
+function compose(product: Product, picks: Iterator<number>): { options: SelectedOption[]; surcharge: number } {
+  const next = (count: number) => (picks.next().value ?? 0) % count;
+  const selection = Object.fromEntries(
+    product.optionGroups.map((optionGroup) => {
+      if (isIngredientGroup(optionGroup)) return [optionGroup.id, defaultGroupSelection(optionGroup).filter(() => next(2) === 0)];
+      const chosen = optionGroup.items.flatMap((item) => {
+        const times = next(optionGroup.type === "QUANTITY" ? 4 : 2);
+        const linked = item.productId ? catalogProduct(item.productId) : undefined;
+        const plain = toOptionSelection(optionGroup, item);
+        if (!linked || !hasOptionGroups(linked)) return Array.from({ length: times }, () => plain);
+        const inner = compose(linked, picks);
+        const price = round2(item.price + inner.options.reduce((sum, option) => sum + Math.max(0, option.price), 0));
+        return times > 0 ? [{ ...plain, name: `${item.name} · ${inner.options.map(({ name }) => name).join(", ")}`, price, subOptions: inner.options }] : [];
+      });
+      return [optionGroup.id, optionGroup.type === "SINGLE" ? chosen.slice(0, 1) : chosen];
+    }),
+  );
+  const priced = priceOptionSelections(product.optionGroups, selection);
+  return { options: product.optionGroups.flatMap((optionGroup) => withRemovedOptions(optionGroup, priced[optionGroup.id] ?? [])), surcharge: optionsSurcharge(product.optionGroups, selection) };
+}
+
+const cart = () => CartStore.getState();
+const line = (index: number) => cart().items[index % Math.max(1, cart().items.length)];
+
+const percentOrAmount = fc.record({ type: fc.constantFrom("percent" as const, "amount" as const), value: fc.integer({ min: 0, max: 3000 }).map((value) => value / 100) });
+const step = fc.oneof(
+  { weight: 6, arbitrary: fc.record({ add: fc.constantFrom("burger", "frites", "salade-césar", "cola", "cola", "eau", "tiramisu"), picks: fc.array(fc.nat(11), { maxLength: 12 }) }) },
+  { weight: 2, arbitrary: fc.record({ index: fc.nat(9), quantity: fc.integer({ min: 1, max: 7 }) }) },
+  { weight: 1, arbitrary: fc.record({ index: fc.nat(9), lineDiscount: percentOrAmount, units: fc.integer({ min: 1, max: 3 }) }) },
+  { weight: 1, arbitrary: fc.record({ custom: fc.integer({ min: 1, max: 4000 }).map((price) => price / 100) }) },
+  { weight: 1, arbitrary: fc.record({ mode: fc.constantFrom("DINE_IN" as const, "TAKEAWAY" as const) }) },
+);
+
+type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
+
+function take(action: Step): void {
+  if ("add" in action) {
+    const product = sellableProduct(catalogStore.getState().menuItemById.get(action.add) as Product);
+    const { options, surcharge } = compose(product, action.picks[Symbol.iterator]());
+    const price = round2(effectivePriceOf(product) + surcharge);
+    cart().addItem({ menuItemId: product.id, name: product.name, price, ...(hasOptionGroups(product) ? { selectedOptions: options } : {}) });
+  } else if ("quantity" in action) cart().updateQuantity(line(action.index)?.cartId ?? "", action.quantity);
+  else if ("lineDiscount" in action) cart().setLineDiscount(line(action.index)?.cartId ?? "", action.lineDiscount, action.units);
+  else if ("custom" in action) cart().addCustomItem("Divers", action.custom);
+  else serviceModeStore.getState().setMode(action.mode);
+}
+
+it("asks the customer for exactly what the back end charges, whatever was tapped", async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 12 }), fc.option(percentOrAmount), fc.boolean(), async (steps, discount, hasGroup) => {
+      cart().clear();
+      steps.forEach(take);
+      cart().setDiscount(discount);
+      cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
+      cart().setTip(1.5);
+      if (cart().items.length === 0) return;
+      const { total, discountAmount } = cartTotals();
+      const { order } = await createOrder(
+        buildOrderInput({
+          items: cart().items,
+          restaurantId: RESTAURANT,
+          discountAmount,
+          tip: cart().tip,
+          customerGroupId: cart().customerGroup?.id ?? null,
+          serviceMode: serviceModeStore.getState().mode,
+        }),
+      );
+      expect(round2(order.totalAmount + cart().tip)).toBe(total);
+    }),
+    { numRuns: 150 },
+  );
+}, 60_000);
