@@ -103,9 +103,13 @@ it("accounts for one drawer from its float to its closing, once and for good", a
 
   // What was sold between two sessions is in the next one's turnover; its cash was in the counted float.
   minutesLater(1);
+  const late = { type: "IN", reason: "Autre", deviceId: "till-1", createdAt: session.openedAt, sessionOpenedAt: session.openedAt };
+  await cash("POST", "movements", { ...late, amount: 3 });
   const next = await openTill("till-1", 112);
-  const second = await closeTill(next, 112);
-  expect(second).toMatchObject({ zNumber: 2, totalRevenue: 22, expectedCash: 112, cashDifference: 0, previousClosureHash: zReport.fiscalHash });
+  await cash("POST", "movements", { ...late, amount: 4 });
+  await cash("POST", "movements", { ...late, amount: 5, sessionOpenedAt: next.openedAt });
+  const second = await closeTill(next, 117);
+  expect(second).toMatchObject({ zNumber: 2, totalRevenue: 22, totalMovementsIn: 12, expectedCash: 117, cashDifference: 0, previousClosureHash: zReport.fiscalHash });
 });
 
 it("counts a deposit as cash when it is taken and as turnover when the order is paid", async () => {

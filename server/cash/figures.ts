@@ -113,7 +113,7 @@ export function cashFigures({ legs, movements, openingFloat, openedAt, orderOf }
     ),
     totalMovementsIn: put,
     totalMovementsOut: taken,
-    expectedCash: round2(openingFloat + inDrawer + sum(movements, (movement) => (movement.type === "IN" ? movement.amount : -movement.amount))),
+    expectedCash: round2(openingFloat + inDrawer + sum(movements, ({ type, amount, late }) => (late ? 0 : type === "IN" ? amount : -amount))),
     movements: all,
     sales: salesFigures(orders),
   };

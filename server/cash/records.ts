@@ -24,6 +24,8 @@ export interface CashMovementRecord {
   userId: string;
   /** Null until the till opens a session: a movement sent late waits for the next one. */
   sessionId: string | null;
+  /** Made before this session was opened: the float that was counted then knows of it. */
+  late?: true;
 }
 
 export interface ReportMovement {
@@ -32,6 +34,7 @@ export interface ReportMovement {
   amount: number;
   reason: string;
   createdAt: string;
+  late?: true;
 }
 
 /** What every report says, whatever time it covers. */

@@ -13,7 +13,18 @@ import { cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, t
 /** How far back a till's very first session looks for sales that were booked before it. */
 const FIRST_LOOK_BACK_MS = 7 * 86_400_000;
 
-const asReportMovement = ({ id, type, amount, reason, createdAt }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt });
+const asReportMovement = ({ id, type, amount, reason, createdAt, late }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt, ...(late ? { late } : {}) });
+
+export interface NewMovement {
+  id?: string;
+  type: CashMovementType;
+  amount: number;
+  reason: string;
+  deviceId: string;
+  createdAt?: string;
+  /** When the session was opened in which the till made it. */
+  sessionOpenedAt?: string;
+}
 
 /** The cash sessions of a restaurant's tills: one open session a device. */
 export class Till {
@@ -54,18 +65,20 @@ export class Till {
       countsFrom: last?.closedAt ?? new Date(now.getTime() - FIRST_LOOK_BACK_MS).toISOString(),
     });
     // Recorded offline and sent after the last closing: that one is frozen, so the cash shows in this session.
-    for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id });
+    for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
     this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
     return session;
   }
 
   /** Cash in or out by hand. The same id sent again is the same movement. */
-  move({ id, type, amount, reason, deviceId, createdAt }: { id?: string; type: CashMovementType; amount: number; reason: string; deviceId: string; createdAt?: string }): ReportMovement {
+  move({ id, type, amount, reason, deviceId, createdAt, sessionOpenedAt }: NewMovement): ReportMovement {
     const { restaurantId, now } = this.desk;
     const known = id ? this.kinds.movements.find(restaurantId, id) : undefined;
     if (known) return asReportMovement(known);
     // A till whose clock runs ahead would otherwise sort its movements after everything that follows.
     const made = createdAt && Date.parse(createdAt) < now.getTime() ? new Date(createdAt) : now;
+    const session = this.openSession(deviceId);
+    const isLate = session !== undefined && sessionOpenedAt !== undefined && sessionOpenedAt !== session.openedAt;
     const movement = this.kinds.movements.create(restaurantId, {
       ...(id ? { id } : {}),
       type,
@@ -74,7 +87,8 @@ export class Till {
       createdAt: made.toISOString(),
       deviceId,
       userId: this.desk.actor?.id ?? "",
-      sessionId: this.openSession(deviceId)?.id ?? null,
+      sessionId: session?.id ?? null,
+      ...(isLate ? { late: true as const } : {}),
     });
     this.desk.trace("CASH_MOVEMENT", null, { detail: { amount: movement.amount, type, reason } });
     return asReportMovement(movement);

@@ -22,6 +22,7 @@ const movement = z.object({
   reason: z.string().trim().min(1).max(200),
   deviceId,
   createdAt: moment.optional(),
+  sessionOpenedAt: moment.optional(),
 });
 const drawerOpening = z.object({ reason: text, orderId: z.string().nullish(), source: z.string().max(50), printerPath: text.nullish() });
 const period = z

@@ -118,8 +118,9 @@ const rememberedMovements = (openedAt: string): CashMovement[] => (asList(readEn
 export async function addCashMovement({ type, amount, reason }: { type: CashMovementType; amount: number; reason: string }): Promise<{ movement: CashMovement }> {
   const id = uuid();
   const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: new Date().toISOString() };
-  // The bare id and the time go along: a repeat is then the same movement, and one sent late keeps its hour.
-  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt };
+  const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
+  // The bare id, the time and the session go along: a repeat is then the same movement, and one sent late keeps its hour.
+  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(openedAt ? { sessionOpenedAt: openedAt } : {}) };
   const answer = await sendOrQueueAdminMutation(
     "post",
     "/api/admin/cash/movements",
@@ -128,7 +129,6 @@ export async function addCashMovement({ type, amount, reason }: { type: CashMove
     { entityKind: "cashMovement", tempId: provisional.id, responseKey: "movement" },
   );
   const movement = normalizeMovement(asRecord(answer).movement as CashMovement);
-  const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
   if (openedAt) writeEntry(MOVEMENTS, openedAt, newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]));
   return { movement };
 }
