@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { isOwnerRole, type PermissionKey } from "@/core/permissions/catalogue";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { isDiscountRoleAllowed, readSalesRules } from "@/register/salesRules/salesRules";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
@@ -23,9 +24,8 @@ export function rightsFor({ items, customItems, discount }: Pick<OrderEditReques
 /** A discount needs the right, and the restaurant's own rule about who may grant one. */
 export function requireRights(desk: Desk, rights: readonly PermissionKey[]): void {
   for (const right of rights) desk.require(right);
-  const { discountRoles } = desk.store.setting<{ discountRoles?: string }>(desk.restaurantId, "sales-rules", {});
-  const role = desk.actor?.role;
-  const isAllowed = !role || isOwnerRole(role) || discountRoles === undefined || discountRoles === "ALL" || (discountRoles === "OWNER_MANAGER" && role === "MANAGER");
+  const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
+  const isAllowed = !desk.actor || isDiscountRoleAllowed(desk.actor.role, discountRoles);
   if (!isAllowed && rights.some((right) => right === "apply_discount" || right === "offer_item")) {
     throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
   }

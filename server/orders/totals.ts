@@ -4,6 +4,7 @@ import type { SelectedOption } from "@/core/orders/order";
 import { CUSTOM_ITEM_PREFIX } from "@/core/orders/order";
 import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/register/pricing/formulas";
 import { customerGroupApplies, groupDiscountOf } from "@/register/pricing/groupDiscount";
+import { manualDiscount } from "@/register/pricing/orderTotals";
 import type { CustomerGroupRecord, OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 
@@ -88,12 +89,6 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
   });
 }
 
-function manualDiscount(order: Pick<OrderRecord, "discountType" | "discountValue">, base: number): number {
-  const value = order.discountValue ?? 0;
-  if (order.discountType === "percent") return round2((base * Math.min(100, Math.max(0, value))) / 100);
-  return order.discountType === "amount" ? round2(Math.min(Math.max(0, value), base)) : 0;
-}
-
 /** What is left to pay before loyalty. */
 export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">): number =>
   round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
@@ -102,7 +97,8 @@ export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">
 export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const items = totalLines(desk, order);
   const lines = round2(items.reduce((sum, line) => sum + line.subtotal, 0));
-  const discountAmount = manualDiscount(order, lines);
+  const discount = order.discountType && { type: order.discountType, value: order.discountValue ?? 0 };
+  const discountAmount = round2(manualDiscount(discount || null, lines));
   const loyaltyDiscountAmount = round2(Math.min(order.loyaltyDiscountAmount, Math.max(0, lines - discountAmount)));
   return {
     ...order,

@@ -1,0 +1,276 @@
+import { randomUUID } from "node:crypto";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { COMPTOIR } from "../demo/signIn";
+import { kinds } from "../model";
+import { type DemoClient, demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+import { runOrderClock } from "./clock";
+
+const restaurantId = COMPTOIR.id;
+// A Tuesday at ten in Paris: no timed menu and no happy hour.
+const START = Date.parse("2026-03-03T09:00:00Z");
+let clock = START;
+let server: TestServer;
+let owner: DemoClient;
+let cashier: DemoClient;
+
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(clock) });
+  owner = demoClient(server);
+  cashier = demoClient(server, "lea");
+});
+beforeEach(() => {
+  clock = START;
+});
+afterAll(() => server.dispose());
+
+interface Line {
+  productId: string;
+  quantity?: number;
+  [field: string]: unknown;
+}
+const request = (items: Line[], more: object = {}) => ({ restaurantId, items: items.map((line) => ({ quantity: 1, ...line })), ...more });
+
+async function order(items: Line[], more: object = {}, by = owner) {
+  const answer = await by("POST", "/api/orders", request(items, more));
+  expect(answer.status, JSON.stringify(answer.body)).toBe(200);
+  return answer.body.order;
+}
+async function pay(orderId: string, paymentMethod = "CASH", paymentDetails?: object) {
+  await owner("POST", "/api/payments/counter", { orderId });
+  return owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod, paymentDetails, deviceId: "till-1" });
+}
+const legs = (orderId: string) => kinds(server.context.store).payments.list(restaurantId, { state: orderId });
+const kept = (orderId: string) => Math.round(legs(orderId).reduce((sum, leg) => sum + leg.amount, 0) * 100) / 100;
+const stockOf = (productId: string) => kinds(server.context.store).products.get(restaurantId, productId).stock?.quantity;
+
+describe("what an order costs", () => {
+  it.each([
+    ["a claimed price is not read", [{ productId: "expresso", price: 0.01, unitPrice: 0.01, subtotal: 0 }], {}, 2.2],
+    ["the first sauce is free, the dearest one", [{ productId: "entrecote", selectedOptions: [{ id: "s-mayo", price: -50 }, { id: "s-poivre" }, { id: "g-gratin" }] }], {}, 26.5 + 0.8 + 1.5],
+    ["an option counted twice costs twice", [{ productId: "burger-comptoir", selectedOptions: [{ id: "x-cheddar" }, { id: "x-cheddar" }, { id: "i-tomate", removed: true }] }], {}, 16.5 + 3],
+    ["oysters by the dozen", [{ productId: "huitres", quantity: 12 }], {}, 24],
+    ["takeaway prices", [{ productId: "burger-comptoir" }], { serviceMode: "TAKEAWAY" }, 14.9],
+    ["a combo with a dearer choice", [{ productId: "menu-burger", comboMenuId: "menu-burger", comboSelections: [{ stepId: "mb-burger", productId: "burger-bleu" }, { stepId: "mb-garniture", productId: "frites" }, { stepId: "mb-boisson", productId: "cola" }] }], {}, 22],
+    ["the children's menu", [{ productId: "pates-enfant" }, { productId: "sirop-enfant" }, { productId: "glace-enfant" }], { applyFormulas: true }, 10.9],
+    ["a customer group, then a discount", [{ productId: "cola", quantity: 2 }], { customerGroupId: "voisins", discount: { type: "amount", value: 1 } }, 6.56],
+    ["a delivery with the fee of its zone", [{ productId: "curry" }], { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "1 rue X" }, 19.4],
+  ])("%s", async (_name, items, more, total) => {
+    expect((await order(items as Line[], more)).total).toBe(total);
+  });
+
+  it("keeps the price of the hour at which an offline sale was made", async () => {
+    clock = Date.parse("2026-03-03T21:00:00Z");
+    const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });
+    expect(sale).toMatchObject({ total: 3, createdAt: "2026-03-03T17:00:00.000Z" });
+    expect((await order([{ productId: "blonde" }])).total).toBe(4);
+  });
+
+  it("still takes an offline sale of a product that was deleted meanwhile", async () => {
+    const { product } = (await owner("POST", "/api/admin/products", { name: "Soupe du jour", price: 6, categoryId: "entrees" })).body;
+    await owner("DELETE", `/api/admin/products/${product.id}`);
+    expect((await order([{ productId: product.id }], { offlineCreatedAt: new Date(START - 60_000).toISOString() })).total).toBe(6);
+  });
+});
+
+it("makes one order, one stock movement and one fiscal number of a sale that is sent again and again", async () => {
+  const before = stockOf("cola") as number;
+  const body = request([{ productId: "cola", quantity: 2 }], { idempotencyKey: randomUUID() });
+  const answers = await Promise.all(Array.from({ length: 5 }, () => owner("POST", "/api/orders", body)));
+  const ids = new Set(answers.map((answer) => answer.body.order.id));
+  expect(ids.size).toBe(1);
+  const [orderId] = ids;
+  expect(stockOf("cola")).toBe(before - 2);
+
+  await owner("POST", "/api/payments/counter", { orderId });
+  const confirmations = await Promise.all(Array.from({ length: 5 }, () => owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" })));
+  expect(confirmations.filter(({ status }) => status === 200)).toHaveLength(1);
+  for (const { status, body: refusal } of confirmations) if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
+  expect(kept(orderId)).toBe(8.4);
+  expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({ id: orderId, paymentStatus: "SUCCEEDED" });
+});
+
+it("numbers paid orders without a gap, whatever happens between them", async () => {
+  const first = (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber;
+  const waiting = await order([{ productId: "the" }]);
+  const early = await owner("POST", "/api/payments/counter/confirm", { orderId: waiting.id, paymentMethod: "CASH" });
+  expect([early.status, early.body.code]).toEqual([400, "ORDER_NOT_READY"]);
+  expect((await pay(waiting.id, "MIXED", { payments: [{ method: "CASH", amount: 1 }] })).body.code).toBe("PAYMENT_MISMATCH");
+  expect((await owner("POST", "/api/payments/counter/reject", { orderId: waiting.id })).body.order.status).toBe("CANCELLED");
+  const many = await Promise.all(Array.from({ length: 6 }, async () => (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber));
+  expect(many.sort((a, b) => a - b)).toEqual(Array.from({ length: 6 }, (_, index) => first + 1 + index));
+});
+
+it("books a payment in several parts with its tip, and pays with a credit note only once", async () => {
+  const paid = await order([{ productId: "tartare" }]);
+  await owner("POST", "/api/payments/counter", { orderId: paid.id });
+  await owner("POST", "/api/payments/counter/confirm", { orderId: paid.id, paymentMethod: "CASH" });
+  // The tartare leaves, a tea comes: what is too much becomes a credit note.
+  const adjusted = (await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[0].id], add: [{ productId: "the", quantity: 1 }] })).body;
+  expect(adjusted).toMatchObject({ deltaKind: "CREDIT_NOTE_ISSUED", delta: -15 });
+  expect(kept(paid.id)).toBe(3.9);
+
+  const next = await order([{ productId: "bavette" }], { tip: 3 });
+  const details = { creditNoteCode: adjusted.creditNoteCode, payments: [{ method: "CREDIT_NOTE", amount: 15 }, { method: "CASH", amount: 7.9 }] };
+  expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({ paymentMethod: "MIXED", total: 19.9 });
+  expect(legs(next.id).map(({ method, amount, tip }) => ({ method, amount, tip }))).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 15, tip: 0 }, { method: "CASH", amount: 7.9, tip: 3 }]));
+  const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", { creditNoteCode: adjusted.creditNoteCode });
+  expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);
+});
+
+it("collects the balance of a paid order that became dearer, exactly once", async () => {
+  const paid = await order([{ productId: "expresso" }]);
+  await pay(paid.id, "CARD");
+  const adjusted = (await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })).body;
+  expect(adjusted).toMatchObject({ deltaKind: "TO_COLLECT", delta: 8.5, creditNoteCode: null });
+  const collect = (amount: number) => owner("POST", `/api/orders/${paid.id}/adjust/collect`, { method: "CASH", amount });
+  expect((await collect(5)).status).toBe(400);
+  expect((await collect(8.5)).status).toBe(200);
+  expect((await collect(8.5)).body.code).toBe("NOTHING_DUE");
+  expect(kept(paid.id)).toBe(10.7);
+});
+
+it("refunds lines once, never more than was paid, and takes back what the customer earned", async () => {
+  const { customers, loyaltyAccounts } = kinds(server.context.store);
+  const customer = () => customers.get(restaurantId, "camille-roux");
+  const balance = () => loyaltyAccounts.findByRef("0639980112", restaurantId)?.record.points;
+  const sale = await order([{ productId: "saumon" }, { productId: "fondant" }], { customerId: "camille-roux", discount: { type: "percent", value: 10 } });
+  const { loyalty } = (await pay(sale.id, "MIXED", { payments: [{ method: "CASH", amount: 10 }, { method: "CARD", amount: 17.36 }] })).body;
+  expect(loyalty).toMatchObject({ mode: "POINTS", pointsEarned: 27, balance: 27, balanceEuros: 1.35 });
+  expect(customer()).toMatchObject({ orderCount: 1, totalSpent: 27.36 });
+
+  const refund = (itemIds?: string[]) => owner("POST", `/api/admin/orders/${sale.id}/refund`, { itemIds });
+  const dessert = sale.items[1].id;
+  expect((await refund([dessert])).body).toMatchObject({ refundAmount: 7.65, order: { status: "PAID", paymentStatus: "SUCCEEDED" } });
+  expect((await refund([dessert])).body.code).toBe("ALREADY_REFUNDED");
+  expect((await refund()).body).toMatchObject({ refundAmount: 19.71, order: { status: "CANCELLED", paymentStatus: "REFUNDED" } });
+  expect((await refund()).status).toBe(400);
+  expect(kept(sale.id)).toBe(0);
+  expect(customer()).toMatchObject({ orderCount: 0, totalSpent: 0 });
+  expect(balance()).toBe(0);
+});
+
+it("lets points be spent once, and gives them back with a cancelled order", async () => {
+  const phone = "06 39 98 02 45";
+  const account = () => kinds(server.context.store).loyaltyAccounts.findByRef("0639980245", restaurantId)?.record;
+  await pay((await order([{ productId: "entrecote", quantity: 4 }], { customerId: "nadia-benali" })).id);
+  expect(account()?.points).toBe(106);
+  const redeem = (points: number, items: Line[] = [{ productId: "bavette" }]) => owner("POST", "/api/orders", request(items, { loyaltyRedeem: { phone, points } }));
+  expect((await redeem(107)).body.code).toBe("LOYALTY_INSUFFICIENT_POINTS");
+  expect((await redeem(100, [{ productId: "expresso" }])).body.code).toBe("LOYALTY_EXCEEDS_TOTAL");
+  const both = await Promise.all([redeem(100), redeem(100)]);
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 400]);
+  const used = both.find(({ status }) => status === 200)?.body.order;
+  expect(used).toMatchObject({ total: 14.9, loyaltyDiscountAmount: 5, loyaltyPointsRedeemed: 100 });
+  await owner("PUT", `/api/admin/kds/${used.id}/status`, { status: "CANCELLED" });
+  expect(account()).toMatchObject({ points: 106, totalRedeemed: 0 });
+});
+
+describe("a table", () => {
+  const kitchen = (items: Line[]) => order(items, { kitchenNote: "Table 4 — sans sel", table: { id: "table-4", covers: 2 }, idempotencyKey: `kitchen-${randomUUID()}` });
+
+  it("gets its deals over all its orders, and keeps them when a discount comes on top", async () => {
+    const orders = [await kitchen([{ productId: "pates-enfant" }]), await kitchen([{ productId: "sirop-enfant" }, { productId: "glace-enfant" }])];
+    const orderIds = orders.map(({ id }) => id);
+    const total = (answer: { body: { orders: { total: number }[] } }) => Math.round(answer.body.orders.reduce((sum, { total: amount }) => sum + amount, 0) * 100) / 100;
+    expect(total(await owner("POST", "/api/orders/formulas/reapply", { orderIds, orderLevelDiscount: false }))).toBe(10.9);
+    const line = (await owner("GET", `/api/admin/orders/${orderIds[0]}`)).body.order.items[0];
+    expect(line).toMatchObject({ unitPrice: 7.9, lineDiscountType: "formula", formulaName: "Menu enfant" });
+    expect((await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: { type: "percent", value: 100 } })).body.order.total).toBe(0);
+    expect((await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: null })).body.order.total).toBe(line.subtotal);
+  });
+
+  it("moves, offers and cancels some of a line", async () => {
+    const sent = await kitchen([{ productId: "spritz", quantity: 4 }, { productId: "planche" }]);
+    const [spritz, board] = sent.items;
+    const split = (await owner("POST", `/api/orders/${sent.id}/items/${spritz.id}/split`, { quantity: 1, toTable: "7", toTableId: "table-7" })).body;
+    expect(split).toMatchObject({ sourceCancelled: false, order: { total: 9, kitchenNote: "Table 7 — sans sel", items: [{ quantity: 1 }] } });
+    const { itemId, order: offered } = (await owner("PATCH", `/api/orders/${sent.id}/items/${spritz.id}/discount`, { discount: { type: "free", value: 0 }, quantity: 1 })).body;
+    expect(itemId).not.toBe(spritz.id);
+    expect(offered.total).toBe(18 + 16);
+    const cancel = (id: string, quantity: number) => owner("POST", `/api/orders/${sent.id}/items/${id}/cancel`, { quantity, reason: "Erreur de saisie" });
+    expect((await cancel(spritz.id, 3)).status).toBe(400);
+    expect((await cancel(spritz.id, 2)).body.orderCancelled).toBe(false);
+    expect((await cancel(board.id, 1)).body.order.total).toBe(0);
+    expect((await cancel(itemId, 1)).body).toMatchObject({ orderCancelled: true, order: { status: "CANCELLED" } });
+    const { entries } = (await owner("GET", `/api/admin/orders/${sent.id}/trace`)).body.data;
+    expect(entries.map(({ action }: { action: string }) => action)).toEqual(expect.arrayContaining(["ORDER_CREATED", "ORDER_ITEM_MOVED", "DISCOUNT_APPLIED", "ORDER_ITEM_CANCELLED", "ORDER_CANCELLED"]));
+  });
+});
+
+it("rewrites an unpaid order, and keeps the lines that did not change", async () => {
+  const first = await order([{ productId: "bavette" }, { productId: "frites" }], { customerId: "paul-marchand", kitchenNote: "Sans sel" });
+  const edited = (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "frites", quantity: 2 }, { productId: "the", quantity: 1 }], tip: 0 })).body.order;
+  expect(edited).toMatchObject({ total: 13.7, customerName: "Paul Marchand", kitchenNote: "Sans sel" });
+  expect(edited.items[0].id).toBe(first.items[1].id);
+  await pay(first.id);
+  expect((await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "the", quantity: 1 }], tip: 0 })).body.code).toBe("ORDER_PAID");
+});
+
+it("asks each member for the right that the action needs", async () => {
+  const { store } = server.context;
+  const paid = await order([{ productId: "the" }]);
+  await pay(paid.id);
+  expect((await cashier("POST", `/api/admin/orders/${paid.id}/refund`, {})).status).toBe(403);
+  expect((await cashier("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "the", quantity: 1 }] })).status).toBe(403);
+
+  store.saveSetting(restaurantId, "sales-rules", { discountRoles: "OWNER_MANAGER" });
+  const discounted = request([{ productId: "the", lineDiscount: { type: "percent", value: 10 } }]);
+  expect((await cashier("POST", "/api/orders", discounted)).status).toBe(403);
+  expect((await demoClient(server, "karim")("POST", "/api/orders", discounted)).status).toBe(200);
+  // A discount given offline by a manager may well be sent while a cashier is signed in.
+  expect((await cashier("POST", "/api/orders", { ...discounted, offlineCreatedAt: new Date(START - 1000).toISOString() })).status).toBe(200);
+  store.saveSetting(restaurantId, "sales-rules", { discountRoles: "ALL" });
+
+  const { accounts } = server.context.sessions;
+  accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: ["view_history", "open_item"] } });
+  expect((await cashier("GET", "/api/admin/orders?status=ACTIVE")).status).toBe(200);
+  expect((await cashier("GET", "/api/admin/orders")).status).toBe(403);
+  expect((await cashier("POST", "/api/orders", request([], { customItems: [{ name: "Divers", price: 3, quantity: 1 }] }))).status).toBe(403);
+  accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: [] } });
+});
+
+it("finds orders by what people remember of them, and exports them safely", async () => {
+  const sale = await order([{ productId: "creme-brulee" }], { customerName: '=HYPERLINK("x")', kitchenNote: "Table 12" });
+  await pay(sale.id, "CARD");
+  const find = async (query: string) => (await owner("GET", `/api/admin/orders?${query}`)).body;
+  for (const search of ["CREME BRULEE", "hyperlink", "table 12", sale.orderNumber]) expect((await find(`search=${encodeURIComponent(search)}`)).orders[0]?.id, search).toBe(sale.id);
+  expect((await find("search=100%25")).total).toBe(0);
+  expect(await find("paymentMethod=CARD&minTotal=7.9&maxTotal=7.9&origin=MANUAL&limit=1&page=1")).toMatchObject({ total: 1, totalPages: 1 });
+  expect((await find("origin=KIOSK")).total).toBe(0);
+  const { total, totalPages, orders } = await find("limit=2&page=2");
+  expect([totalPages, orders.length]).toEqual([Math.ceil(total / 2), 2]);
+  const csv = (await owner("GET", "/api/admin/orders/export?search=brulee")).body;
+  expect(csv).toContain(`"'=HYPERLINK(""x"")"`);
+  expect(csv).toContain(";7,9;");
+});
+
+it("sends held lines to the kitchen in time, and closes what everybody forgot", async () => {
+  const { order: held } = (await owner("POST", "/api/orders", request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]))).body;
+  await pay(held.id);
+  const forgotten = await order([{ productId: "the" }]);
+  const tick = async (hours: number) => {
+    clock = START + hours * 3_600_000;
+    runOrderClock(server.context, kinds(server.context.store));
+    return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order;
+  };
+  expect((await tick(0.4)).items[0]).toMatchObject({ isHeld: true });
+  const fired = await tick(0.6);
+  expect(fired.items[0].isHeld).toBeUndefined();
+  expect(fired.items[0].firedAt).toBe(new Date(clock).toISOString());
+  expect(await tick(25)).toMatchObject({ status: "COMPLETED", autoClosedAt: new Date(clock).toISOString() });
+  expect((await owner("GET", `/api/admin/orders/${forgotten.id}`)).body.order.status).toBe("PENDING");
+});
+
+it("gives the kitchen ticket of an outside order to one till", async () => {
+  const { id } = await order([{ productId: "the" }]);
+  const path = `/api/orders/${id}/kitchen-print-claim`;
+  const claims = (await Promise.all([owner("POST", path), cashier("POST", path)])).map(({ body }) => body.data);
+  expect(claims.filter(({ granted }) => granted)).toHaveLength(1);
+  await owner("DELETE", path, { token: "somebody else's" });
+  expect((await owner("POST", path)).body.data.granted).toBe(false);
+  await owner("DELETE", path, { token: claims.find(({ granted }) => granted).token });
+  expect((await cashier("POST", path)).body.data.granted).toBe(true);
+  await cashier("POST", `/api/orders/${id}/kitchen-print-done`);
+  expect((await owner("POST", path)).body.data).toMatchObject({ granted: false, alreadyPrinted: true });
+});

@@ -1,0 +1,27 @@
+import { COMPTOIR } from "../demo/signIn";
+import type { TestServer } from "./testServer";
+
+// Answers are checked by what a test expects of them.
+// oxlint-disable-next-line typescript/no-explicit-any
+type Body = any;
+
+export interface DemoClient {
+  (method: string, path: string, body?: unknown): Promise<{ status: number; body: Body }>;
+  token: string;
+}
+
+/** Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers). */
+export function demoClient(server: TestServer, memberId = "claire"): DemoClient {
+  const { sessions } = server.context;
+  const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, memberId));
+  const call = async (method: string, path: string, body?: unknown) => {
+    const response = await fetch(server.url + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    });
+    const text = await response.text();
+    return { status: response.status, body: response.headers.get("content-type")?.includes("json") ? JSON.parse(text) : text };
+  };
+  return Object.assign(call, { token });
+}
