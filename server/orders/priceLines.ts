@@ -81,7 +81,7 @@ export class LinePricer {
     const step = combo.steps.find(({ id }) => id === choice.stepId);
     const offered = step?.products.find(({ productId }) => productId === choice.productId);
     const record = offered && this.desk.catalogue.product(offered.productId);
-    if (!step || !offered || !record) throw new ApiError(400, "COMBO_INVALID", `« ${combo.name} » a changé : composez-la à nouveau.`);
+    if (!step || !offered || !record) throw new ApiError(400, "COMBO_INVALID", "Une formule de la commande a changé : composez-la à nouveau.");
     const { optionGroups } = this.desk.catalogue.sold(record, this.moment.at);
     return {
       stepId: step.id,
