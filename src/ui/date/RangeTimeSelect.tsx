@@ -16,7 +16,7 @@ export function RangeTimeSelect({ value, onChange, label }: RangeTimeSelectProps
   const options = !minutes || QUARTERS.includes(minutes) ? QUARTERS : [minutes, ...QUARTERS];
   const look = cn(ds.select, "px-2 tabular-nums");
   return (
-    <span className="inline-flex items-center gap-1">
+    <span dir="ltr" className="inline-flex items-center gap-1">
       <select aria-label={`${label} : heure`} value={hour} onChange={(event) => onChange(event.target.value ? `${event.target.value}:${minutes || "00"}` : "")} className={look}>
         <option value="">--</option>
         {HOURS.map((option) => (

@@ -30,7 +30,7 @@ function Key({ onPress, label, pressed, className, children }: KeyProps) {
         if (event.detail === 0) onPress();
       }}
       className={cn(
-        "flex h-12 min-w-0 flex-1 select-none items-center justify-center rounded-sm border border-border bg-surface text-xl text-main transition-colors active:bg-action active:text-action-foreground",
+        "flex h-11 min-w-0 flex-1 select-none items-center justify-center rounded-sm border border-border bg-surface text-xl text-main transition-colors [@media(min-height:900px)]:h-13 active:bg-action active:text-action-foreground",
         pressed && "bg-action text-action-foreground",
         className,
       )}
@@ -41,6 +41,9 @@ function Key({ onPress, label, pressed, className, children }: KeyProps) {
 }
 
 const type = (text: string) => editFocusedField((value, start, end) => insertText(value, start, end, text));
+
+/** Ten keys a row: a shorter row keeps their width, so that fingers find them. */
+const TENTH = "flex-none w-[calc((100%-54px)/10)]";
 
 /** A keyboard for touch screens on which the system brings up none. */
 export function VirtualKeyboard() {
@@ -65,8 +68,8 @@ export function VirtualKeyboard() {
 
   if (!visible) return null;
   const letter = (key: string) => (shift && !symbols ? key.toLocaleUpperCase("fr") : key);
-  const keyFor = (key: string) => (
-    <Key key={key} onPress={() => type(letter(key))}>
+  const keyFor = (key: string, width?: string) => (
+    <Key key={key} onPress={() => type(letter(key))} className={width}>
       {letter(key)}
     </Key>
   );
@@ -84,14 +87,14 @@ export function VirtualKeyboard() {
     >
       <div className="mx-auto flex max-w-5xl flex-col gap-1.5">
         <div className="flex gap-1.5">
-          {KEYBOARD_ACCENT_KEYS.map(keyFor)}
+          {KEYBOARD_ACCENT_KEYS.map((key) => keyFor(key))}
           <Key label={tr("Masquer le clavier")} onPress={() => virtualKeyboardStore.getState().setVisible(false)} className="bg-surface-2">
             <ChevronDown aria-hidden size={22} />
           </Key>
         </div>
         {(symbols ? KEYBOARD_SYMBOL_ROWS : KEYBOARD_LETTER_ROWS).map((row) => (
-          <div key={row[0]} className="flex gap-1.5">
-            {row.map(keyFor)}
+          <div key={row[0]} className="flex justify-center gap-1.5">
+            {row.map((key) => keyFor(key, TENTH))}
           </div>
         ))}
         <div className="flex gap-1.5">

@@ -6,7 +6,7 @@ const TONES = {
   neutral: { badge: "border-border bg-surface text-muted", value: "text-main" },
   action: { badge: "border-action/20 bg-action/10 text-action-text", value: "text-action-text" },
   blue: { badge: "border-border bg-surface-2 text-varno-blue-700", value: "text-varno-blue-700" },
-  amber: { badge: "border-warning/20 bg-warning/10 text-warning", value: "text-warning" },
+  amber: { badge: "border-warning-solid/40 bg-warning-solid/15 text-warning", value: "text-warning" },
   red: { badge: "border-error/20 bg-error/10 text-error", value: "text-error" },
 } as const;
 
@@ -26,7 +26,7 @@ export function StatCard({ label, value, subvalue, icon, tone = "neutral", compa
   return (
     <Panel
       padding={compact ? "sm" : "lg"}
-      className={cn(icon ? "flex items-center gap-3" : "flex flex-col justify-center", compact && "min-h-[54px] md:min-h-[58px]", className)}
+      className={cn(icon ? "flex flex-wrap items-center gap-x-3 gap-y-2" : "flex flex-col justify-center", compact && "min-h-[54px] md:min-h-[58px]", className)}
       {...rest}
     >
       {icon && (
@@ -34,10 +34,11 @@ export function StatCard({ label, value, subvalue, icon, tone = "neutral", compa
           {icon}
         </span>
       )}
-      <div className="min-w-0">
-        <p className={cn("truncate font-semibold uppercase tracking-wider text-muted", compact ? "text-[11px]" : "text-[13px]")}>{label}</p>
-        <p className={cn("font-bold tabular-nums leading-tight", compact ? "text-lg md:text-xl" : "text-2xl", colours.value)}>{value}</p>
-        {subvalue && <p className="mt-1 text-[13px] text-muted">{subvalue}</p>}
+      {/* As wide as the value needs: the label is cut to it, and an amount never breaks in two. */}
+      <div className={cn("min-w-0", icon && "flex-1 basis-auto")}>
+        <p className={cn("w-0 min-w-full truncate font-semibold uppercase tracking-wider text-muted", compact ? "text-[11px]" : "text-[13px]")}>{label}</p>
+        <p className={cn("whitespace-nowrap font-bold tabular-nums leading-tight", compact ? "text-lg md:text-xl" : "text-2xl", colours.value)}>{value}</p>
+        {subvalue && <p className="mt-1 w-0 min-w-full text-[13px] text-muted">{subvalue}</p>}
       </div>
     </Panel>
   );

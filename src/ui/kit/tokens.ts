@@ -63,7 +63,7 @@ export const ds = {
     action: actionBadge,
     primary: actionBadge,
     success: "bg-success/10 text-success",
-    warning: "bg-warning/10 text-warning",
+    warning: "bg-warning-solid/15 text-warning",
     error: "bg-error/10 text-error",
     neutral: "bg-surface-2 text-muted",
   },

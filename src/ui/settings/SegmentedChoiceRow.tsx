@@ -21,7 +21,7 @@ export interface SegmentedChoiceRowProps<Value> {
 export function SegmentedChoiceRow<Value extends string | number | boolean>({ label, description, icon, options, value, onChange }: SegmentedChoiceRowProps<Value>) {
   const stacked = options.length > 3;
   const group = (
-    <div role="group" aria-label={label} className={cn("flex gap-1 rounded-md bg-surface-2 p-1", stacked ? "w-full" : "max-w-full")}>
+    <div role="group" aria-label={label} className={cn("flex flex-wrap gap-1 rounded-md bg-surface-2 p-1", stacked ? "w-full" : "max-w-full")}>
       {options.map((option) => {
         const chosen = option.value === value;
         return (
@@ -31,8 +31,8 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({ la
             aria-pressed={chosen}
             onClick={() => onChange(option.value)}
             className={cn(
-              "flex min-h-11 min-w-0 items-center justify-center gap-1.5 rounded-sm px-3 text-sm font-semibold leading-tight transition-colors",
-              stacked && "flex-1 basis-0 px-1.5",
+              "flex min-h-11 min-w-0 items-center [&>svg]:shrink-0 justify-center gap-1.5 rounded-sm px-3 text-sm font-semibold leading-tight transition-colors",
+              stacked && "min-w-fit flex-1 basis-0 px-1.5",
               chosen ? "bg-surface text-main shadow-raised inset-ring inset-ring-border" : "text-muted can-hover:text-main",
             )}
           >

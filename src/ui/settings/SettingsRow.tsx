@@ -32,13 +32,13 @@ export interface SettingsRowProps {
   tone?: "default" | "danger";
 }
 
-export const ROW_CLASS = "flex min-h-[50px] w-full items-center gap-3 px-4 py-2 text-start";
+const ROW_CLASS = "flex min-h-[50px] w-full items-center gap-3 px-4 py-2 text-start";
 
 export function RowText({ label, description, icon, tone = "default" }: Pick<SettingsRowProps, "label" | "description" | "icon" | "tone">) {
   return (
     <>
       {icon && <span className="flex shrink-0 items-center text-muted">{icon}</span>}
-      <span className="min-w-0 flex-1">
+      <span className="min-w-0 flex-[1_1_5rem]">
         <span className={cn("block text-[15px]", tone === "danger" ? "font-bold text-error" : "font-medium text-main")}>{label}</span>
         {description && <span className="mt-0.5 block text-[13px] leading-snug text-muted wrap-break-word">{description}</span>}
       </span>
@@ -47,11 +47,14 @@ export function RowText({ label, description, icon, tone = "default" }: Pick<Set
 }
 
 export function SettingsRow({ label, description, icon, children, onClick, expanded, disabled, tone }: SettingsRowProps) {
+  // A value that leaves the label no room takes a line of its own.
   const content = (
-    <>
+    <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3 gap-y-2">
       <RowText label={label} description={description} icon={icon} tone={tone} />
-      {children !== undefined && children !== null && <span className="flex max-w-[60%] shrink-0 items-center justify-end gap-2 text-[15px] text-muted">{children}</span>}
-    </>
+      {children !== undefined && children !== null && children !== false && (
+        <span className="ms-auto flex max-w-full items-center justify-end gap-2 text-[15px] text-muted">{children}</span>
+      )}
+    </span>
   );
   if (!onClick) return <div className={ROW_CLASS}>{content}</div>;
   return (

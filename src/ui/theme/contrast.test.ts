@@ -85,13 +85,13 @@ function contrast(a: Rgb, b: Rgb): number {
 
 const SURFACES = ["background", "surface", "surface-2"];
 const TEXTS = ["main", "muted", "light", "primary", "action-text", "error", "success", "warning", "info", "varno-blue-700"];
-/** Badges and notices: a text on a tenth of its own colour. */
-const TINTS = [
-  ["action-text", "action"],
-  ["success", "success"],
-  ["warning", "warning"],
-  ["error", "error"],
-  ["info", "info"],
+/** Badges and notices: a text on a thin layer of its own colour. */
+const TINTS: Array<[text: string, tint: string, share: number]> = [
+  ["action-text", "action", 0.1],
+  ["success", "success", 0.1],
+  ["warning", "warning-solid", 0.15],
+  ["error", "error", 0.1],
+  ["info", "info", 0.1],
 ];
 const FILLS = [
   ["action-foreground", "action"],
@@ -106,7 +106,7 @@ function tooFaint(vars: Vars): string[] {
   const get = (name: string) => (name === "white" ? ([1, 1, 1] as Rgb) : colour(`var(--color-${name})`, vars));
   const pairs: Array<[string, Rgb, Rgb]> = [
     ...SURFACES.flatMap((surface) => TEXTS.map((text): [string, Rgb, Rgb] => [`${text} on ${surface}`, get(text), get(surface)])),
-    ...SURFACES.flatMap((surface) => TINTS.map(([text = "", tint = ""]): [string, Rgb, Rgb] => [`${text} on its tint over ${surface}`, get(text), blend(get(tint), get(surface), 0.1)])),
+    ...SURFACES.flatMap((surface) => TINTS.map(([text, tint, share]): [string, Rgb, Rgb] => [`${text} on its tint over ${surface}`, get(text), blend(get(tint), get(surface), share)])),
     ...FILLS.map(([text = "", fill = ""]): [string, Rgb, Rgb] => [`${text} on ${fill}`, get(text), get(fill)]),
   ];
   return pairs.flatMap(([name, text, under]) => {

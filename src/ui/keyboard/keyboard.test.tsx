@@ -1,0 +1,122 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useState } from "react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { deleteBackward, insertText, usePopupFieldEditor, VirtualKeyboard, virtualKeyboardStore } from ".";
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+it.each([
+  [insertText("abcd", 1, 3, "X"), "aXd", 2],
+  [insertText("ab", Number.NaN, 0, "c"), "abc", 3],
+  [insertText("ab", -4, 9, "c"), "c", 1],
+  [deleteBackward("a🍕", 3, 3), "a", 1],
+  [deleteBackward("ab", 0, 0), "ab", 0],
+  [deleteBackward("abcd", 1, 3), "ad", 1],
+])("edits at the caret: %j", (edit, value, caret) => expect(edit).toEqual({ value, caret }));
+
+function Field({ readOnly = false, onEnter = () => {} }) {
+  const [text, setText] = useState("");
+  return (
+    <form onSubmit={(event) => (event.preventDefault(), onEnter())}>
+      <input aria-label="Nom" readOnly={readOnly} value={text} onChange={(event) => setText(event.target.value)} />
+      <button type="submit">OK</button>
+      <VirtualKeyboard />
+    </form>
+  );
+}
+
+describe("the till's own keyboard", () => {
+  const user = userEvent.setup();
+  const press = async (...names: string[]) => {
+    for (const name of names) await user.click(screen.getByRole("button", { name }));
+  };
+  const field = () => screen.getByRole("textbox", { name: "Nom" }) as HTMLInputElement;
+  beforeEach(() => virtualKeyboardStore.getState().setVisible(true));
+
+  it("types into the focused field, which keeps its focus", async () => {
+    const onEnter = vi.fn();
+    render(<Field onEnter={onEnter} />);
+    field().focus();
+    await press("Shift", "A", "É", "Shift", "b", "?123", "@", "Effacer", "Espace", "Valider");
+    expect([field().value, document.activeElement, onEnter.mock.calls.length]).toEqual(["AÉb ", field(), 1]);
+    expect(localStorage.getItem("caisse_virtual_keyboard")).toBe("true");
+    await press("Masquer le clavier");
+    expect(screen.queryByRole("group")).toBeNull();
+  });
+
+  it("changes nothing that cannot be written", async () => {
+    render(<Field readOnly />);
+    field().focus();
+    await press("a");
+    field().blur();
+    await press("b");
+    expect(field().value).toBe("");
+  });
+});
+
+describe("the field editor", () => {
+  const onChange = vi.fn();
+  function Page() {
+    const editor = usePopupFieldEditor();
+    return (
+      <>
+        <label>
+          Prix du plat
+          <input type="number" defaultValue="8" onChange={(event) => onChange(event.target.value)} />
+        </label>
+        <div data-no-popup-editor="true">
+          <input aria-label="Adresse" />
+        </div>
+        {editor}
+      </>
+    );
+  }
+  const touchScreen = (touch: boolean) => vi.spyOn(window, "matchMedia").mockImplementation((query) => ({ matches: touch && /coarse/.test(query) }) as MediaQueryList);
+  const tap = (target: HTMLElement, { travel = 0, held = 0 } = {}) => {
+    const now = Date.now();
+    const clock = vi.spyOn(Date, "now").mockReturnValue(now);
+    fireEvent.pointerDown(target, { pointerId: 1, pointerType: "touch", clientX: 10, clientY: 10 });
+    fireEvent.pointerMove(target, { pointerId: 1, clientX: 10, clientY: 10 + travel });
+    clock.mockReturnValue(now + held);
+    fireEvent.pointerUp(target, { pointerId: 1, clientX: 10, clientY: 10 });
+    clock.mockRestore();
+  };
+  const editor = () => screen.queryByRole("dialog");
+  const price = () => screen.getByRole("spinbutton");
+
+  it.each([
+    ["a tap", true, {}, true],
+    ["a drag", true, { travel: 13 }, false],
+    ["a long press", true, { held: 801 }, false],
+    ["a mouse", false, {}, false],
+  ])("answers %s", (_, touch, gesture, opens) => {
+    touchScreen(touch);
+    render(<Page />);
+    tap(price(), gesture);
+    expect(editor() !== null).toBe(opens);
+  });
+
+  it("stays away from fields that are already at the top", () => {
+    touchScreen(true);
+    render(<Page />);
+    tap(screen.getByRole("textbox", { name: "Adresse" }));
+    expect(editor()).toBeNull();
+  });
+
+  it("writes into the real field, decimal comma included", () => {
+    touchScreen(true);
+    render(<Page />);
+    tap(price());
+    const input = screen.getByRole("textbox", { name: "Prix du plat" }) as HTMLInputElement;
+    expect([input.type, input.inputMode, input.value]).toEqual(["text", "decimal", "8"]);
+    fireEvent.change(input, { target: { value: "8,5" } });
+    expect(onChange).toHaveBeenLastCalledWith("8.5");
+    expect(input.value).toBe("8,5");
+    fireEvent.keyDown(input, { key: "Enter" });
+    expect(editor()).toBeNull();
+  });
+});

@@ -1,0 +1,35 @@
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { ToastContainer } from ".";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const { addNotif } = notifStore.getState();
+const shown = () => notifStore.getState().notifs.map((notif) => notif.message);
+
+it("shows each message for its time, and opens the screen it speaks of", () => {
+  render(<ToastContainer />);
+  act(() => {
+    addNotif("Enregistré", "success");
+    addNotif("Table 12 a payé", "info", { link: "/tables/12" });
+    addNotif("Stock bas", "warning");
+  });
+  expect(screen.getAllByRole("status").map((toast) => toast.textContent)).toEqual(["Enregistré", "Table 12 a payé", "Stock bas"]);
+  expect(screen.getByText("Stock bas").closest("[role=status]")?.className).toContain("border-s-warning-solid");
+  act(() => void vi.advanceTimersByTime(3499));
+  expect(shown()).toHaveLength(3);
+  act(() => void vi.advanceTimersByTime(1));
+  expect(shown()).toEqual(["Table 12 a payé"]);
+  fireEvent.click(screen.getByTitle("Ouvrir"));
+  expect([window.location.hash, shown()]).toEqual(["#/tables/12", []]);
+  act(() => addNotif("Table 3", "info", { link: "/tables/3" }));
+  act(() => void vi.advanceTimersByTime(7000));
+  expect(shown()).toEqual([]);
+});

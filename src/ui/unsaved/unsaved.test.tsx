@@ -1,0 +1,83 @@
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { guardedNavigate, UnsavedChangesDialog, unsavedChangesStore, useUnsavedGuard } from ".";
+
+const user = userEvent.setup();
+const press = (name: string) => user.click(screen.getByRole("button", { name }));
+
+interface FormProps {
+  dirty: boolean;
+  save?: () => Promise<void>;
+  discard?: () => void;
+  message?: string;
+}
+
+function Form({ dirty, save = async () => {}, discard, message }: FormProps) {
+  useUnsavedGuard(dirty, save, discard, message);
+  return (
+    <>
+      <a href="#/stock">
+        <span>Stock</span>
+      </a>
+      <UnsavedChangesDialog />
+    </>
+  );
+}
+
+beforeEach(() => {
+  window.location.hash = "#/menu";
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const leave = async () => {
+  await user.click(screen.getByText("Stock"));
+  await screen.findByText("Modifications non enregistrees");
+};
+
+it("asks what becomes of the edits before a link is followed", async () => {
+  const save = vi.fn(async () => {});
+  const discard = vi.fn();
+  const { rerender } = render(<Form dirty save={save} discard={discard} />);
+  rerender(<Form dirty save={save} discard={discard} message="Enregistrer la carte ?" />);
+  await leave();
+  screen.getByText("Enregistrer la carte ?");
+  await press("Annuler");
+  expect([window.location.hash, save.mock.calls.length, discard.mock.calls.length]).toEqual(["#/menu", 0, 0]);
+  await leave();
+  await press("Quitter sans enregistrer");
+  await waitFor(() => expect(window.location.hash).toBe("#/stock"));
+  expect([save.mock.calls.length, discard.mock.calls.length]).toEqual([0, 1]);
+});
+
+it("follows the link only after a save that worked", async () => {
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response());
+  const save = vi.fn(async () => {}).mockRejectedValueOnce(new Error("refusé"));
+  render(<Form dirty save={save} />);
+  await leave();
+  await press("Enregistrer et continuer");
+  await waitFor(() => expect(save).toHaveBeenCalledOnce());
+  expect([window.location.hash, screen.queryByRole("alertdialog")]).toEqual(["#/menu", null]);
+  await leave();
+  await press("Enregistrer et continuer");
+  await waitFor(() => expect(window.location.hash).toBe("#/stock"));
+});
+
+it("stands in nobody's way without edits, and protects the form that has them", () => {
+  const go = vi.fn();
+  const unload = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  const { rerender } = render(<Form dirty />);
+  expect(unload()).toBe(false);
+  const other = { message: "", onSave: async () => {}, onDiscard: () => {} };
+  act(() => unsavedChangesStore.getState().setGuard(other));
+  rerender(<Form dirty={false} />);
+  expect(unsavedChangesStore.getState().guard).toBe(other);
+  act(() => unsavedChangesStore.getState().setGuard(null));
+  rerender(<Form dirty={false} />);
+  expect(unload()).toBe(true);
+  guardedNavigate(go);
+  expect(go).toHaveBeenCalledOnce();
+});
