@@ -1,9 +1,10 @@
 import { createStore } from "zustand/vanilla";
 import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderStatus } from "@/core/orders/order";
-import { cacheOrder } from "@/core/orders/orderCaches";
+import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
@@ -35,6 +36,15 @@ export interface OrdersState {
 }
 
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
+
+/** Without the local stand-ins of offline sales that have arrived: the server's own orders are in the list. */
+function withoutArrivedSales(orders: Order[]): Order[] {
+  const isLocal = ({ id }: Order) => id.startsWith(OFFLINE_ORDER_PREFIX);
+  if (!orders.some(isLocal)) return orders;
+  const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
+  const waiting = new Set([...offlineQueue, ...rejectedOfflineOrders].map(({ id }) => id));
+  return orders.filter((order) => !isLocal(order) || waiting.has(order.id));
+}
 
 const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
   PREPARING: () => tr("Envoyé en cuisine"),
@@ -93,7 +103,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     const { orders, pendingEvents } = get();
     set({
       // After a failed load the events still say what has changed.
-      orders: pendingEvents.reduce(applyOrderEvent, loaded ?? orders),
+      orders: withoutArrivedSales(pendingEvents.reduce(applyOrderEvent, loaded ?? orders)),
       isInitialized: true,
       isLoading: false,
       loadError: loaded === undefined,
@@ -188,5 +198,8 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   };
 });
 
+ConnectionStore.subscribe((state, previous) => {
+  if (state.offlineQueue !== previous.offlineQueue) ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
+});
 onReconnectFlush(() => ordersStore.getState().initLoad());
 onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

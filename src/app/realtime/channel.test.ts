@@ -1,0 +1,156 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/orderService";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { connectKitchenPrinter, type KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
+import { ordersStore } from "@/orders/ordersStore";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { tableStore } from "@/tables/store/tableStore";
+import { announceWaiterTicket } from "../../../server/routes/waiterTickets";
+import { openRealtimeChannel, type RealtimeChannel } from "./channel";
+
+const RESTAURANT = "resto-1";
+let backEnd: BackEnd;
+let channel: RealtimeChannel;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember(RESTAURANT, "ana@example.com");
+});
+afterAll(() => backEnd.dispose());
+
+const open = async () => {
+  channel = openRealtimeChannel(authStore.getState().token ?? "", "");
+  await vi.waitFor(() => expect(channel.socket.connected).toBe(true), 5000);
+  await vi.waitFor(() => expect(ordersStore.getState()).toMatchObject({ isInitialized: true, isLoading: false }));
+};
+
+beforeEach(async () => {
+  notifStore.setState({ notifs: [] });
+  const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+  await open();
+});
+afterEach(() => {
+  channel.close();
+  authStore.getState().logout();
+});
+
+const emit = (event: string, payload: unknown) => backEnd.context.realtime.emit(RESTAURANT, event, payload);
+const shown = () => ordersStore.getState().orders.map((order) => `${order.items[0]?.name} ${order.status}`);
+const newOrder = (name: string) => createOrder({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }] });
+
+/** Another till of the restaurant, with a session of its own. */
+async function otherClient() {
+  const { token } = await loginWithPassword("", "ana@example.com", PASSWORD);
+  return (method: string, path: string, body: unknown) =>
+    fetch(`${backEnd.url}${path}`, { method, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+}
+
+it("shows within a second what another till does", async () => {
+  const send = await otherClient();
+  const { order } = (await (await send("POST", "/api/orders", { restaurantId: RESTAURANT, items: [], customItems: [{ name: "Crêpe", price: 6, quantity: 1 }] })).json()) as { order: { id: string } };
+  await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PENDING"]), 1000);
+  await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "PREPARING" });
+  await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PREPARING"]), 1000);
+  await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" });
+  await vi.waitFor(() => expect(shown()).toEqual([]), 1000);
+});
+
+it("says that the server is gone, comes back by itself and catches up", async () => {
+  const { menuRefreshTick } = ConnectionStore.getState();
+  await backEnd.stop();
+  await vi.waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false), 1000);
+  ConnectionStore.getState().addToOfflineQueue({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-2", name: "Gaufre", price: 4, quantity: 1 }] }, "CASH");
+  await backEnd.restart();
+  await vi.waitFor(() => expect(channel.socket.connected).toBe(true), 8000);
+  await vi.waitFor(() => expect(ConnectionStore.getState()).toMatchObject({ isServerReachable: true, offlineQueue: [], menuRefreshTick: menuRefreshTick + 1 }), 5000);
+  await vi.waitFor(() => expect(shown()).toEqual(["Gaufre PAID"]), 2000);
+}, 20_000);
+
+it("stays closed when the session is refused, until somebody looks at the till with a fresh one", async () => {
+  channel.close();
+  const { token } = authStore.getState();
+  channel = openRealtimeChannel("no such token", "");
+  await vi.waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Temps reel indisponible, mode hors ligne conserve"]));
+  expect(channel.socket.active).toBe(false);
+  expect(authStore.getState().token).toBe(token);
+  globalThis.dispatchEvent(new Event("focus"));
+  await vi.waitFor(() => expect(channel.socket.connected).toBe(true));
+});
+
+it("announces the orders that customers place by themselves", async () => {
+  const before = shown().length;
+  tableStore.setState({ tables: [{ id: "t-1", name: " 1 " }] as never });
+  const order = { ...(await newOrder("Burger")).order, id: "qr-1", source: "TABLE_QR", kitchenNote: "Table 1 — sans sel" };
+  emit("order:created", order);
+  emit("order:created", { ...order, id: "pos-1", source: "POS" });
+  emit("order:created", "noise");
+  await vi.waitFor(() => expect(shown()).toHaveLength(before + 3));
+  const [notif, ...others] = notifStore.getState().notifs;
+  expect(notif?.message).toBe("Nouvelle commande QR Table");
+  expect(notif?.link).toBe("/tables/t-1");
+  expect(others).toEqual([]);
+});
+
+describe("kitchen tickets of waiters", () => {
+  const ticket = { label: "Table 4", covers: 2, kind: "ANNULATION", lines: [{ categoryId: "c1", name: "Soupe", quantity: 1, options: [{ name: "Sans sel", groupName: "Options" }] }] };
+  let printed: KitchenOrder[];
+  let fault: string | undefined;
+  let jobs: unknown[];
+  const claims = () => backEnd.context.store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").list(RESTAURANT).map(({ claimedBy }) => claimedBy !== null);
+
+  beforeEach(() => {
+    printed = [];
+    jobs = ["kitchen"];
+    fault = undefined;
+    deviceSettingsStore.setState({ autoPrintKitchen: true });
+    connectKitchenPrinter({
+      supportsDirectPrinting: () => true,
+      planKitchenTickets: () => {
+        if (fault === "plan") throw new Error("No menu");
+        return jobs;
+      },
+      createPrintedCopySet: () => new Set(),
+      retryPrint: (action) => action(),
+      printKitchenTickets: async (order) => {
+        if (fault === "print") throw new Error("Plus de papier");
+        printed.push(order);
+      },
+    });
+  });
+  afterEach(() => {
+    connectKitchenPrinter(undefined);
+    deviceSettingsStore.setState({ autoPrintKitchen: false });
+    const kind = backEnd.context.store.kind("waiter-ticket");
+    for (const { id } of kind.list(RESTAURANT)) kind.remove(RESTAURANT, id);
+  });
+
+  it("prints each once, and catches up with those that nobody took", async () => {
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    emit("table-bill:kitchen-ticket", { eventId: id });
+    await vi.waitFor(() => expect(printed).toHaveLength(1));
+    expect(printed[0]).toMatchObject({ id: `waiter-${id}`, kitchenTableName: "Table 4", covers: 2, kitchenCancellation: { reason: "" }, items: [{ name: "Soupe", options: [{ groupName: null }] }] });
+    channel.close();
+    announceWaiterTicket(backEnd.context, RESTAURANT, { ...ticket, label: "Table 5" });
+    await open();
+    await vi.waitFor(() => expect(printed.map((order) => order.kitchenTableName)).toEqual(["Table 4", "Table 5"]));
+    expect(claims()).toEqual([true, true]);
+  });
+
+  it.each(["print", "plan", "no printer for it"])("gives a ticket back after a failure: %s", async (failure) => {
+    fault = failure;
+    if (failure === "no printer for it") jobs = [];
+    let released = 0;
+    backEnd.faults.dropAnswer = ({ method }) => {
+      if (method === "DELETE") released += 1;
+      return false;
+    };
+    announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    await vi.waitFor(() => expect(released).toBe(1));
+    expect([claims(), printed]).toEqual([[false], []]);
+  });
+});
