@@ -40,7 +40,7 @@ export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, indica
       )}
     >
       {indicators.length > 0 && (
-        <span role="group" aria-label={tr("Commandes accueil")} className="absolute -top-2.5 flex gap-1">
+        <span role="group" aria-label={tr("Commandes accueil")} className="absolute -top-4 flex gap-1">
           {indicators.map((indicator) => (
             <Indicator key={indicator.key} indicator={indicator} />
           ))}

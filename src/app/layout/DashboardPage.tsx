@@ -48,7 +48,7 @@ export function DashboardPage() {
   useBottomNavClearance(content, hasBottomNav, pathname);
 
   return (
-    <div className="flex h-dvh flex-col overflow-hidden bg-background text-main">
+    <div className="flex h-full flex-col overflow-hidden bg-background text-main">
       <AppHeader />
       <CashOpeningGate />
       <ZReminderGate />

@@ -127,4 +127,7 @@ export const coreTexts = {
   "Fichier trop lourd (max 20 MB).": "File too large (max 20 MB).",
   "Cette photo HEIC/HEIF n'a pas pu etre convertie pour le recadrage. Reessayez en JPEG/PNG.": "This HEIC/HEIF photo could not be converted for cropping. Try again with a JPEG or PNG.",
   "Erreur lors de l'upload": "The upload failed",
+  "Politique de confidentialite": "Privacy policy",
+  "Conditions Generales de Vente": "Terms of sale",
+  "Centre d'aide": "Help centre",
 } as const satisfies Record<string, string>;

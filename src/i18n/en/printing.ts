@@ -27,4 +27,6 @@ export const printingTexts = {
   HT: "Excl. VAT",
   TVA: "VAT",
   "Total TVA": "Total VAT",
+  "Aucune imprimante {{p0}} configuree": "No {{p0}} printer configured",
+  "Ouverture tiroir caisse echouee": "The cash drawer did not open",
 } as const satisfies Record<string, string>;

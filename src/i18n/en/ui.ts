@@ -90,4 +90,8 @@ export const uiTexts = {
   "Aucune imprimante ajoutee pour l'instant": "No printer added yet",
   "Imprimante choisie": "Chosen printer",
   "Retirer le role": "Remove role",
+  "Une erreur est survenue": "Something went wrong",
+  "L'application a rencontre un probleme inattendu.": "The application met an unexpected problem.",
+  "Recharger": "Reload",
+  "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.": "This page could not be loaded. The rest of the register works: try again once the network is back.",
 } as const satisfies Record<string, string>;
