@@ -80,7 +80,12 @@ export function spreadsheet(sheets: readonly Sheet[]): Buffer {
   ]);
 }
 
-const quoted = (value: Cell): string => `"${String(value ?? "").replace(/\r?\n/g, " ").replaceAll('"', '""')}"`;
+const quoted = (value: Cell): string => {
+  if (typeof value === "number") return String(value).replace(".", ",");
+  // A text that begins like a formula would be run by the spreadsheet that opens it.
+  const text = (value ?? "").replace(/\r?\n/g, " ").replace(/^(?=[=+\-@\t\r])/, "'");
+  return `"${text.replaceAll('"', '""')}"`;
+};
 
-/** Semicolons and a byte-order mark: what a French spreadsheet opens with a double click. */
+/** Semicolons, decimal commas and a byte-order mark: what a French spreadsheet opens with a double click. */
 export const csv = (rows: readonly (readonly Cell[])[]): string => `\ufeff${rows.map((row) => row.map(quoted).join(";")).join("\n")}`;

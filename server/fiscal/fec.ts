@@ -30,10 +30,11 @@ const COLUMNS = [
 
 type Account = readonly [number: string, name: string];
 
+const CARDS: Account = ["511500", "Cartes bancaires à encaisser"];
 const MONEY_ACCOUNTS: Record<PaymentRecord["method"], Account> = {
   CASH: ["530000", "Caisse"],
-  CARD: ["511500", "Cartes bancaires à encaisser"],
-  COUNTER: ["511500", "Cartes bancaires à encaisser"],
+  CARD: CARDS,
+  COUNTER: CARDS,
   MEAL_VOUCHER: ["511700", "Titres-restaurant à encaisser"],
   CREDIT_NOTE: ["419800", "Clients - avoirs à établir"],
 };
