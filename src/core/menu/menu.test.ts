@@ -35,6 +35,7 @@ beforeAll(async () => {
     order: 0,
     createdAt,
   });
+  optionGroups.create(R, { id: "sauces", name: "Sauces", description: null, type: "MULTIPLE", minSelect: 0, maxSelect: null, freeCount: 1, maxQtyPerItem: null, items: [{ ...item, id: "mayo", name: "Mayo", price: 0.5, order: 0 }], categoryIds: ["grill"], order: 1, createdAt });
   const product = { description: null, takeawayPrice: null, vatRate: 10, image: null, categoryLinks: [], optionGroupIds: [], active: true, allergens: [], pricingType: "UNIT" as const, tieredPricing: null, createdAt };
   products.create(R, { ...product, id: "steak", name: "Steak", price: 22, categoryId: "grill", order: 0, optionGroupIds: ["cuisson"], categoryLinks: [{ categoryId: "midi", order: 2 }], image: "/uploads/steak.jpg" });
   products.create(R, { ...product, id: "soupe", name: "Soupe", price: 6, categoryId: "plats", order: 1, categoryLinks: [{ categoryId: "midi", order: 1 }] });
@@ -67,9 +68,12 @@ it("sells from the last menu, and from newer edits of the back office with their
     ["Agneau", 20],
     ["Steak", 24],
   ]);
-  const known = menu[0]?.children?.[0]?.items[0]?.optionGroups[0];
-  expect(known?.items).toMatchObject([{ name: "Bleu", price: 1.5 }]);
-  expect(grill?.items[1]?.optionGroups).toEqual([known, { id: "new", name: "Sauce", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }]);
+  const known = menu[0]?.children?.[0]?.items[0]?.optionGroups ?? [];
+  expect(known.map(({ items }) => [items[0]?.name, items[0]?.price])).toEqual([
+    ["Bleu", 1.5],
+    ["Mayo", 0.5],
+  ]);
+  expect(grill?.items[1]?.optionGroups).toEqual([...known, { id: "new", name: "Sauce", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }]);
   expect(grill?.items[1]?.tieredPricing).toEqual([{ minQty: 2, price: 20 }]);
   expect(await fetchCombos(R)).toEqual([]);
   await backEnd.restart();

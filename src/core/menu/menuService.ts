@@ -2,7 +2,7 @@ import { getClient } from "@/core/http/client";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { tr } from "@/i18n";
-import type { Combo, MenuCategory, OptionGroup, Product } from "./menu";
+import type { Combo, MenuCategory, Product } from "./menu";
 import { flattenMenu, readCombosCache, readMenuCache, writeCombosCache, writeMenuCache } from "./menuCaches";
 import { normalizeCombo, normalizeProduct } from "./normalizeProduct";
 import { resolveApiImageUrl } from "./imageUrl";
@@ -77,24 +77,31 @@ function flattenAdminCategories(categories: unknown[], seen = new Set<unknown>()
   });
 }
 
-/** The back office's lists name the option groups only: their options and prices come from the last full menu. */
-function optionGroupsOf(product: JsonRecord, known: ReadonlyMap<string, OptionGroup>): unknown[] {
-  return asList(product.optionGroups).map((entry) => {
-    const { id, name } = asRecord(entry);
-    return known.get(id as string) ?? { id, name };
-  });
+/**
+ * The back office names a product's own option groups only: their options and prices, and the groups that the
+ * product has from its category, come from the last full menu.
+ */
+function knownOptions(lastMenu: readonly MenuCategory[]) {
+  const products = flattenMenu(lastMenu).flatMap((category) => category.items);
+  const ofProduct = new Map(products.map(({ id, optionGroups }) => [id, optionGroups] as const));
+  const byId = new Map(products.flatMap(({ optionGroups }) => optionGroups.map((group) => [group.id, group] as const)));
+  return (product: JsonRecord): unknown[] => {
+    const known = ofProduct.get(product.id as string) ?? [];
+    const named = asList(product.optionGroups).map(asRecord);
+    return [...known, ...named.filter(({ id }) => !known.some((group) => group.id === id)).map(({ id, name }) => byId.get(id as string) ?? { id, name })];
+  };
 }
 
 /** The menu as the back office last edited it on this till, which may be newer than the last menu fetched. */
 function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] | undefined {
   const categories = flattenAdminCategories(asList(storage.getJson("caisse_admin_categories_cache"))).filter((category) => category.active !== false);
   if (categories.length === 0) return undefined;
-  const groups = new Map(flattenMenu(lastMenu).flatMap((category) => category.items.flatMap((product) => product.optionGroups.map((group) => [group.id, group] as const))));
+  const optionGroupsOf = knownOptions(lastMenu);
   const shelves = new Shelves();
   for (const product of asList(storage.getJson("caisse_admin_products_cache")).map(asRecord)) {
     if (product.active === false) continue;
     shelves.add(
-      normalizeProduct({ ...product, description: product.description ?? null, active: product.active ?? true, optionGroups: optionGroupsOf(product, groups) }),
+      normalizeProduct({ ...product, description: product.description ?? null, active: product.active ?? true, optionGroups: optionGroupsOf(product) }),
       product.categoryLinks,
     );
   }
