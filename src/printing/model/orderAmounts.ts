@@ -1,0 +1,91 @@
+import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import { formatDiscountLabel } from "@/core/orders/discount";
+import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
+import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { currencySymbol, tr } from "@/i18n";
+import type { PrintItem, PrintOption } from "./printPayload";
+import { type VatTotals, vatBreakdownTotals } from "./vat";
+
+/** An order with what only its receipt says. */
+export type ReceiptOrder = Order & {
+  covers?: number | null;
+  /** The legs of a payment by several means. */
+  paymentLines?: PaymentLine[];
+  loyaltyBalance?: LoyaltyResult;
+};
+
+const positive = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0);
+
+export interface PricedOption {
+  price?: unknown;
+}
+
+/** What the options add to one unit. */
+export const positiveOptionsTotal = (options: ReadonlyArray<PricedOption | string> | null | undefined): number =>
+  (options ?? []).reduce((sum, option) => sum + (typeof option === "string" ? 0 : positive(toNumber(option.price))), 0);
+
+/** The unit price without its options. */
+export const itemBasePrice = (unitPrice: unknown, options?: ReadonlyArray<PricedOption | string> | null): number => Math.max(0, round2(toNumber(unitPrice) - positiveOptionsTotal(options)));
+
+/** What a person chose or took out. Default choices go without saying. */
+export const printedOptions = (options: readonly OrderItemOption[] | null | undefined): PrintOption[] =>
+  (options ?? [])
+    .filter(({ isDefault, removed }) => !isDefault || removed)
+    .map(({ name, price, groupName, removed }) => ({ name, price, groupName: groupName ?? null, ...(removed ? { removed: true } : {}) }));
+
+function printedDiscount({ lineDiscount, formula }: OrderItem): PrintItem["lineDiscount"] {
+  if (formula && formula.amount > 0) return { label: `Formule ${formula.name}`.trim(), amount: formula.amount };
+  return lineDiscount && lineDiscount.amount > 0 ? { label: formatDiscountLabel(lineDiscount, { currency: currencySymbol() }), amount: lineDiscount.amount } : undefined;
+}
+
+/**
+ * An order line as receipts print it. Its price is the one before its discount, because the discount is printed
+ * under it: an order keeps the price after it, and customers would see it taken off twice.
+ */
+export function receiptItem(item: OrderItem): PrintItem {
+  const { lineDiscount, unitPrice } = item;
+  const price = lineDiscount && lineDiscount.amount > 0 ? round2(unitPrice + lineDiscount.amount / (item.quantity || 1)) : unitPrice;
+  const options = printedOptions(item.options);
+  const discount = printedDiscount(item);
+  const note = item.note?.trim();
+  return {
+    name: item.name,
+    quantity: item.quantity,
+    price,
+    basePrice: itemBasePrice(price, options),
+    ...(item.taxRate === undefined ? {} : { taxRate: item.taxRate }),
+    options,
+    ...(note ? { note } : {}),
+    ...(discount ? { lineDiscount: discount } : {}),
+  };
+}
+
+export interface OrderLoyaltyDiscount {
+  amount: number;
+  points: number | null;
+  rewardName?: string;
+}
+
+export function orderLoyaltyDiscount(order: Pick<Order, "loyaltyDiscountAmount" | "loyaltyPointsRedeemed" | "loyaltyRewardName">): OrderLoyaltyDiscount | null {
+  const amount = positive(order.loyaltyDiscountAmount);
+  if (amount === 0) return null;
+  const rewardName = order.loyaltyRewardName?.trim();
+  return { amount, points: positive(order.loyaltyPointsRedeemed) || null, ...(rewardName ? { rewardName } : {}) };
+}
+
+/** Some printers know no accents: payloads take the unaccented form. */
+export function loyaltyDiscountLabel({ points, rewardName }: OrderLoyaltyDiscount, unaccented = false): string {
+  if (rewardName) return `${unaccented ? tr("Recompense fidelite") : tr("Récompense fidélité")} (${rewardName})`;
+  return `${unaccented ? tr("Remise fidelite") : tr("Remise fidélité")}${points ? ` (${points} pts)` : ""}`;
+}
+
+type OrderDiscounts = Pick<Order, "discountAmount" | "promoDiscountAmount" | "loyaltyDiscountAmount">;
+
+/** What was taken off the whole order. Line and customer-group discounts are in the lines already. */
+export const orderLevelDiscountTotal = (order: OrderDiscounts): number =>
+  round2(positive(order.discountAmount) + positive(order.promoDiscountAmount) + positive(order.loyaltyDiscountAmount));
+
+/** The VAT of everything the customer pays, the delivery included. */
+export const orderVat = (order: OrderDiscounts & Pick<Order, "items" | "deliveryFee">): VatTotals => vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));

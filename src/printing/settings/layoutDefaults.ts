@@ -1,0 +1,33 @@
+import { tr } from "@/i18n";
+import { KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "../model/layouts";
+
+/** The layout of a till that never saved its own. Its closing message follows the language of the screens. */
+export const DEFAULT_RECEIPT_CUSTOMIZATION: Readonly<ReceiptCustomization> = {
+  ...RECEIPT_LAYOUT_DEFAULTS,
+  get footerMessage() {
+    return tr("Merci de votre visite !");
+  },
+};
+
+export const DEFAULT_KITCHEN_TICKET_CUSTOMIZATION: Readonly<KitchenReceiptCustomization> = KITCHEN_LAYOUT_DEFAULTS;
+
+/** The order numbers that people call out; fiscal numbers are the server's. */
+export interface OrderNumberSettings {
+  /** "daily" starts again each day, "cyclic" runs from `min` to `max`. */
+  mode: "daily" | "cyclic";
+  min: number;
+  max: number;
+  next: number;
+}
+
+export const DEFAULT_ORDER_NUMBER_SETTINGS: Readonly<OrderNumberSettings> = { mode: "daily", min: 1, max: 100, next: 1 };
+
+/** How the last saving of this till's settings went. */
+export interface DeviceSettingsSync {
+  /** "local": kept on the device, the server has not answered yet. */
+  status: "idle" | "local" | "synced" | "error";
+  message: string | null;
+  updatedAt: number | null;
+}
+
+export const DEFAULT_PRINT_STATUS: Readonly<DeviceSettingsSync> = { status: "idle", message: null, updatedAt: null };
