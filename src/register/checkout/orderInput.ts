@@ -1,3 +1,4 @@
+import { round2 } from "@/core/lib/money";
 import type { ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput, RequestLine } from "@/core/orders/orderRequest";
 import type { CustomerRef } from "@/customers/records";
@@ -72,7 +73,7 @@ export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
     items: sale.items.map(toRequestLine),
     restaurantId: sale.restaurantId,
     ...texts({ kitchenNote: sale.kitchenNote }),
-    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: sale.discountAmount } } : {}),
+    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount) } } : {}),
     ...(loyaltyRedeem ? { loyaltyRedeem } : {}),
     ...(sale.tip > 0 ? { tip: sale.tip } : {}),
     ...(sale.posId ? { posId: sale.posId } : {}),

@@ -80,7 +80,8 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
       )
     : 0;
   const afterDeals = subtotal - formulaDiscountAmount - groupDiscountAmount;
-  const discountAmount = manualDiscount(order.discount, afterDeals);
+  // Sums of cents may end a hair below zero.
+  const discountAmount = manualDiscount(order.discount, Math.max(0, afterDeals));
   // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
   if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
   const loyaltyBaseAmount = Math.max(0, afterDeals - discountAmount);

@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { CustomerGroup } from "@/customers/records";
+import type { CartLine } from "./cartLine";
+
+const shown = vi.fn();
+let store: typeof import("./CartStore");
+const cart = () => store.CartStore.getState();
+const names = () => cart().items.map((line) => `${line.quantity} ${line.name}${line.lineDiscount ? " -" : ""}`);
+
+/** The till as it starts: everything it keeps comes from the device's storage. */
+async function start() {
+  vi.resetModules();
+  store = await import("./CartStore");
+}
+
+const cafe = { menuItemId: "cafe", name: "Café", price: 2 };
+const burger = (...options: string[]) => ({ menuItemId: "burger", name: "Burger", price: 10 + options.length, selectedOptions: options.map((id) => ({ id, name: id, price: 1 })) });
+const police: CustomerGroup = { id: "police", name: "Police", discountPercent: 10, scope: "ALL", categoryIds: [], productIds: [], stackable: true, active: true };
+const points = { phone: "0612345678", accountId: "a", points: 100, eurosPer100: 5, redemptionEuros: 5 };
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date("2026-03-02T11:00:00Z") });
+  shown.mockReset().mockResolvedValue({ success: true });
+  globalThis.varnoShell = { display: { update: shown, onSyncRequest: () => undefined, onAction: () => undefined } } as never;
+  await start();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  delete globalThis.varnoShell;
+});
+
+describe("adding products", () => {
+  it("counts up what is the same thing, in whatever order its options were chosen", () => {
+    cart().addItem(burger("sauce", "bacon"));
+    cart().addItem(burger("bacon", "sauce"));
+    cart().addItem(burger("bacon"));
+    cart().addItem({ ...burger("bacon"), addedBy: "customer" });
+    expect(cart().items.map((line) => [line.quantity, line.addedBy])).toEqual([[2, undefined], [1, undefined], [1, "customer"]]);
+    expect(new Set(cart().items.map((line) => line.cartId)).size).toBe(3);
+  });
+
+  it.each<[string, (id: string) => void]>([
+    ["a note", (id) => cart().setItemNote(id, "bien chaud")],
+    ["a discount", (id) => cart().setLineDiscount(id, { type: "free", value: 0 })],
+    ["a hold", (id) => cart().setItemHold(id, true, 10)],
+    ["a course", (id) => cart().setItemCourse(id, 2)],
+  ])("starts a new line beside one with %s", (_name, change) => {
+    cart().addItem(cafe);
+    change("cafe");
+    cart().addItem(cafe);
+    expect(cart().items.map((line) => line.cartId)).toEqual(["cafe", expect.stringMatching(/^cafe#[0-9a-f]{8}$/)]);
+  });
+
+  it("takes free items with a name and a possible price only", () => {
+    for (const [name, price] of [["", 5], ["Divers", 0], ["Divers", -1], ["Divers", 10_000], ["Divers", Number.NaN], ["Divers", 9999]] as const) cart().addCustomItem(name, price);
+    expect(cart().items.map((line) => line.price)).toEqual([9999]);
+    expect(cart().items[0]?.menuItemId).toMatch(/^custom-/);
+  });
+});
+
+describe("changing lines", () => {
+  it("prices by quantity and by service mode without losing its way", () => {
+    cart().addItem(cafe);
+    cart().applyTierDeltas(() => -1.5);
+    cart().addItem(cafe);
+    expect(cart().items).toMatchObject([{ quantity: 2, price: 0.5, tierDelta: -1.5 }]);
+    // Takeaway is cheaper than the tier leaves room for.
+    cart().repriceItems(() => -1);
+    cart().applyTierDeltas(() => 0);
+    expect(cart().items[0]?.price).toBe(1);
+    cart().repriceItems(() => 1);
+    expect(cart().items[0]?.price).toBe(2);
+  });
+
+  it("forgets the quantity's price with the old options", () => {
+    cart().addItem(burger("bacon"));
+    cart().applyTierDeltas(() => -3);
+    cart().updateItemOptions("burger:bacon", [], 10);
+    cart().applyTierDeltas(() => 0);
+    expect(cart().items[0]?.price).toBe(10);
+  });
+
+  it("splits off the discounted part of a line", () => {
+    cart().addItem(cafe);
+    cart().updateQuantity("cafe", 5);
+    cart().setLineDiscount("cafe", { type: "percent", value: 50 }, 2);
+    expect(cart().items.map((line) => [line.cartId, line.quantity, line.lineDiscount?.value])).toEqual([["cafe", 3, undefined], ["cafe-part", 2, 50]]);
+    cart().setLineDiscount("cafe-part", null);
+    expect(store.cartTotals().total).toBe(10);
+  });
+
+  it("keeps courses between 1 and 9 and drops them with a hold; quantity 0 removes", () => {
+    cart().addItem(cafe);
+    const course = (value: number) => {
+      cart().setItemCourse("cafe", value);
+      return cart().items[0]?.courseNumber;
+    };
+    expect([course(0), course(10), course(9)]).toEqual([null, null, 9]);
+    cart().setItemHold("cafe", true);
+    expect(cart().items[0]).toMatchObject({ isHeld: true, courseNumber: null });
+    cart().updateQuantity("cafe", 0);
+    expect(cart().items).toEqual([]);
+  });
+});
+
+describe("customer and loyalty", () => {
+  const customer = (id: string, customerGroupId: string | null) => ({ id, name: id, customerGroupId });
+
+  it("takes a group away with the customer it came with, and leaves one chosen by hand", () => {
+    cart().setCustomer(customer("ana", "police"));
+    cart().setCustomerGroup({ ...police, source: "customer" });
+    cart().setCustomer(customer("bob", "police"));
+    expect(cart().customerGroup?.id).toBe("police");
+    cart().setCustomer(customer("eve", "unknown"));
+    expect(cart().customerGroup).toBeNull();
+    cart().setCustomerGroup({ ...police, source: "manual" });
+    cart().setCustomer(null);
+    expect(cart().customerGroup?.id).toBe("police");
+  });
+
+  it("spends no more points than the cart is worth", () => {
+    cart().addItem(burger());
+    cart().setLoyalty(points);
+    expect(store.cartTotals().total).toBe(5);
+    cart().setDiscount({ type: "amount", value: 8 });
+    expect(cart().loyalty).toMatchObject({ points: 40, redemptionEuros: 2 });
+    cart().removeItem("burger");
+    expect(cart().loyalty).toBeNull();
+  });
+});
+
+describe("a restart", () => {
+  it("brings the cart back, without what belongs to one visit", async () => {
+    cart().addItem(burger());
+    cart().setKitchenNote("vite");
+    cart().setTip(-5);
+    cart().setTip(1);
+    cart().setLoyalty(points);
+    cart().setCustomerGroup({ ...police, source: "manual" });
+    cart().setGuestName("Ana");
+    cart().setCreditNote({ code: "A", available: 5 });
+    const { items } = cart();
+    await start();
+    expect(cart()).toMatchObject({ items, kitchenNote: "vite", tip: 1, loyalty: points, customerGroup: { id: "police" }, guestName: "", creditNote: null });
+  });
+
+  it("starts from what can still be read", async () => {
+    const line = { cartId: "a", menuItemId: "a", name: "A", price: 1, quantity: 1, image: null } as CartLine;
+    localStorage.setItem("caisse_cart_draft", JSON.stringify({ items: [line, line, { cartId: "b" }, null], tip: "x", loyalty: { points: 3 }, customer: 4 }));
+    await start();
+    expect(cart()).toMatchObject({ items: [line, { name: "A" }], tip: 0, loyalty: null, customer: null });
+    expect(cart().items[1]?.cartId).not.toBe("a");
+
+    const complaint = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    localStorage.setItem("caisse_cart_draft", "{");
+    localStorage.setItem("caisse_cart", JSON.stringify([line]));
+    await start();
+    expect(names()).toEqual(["1 A"]);
+    expect(complaint).toHaveBeenCalledWith(expect.stringContaining("[CartStore]"), expect.anything());
+    complaint.mockRestore();
+  });
+
+  it("keeps selling when the device cannot write", () => {
+    const complaint = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    vi.stubGlobal("localStorage", {
+      setItem: () => {
+        throw new Error("full");
+      },
+    });
+    cart().addItem(cafe);
+    expect(names()).toEqual(["1 Café"]);
+    expect(complaint).toHaveBeenCalledWith(expect.stringContaining("[CartStore]"));
+    vi.unstubAllGlobals();
+    complaint.mockRestore();
+  });
+});
+
+it("shows the customer one message for a burst of taps, and empties the screen at once", () => {
+  cart().addItem(cafe);
+  cart().addItem(cafe);
+  cart().addItem(burger());
+  expect(shown).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(150);
+  expect(shown).toHaveBeenCalledTimes(1);
+  expect(shown.mock.calls[0]?.[0]).toMatchObject({ total: 14, subtotal: 14, prompt: null, mode: "display", items: [{ quantity: 2 }, { quantity: 1 }] });
+  cart().addItem(cafe);
+  cart().clear();
+  vi.advanceTimersByTime(1000);
+  expect(shown).toHaveBeenCalledTimes(2);
+  expect(shown.mock.calls[1]?.[0]).toEqual({ items: [], total: 0, mode: "display" });
+  expect(localStorage.getItem("caisse_cart_draft")).toBeNull();
+});
+
+describe("what comes in while a sale is being paid", () => {
+  it("is the next order", () => {
+    cart().addItem(cafe);
+    cart().addItem(burger());
+    cart().setCustomer({ id: "ana", name: "Ana" });
+    cart().setLoyalty(points);
+    cart().setTip(2);
+    const sold = cart();
+    cart().addItem(cafe);
+    cart().addItem({ menuItemId: "the", name: "Thé", price: 3 });
+    cart().setLineDiscount("burger", { type: "free", value: 0 });
+    cart().setKitchenNote("sans sucre");
+    cart().removeSold(sold);
+    expect(names()).toEqual(["1 Café", "1 Thé"]);
+    expect(cart()).toMatchObject({ kitchenNote: "sans sucre", customer: null, loyalty: null, tip: 0 });
+    expect(JSON.parse(localStorage.getItem("caisse_cart") ?? "")).toHaveLength(2);
+  });
+
+  it("is nothing more often than not: the cart is then as good as cleared", () => {
+    cart().addItem(cafe);
+    cart().updateQuantity("cafe", 4);
+    const sold = cart();
+    cart().setLineDiscount("cafe", { type: "free", value: 0 }, 1);
+    cart().removeSold(sold);
+    expect(cart().items).toEqual([]);
+    expect(localStorage.getItem("caisse_cart_draft")).toBeNull();
+    expect(shown).toHaveBeenLastCalledWith({ items: [], total: 0, mode: "display" });
+  });
+});
+
+it("leaves nothing to the next member who signs in", async () => {
+  const { switchRestaurantSession } = await import("@/core/session/restaurantSession");
+  cart().addItem(cafe);
+  switchRestaurantSession("resto-1", null);
+  expect(cart().items).toEqual([]);
+});

@@ -1,0 +1,176 @@
+import { act, cleanup, renderHook, waitFor } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import type { Product } from "@/core/menu/menu";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
+import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { salesRulesStore } from "../salesRules/salesRulesStore";
+import { sellableProduct, withTiersInPrice } from "./cartPrices";
+import { catalogStore } from "./catalogStore";
+import { useRegisterCatalog } from "./useRegisterCatalog";
+
+const RESTAURANT = "resto-1";
+const createdAt = "2026-01-01T00:00:00.000Z";
+let backEnd: BackEnd;
+/** Answers for some requests, held back until the test lets them go. */
+let hold: ((url: string) => Promise<void> | undefined) | undefined;
+
+const records = () => kinds(backEnd.context.store);
+const addProduct = (id: string, price: number, changes: Partial<ProductRecord> = {}) =>
+  records().products.put(RESTAURANT, {
+    id,
+    name: id,
+    description: null,
+    price,
+    takeawayPrice: null,
+    vatRate: 10,
+    image: null,
+    categoryId: "plats",
+    categoryLinks: [],
+    optionGroupIds: [],
+    active: true,
+    order: 0,
+    allergens: [],
+    pricingType: "UNIT",
+    tieredPricing: null,
+    createdAt,
+    ...changes,
+  });
+const lunch: MenuRecord = {
+  id: "midi",
+  name: "Midi",
+  description: null,
+  image: null,
+  position: 0,
+  active: true,
+  scheduleEnabled: true,
+  scheduleFrom: "00:00",
+  scheduleTo: "00:00",
+  scheduleDays: [],
+  categoryIds: ["plats"],
+  overrides: [{ id: "o", productId: "burger", priceOverride: 9, isVisible: true }],
+  createdAt,
+  updatedAt: createdAt,
+};
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async (request) => hold?.(request.url));
+    },
+  });
+  backEnd.addMember(RESTAURANT, "ana@example.com");
+  for (const id of ["plats", "boissons"]) {
+    records().categories.put(RESTAURANT, { id, name: id, description: null, image: null, order: id === "plats" ? 0 : 1, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+  }
+  addProduct("burger", 12, { takeawayPrice: 10 });
+  addProduct("cola", 3, { categoryId: "boissons", takeawayPrice: 2.5, barcode: "3017620422003", tieredPricing: [{ minQty: 3, price: 2 }] });
+  const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterAll(() => backEnd.dispose());
+afterEach(cleanup);
+beforeEach(async () => {
+  hold = undefined;
+  records().menus.remove(RESTAURANT, lunch.id);
+  serviceModeStore.getState().setMode("DINE_IN");
+  CartStore.getState().clear();
+  await catalogStore.getState().loadMenu();
+});
+
+const product = (id: string) => catalogStore.getState().menuItemById.get(id) as Product;
+const add = (id: string) => {
+  const { name, price, effectivePrice } = sellableProduct(product(id));
+  CartStore.getState().addItem({ menuItemId: id, name, price: effectivePrice ?? price });
+};
+
+it("sells a scanned product at the price of its tile", async () => {
+  serviceModeStore.getState().setMode("TAKEAWAY");
+  const id = (await lookupBarcodeProduct("3017620422003")) ?? "";
+  const { result } = renderHook(useRegisterCatalog);
+  await waitFor(() => expect(result.current.pricedVisibleCategories).toHaveLength(2));
+  const tile = result.current.pricedVisibleCategories[1]?.items[0];
+  expect(tile?.effectivePrice).toBe(2.5);
+  expect(sellableProduct(product(id))).toEqual(tile);
+  expect(await lookupBarcodeProduct("000000")).toBeNull();
+});
+
+it("keeps the cart's prices in step with the service mode and the quantity, whatever screen is open", () => {
+  add("cola");
+  add("burger");
+  CartStore.getState().updateQuantity("cola", 3);
+  const prices = () => CartStore.getState().items.map((line) => line.price);
+  expect(prices()).toEqual([2, 12]);
+  serviceModeStore.getState().setMode("TAKEAWAY");
+  expect(prices()).toEqual([2.5, 10]);
+  serviceModeStore.getState().setMode("DINE_IN");
+  expect(prices()).toEqual([2, 12]);
+  add("cola");
+  expect(CartStore.getState().items[0]).toMatchObject({ quantity: 4, price: 2 });
+  CartStore.getState().updateQuantity("cola", 2);
+  expect(cartTotals().total).toBe(18);
+});
+
+it("does not take a quantity's price off twice when an order is opened again", () => {
+  const line = { cartId: "l", menuItemId: "cola", name: "Cola", price: 2, quantity: 3, image: null };
+  CartStore.getState().setItems(withTiersInPrice([line]));
+  expect(CartStore.getState().items[0]?.price).toBe(2);
+  CartStore.getState().updateQuantity("l", 1);
+  expect(CartStore.getState().items[0]?.price).toBe(3);
+});
+
+it("shows the menu in force as soon as the back end tells of it, and searches all of it", async () => {
+  const { result } = renderHook(useRegisterCatalog);
+  await waitFor(() => expect(result.current.isLoading).toBe(false));
+  act(() => result.current.setActiveCatId("boissons"));
+  expect(result.current.displayedItems.map(({ id }) => id)).toEqual(["cola"]);
+  records().menus.put(RESTAURANT, lunch);
+  act(() => ConnectionStore.getState().bumpMenuRefresh());
+  await waitFor(() => expect(result.current.visibleCategories.map(({ id }) => id)).toEqual(["plats"]));
+  // The category that was open is gone: the first one takes its place.
+  expect(result.current.displayedItems.map(({ id, effectivePrice }) => [id, effectivePrice])).toEqual([["burger", 9]]);
+  act(() => result.current.setSearch(" COLA "));
+  expect(result.current.hasCatalogResults).toBe(false);
+  expect(result.current.emptyCatalogMessage).toBe('Aucun resultat pour " COLA "');
+});
+
+it("never lets a slow answer bring an older menu back", async () => {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  const onItsWay = vi.fn(() => held);
+  hold = (url) => (url.startsWith("/api/menu/") ? onItsWay() : undefined);
+  const slow = catalogStore.getState().loadMenu({ silent: true });
+  await vi.waitFor(() => expect(onItsWay).toHaveBeenCalled());
+  hold = undefined;
+  addProduct("salade", 8);
+  await catalogStore.getState().loadMenu({ silent: true });
+  letGo();
+  await slow;
+  expect(product("salade")).toBeDefined();
+  records().products.remove(RESTAURANT, "salade");
+});
+
+it("sells from the last menu while the server is away", async () => {
+  await backEnd.stop();
+  catalogStore.setState({ categories: [], menuItemById: new Map() });
+  await catalogStore.getState().loadMenu();
+  expect(catalogStore.getState()).toMatchObject({ isLoading: false, loadError: false });
+  expect(product("burger").price).toBe(12);
+  await backEnd.restart();
+});
+
+it("keeps the sales rules of the restaurant, and takes back a change that the server refused", async () => {
+  const { load, update } = salesRulesStore.getState();
+  await load();
+  expect(await update({ discountRoles: "OWNER" })).toBe(true);
+  expect(JSON.parse(localStorage.getItem("caisse_sales_rules") ?? "")).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
+  const refused = update({ mealVoucherDailyCap: -1 });
+  expect(salesRulesStore.getState().rules.mealVoucherDailyCap).toBe(-1);
+  expect(await refused).toBe(false);
+  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
+});
