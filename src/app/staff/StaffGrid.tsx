@@ -12,7 +12,7 @@ export interface StaffGridProps {
 
 export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: StaffGridProps) {
   return (
-    <div role="group" aria-label={tr("Équipe")} className="grid w-full grid-cols-2 gap-3 md:grid-cols-3 md:gap-4 xl:grid-cols-4">
+    <div role="group" aria-label={tr("Équipe")} className="grid w-full auto-rows-fr grid-cols-2 gap-3 md:grid-cols-3 md:gap-4 xl:grid-cols-4">
       {staff.map((member) => {
         const isCurrent = member.id === currentUserId;
         return (
@@ -23,7 +23,7 @@ export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: Staff
             disabled={isUnavailable?.(member)}
             onClick={() => onPick(member)}
             className={cn(
-              "flex min-h-40 flex-col items-center justify-center gap-1 rounded-lg border bg-surface p-4 text-center transition-colors can-hover:border-action-text active:bg-surface-2 disabled:pointer-events-none disabled:opacity-45",
+              "flex min-h-44 flex-col items-center gap-1 rounded-lg border bg-surface px-3 py-5 text-center transition-colors can-hover:border-action-text active:bg-surface-2 disabled:pointer-events-none disabled:opacity-45",
               ds.focusRing,
               isCurrent ? "border-action-text ring-1 ring-action-text" : "border-border",
             )}
@@ -31,7 +31,7 @@ export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: Staff
             <span aria-hidden className={cn("mb-2 grid size-16 place-items-center rounded-full font-display text-2xl font-bold", isCurrent ? "bg-action text-action-foreground" : "bg-surface-2 text-main")}>
               {[...member.name][0]?.toUpperCase()}
             </span>
-            <span className="line-clamp-2 max-w-full font-display text-lg font-semibold leading-tight text-main [overflow-wrap:anywhere]">{member.name}</span>
+            <span dir="auto" className="line-clamp-2 max-w-full font-display text-lg font-semibold leading-tight text-main [overflow-wrap:anywhere]">{member.name}</span>
             <span className="text-sm text-muted">{staffRoleLabel(member.role)}</span>
             {!member.pinSet && <span className={cn(ds.badge.base, ds.badge.warning, "mt-1")}>{tr("Pas encore de code")}</span>}
           </button>

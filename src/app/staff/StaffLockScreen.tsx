@@ -20,8 +20,8 @@ function Step({ title, subtitle, children }: { title: string; subtitle: string; 
   return (
     <>
       <header className="mb-[clamp(8px,3dvh,32px)] text-center">
-        <h1 className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">{title}</h1>
-        <p className="mt-1 text-base text-muted">{subtitle}</p>
+        <h1 dir="auto" className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">{title}</h1>
+        <p dir="auto" className="mt-1 text-base text-muted">{subtitle}</p>
       </header>
       {children}
     </>
@@ -60,7 +60,7 @@ export function StaffLockScreen() {
   };
 
   return (
-    <main className="flex h-dvh flex-col overflow-y-auto bg-background text-main">
+    <main className="flex h-dvh flex-col overflow-y-auto bg-background pb-(--covered-bottom) text-main">
       <div className="flex shrink-0 items-center justify-between gap-3 p-4">
         {view.name === "pick" ? (
           <p className="min-w-0 truncate px-2 font-display text-lg font-bold">{restaurantName || "VARNO"}</p>
@@ -91,7 +91,7 @@ export function StaffLockScreen() {
 
 const TeamPlaceholder = () => (
   <Step title={tr("Qui est à la caisse ?")} subtitle={tr("Touchez votre nom puis tapez votre code PIN.")}>
-    <div aria-hidden className="h-40 w-full animate-pulse rounded-lg bg-surface-2" />
+    <div aria-hidden className="h-44 w-full animate-pulse rounded-lg bg-surface-2" />
   </Step>
 );
 

@@ -6,9 +6,10 @@ export const PIN_LENGTH = 4;
 export type SubmitPin = (pin: string) => Promise<string | undefined> | string | undefined;
 
 /** The digit of a key press. French keyboards need Shift for their digit row: the key itself counts, not its character. */
-const digitOf = ({ key, code }: KeyboardEvent): string | undefined => (/^[0-9]$/.test(key) ? key : /^(?:Digit|Numpad)([0-9])$/.exec(code)?.[1]);
+export const digitOf = ({ key, code }: Pick<KeyboardEvent, "key" | "code">): string | undefined => (/^[0-9]$/.test(key) ? key : /^(?:Digit|Numpad)([0-9])$/.exec(code)?.[1]);
 
-const isTextField = (target: EventTarget | null) => target instanceof HTMLElement && (target.isContentEditable || ["INPUT", "TEXTAREA", "SELECT"].includes(target.tagName));
+/** Keys that belong to a field, or to a dialog that stands before the pad. */
+const isTakenElsewhere = (target: EventTarget | null) => target instanceof Element && target.closest('input, textarea, select, [contenteditable="true"], [aria-modal="true"]') !== null;
 
 /** The four digits being typed, by finger or by keyboard. The fourth one submits. */
 export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | null>) {
@@ -49,7 +50,7 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
   };
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.ctrlKey || event.metaKey || event.altKey || event.repeat || isTextField(event.target)) return;
+    if (event.ctrlKey || event.metaKey || event.altKey || event.repeat || isTakenElsewhere(event.target)) return;
     const digit = digitOf(event);
     // Enter on a button beside the pad presses that button.
     const isElsewhere = event.target instanceof Element && event.target.closest("button") !== null && !pad.current?.contains(event.target);

@@ -3,6 +3,7 @@ import { useId } from "react";
 import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
 import { scheduleUpdateNotification } from "@/core/platform/notifications";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { dateLocale, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { appUpdateStore } from "./appUpdateStore";
@@ -22,8 +23,10 @@ function putOff(delay: "later" | "tomorrow") {
 /** Says that there is a newer version, and goes away until the moment the person chose. */
 export function UpdateBanner() {
   const { update, tracking, now } = useStore(appUpdateStore);
+  const isLocked = useStore(staffLockStore, (state) => state.locked);
   const titleId = useId();
-  if (!update || !tracking || !isUpdateBannerVisible(tracking, now)) return null;
+  // It would lie over the names of the team. It comes back with the first person who signs in.
+  if (isLocked || !update || !tracking || !isUpdateBannerVisible(tracking, now)) return null;
   const deadline = mandatoryDeadline(tracking);
   return (
     <section

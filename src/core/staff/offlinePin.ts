@@ -31,10 +31,16 @@ function checkOf(restaurantId: string): PinCheck | undefined {
   return isRecord(check) ? (check as unknown as PinCheck) : undefined;
 }
 
-/** Made while the server checks the same PIN, so that nobody waits for it. */
+/** Work that gives way to everything else the page has to do. All its later slices inherit that. */
+function inBackground<T>(work: () => Promise<T>): Promise<T> {
+  const { scheduler } = globalThis as { scheduler?: { postTask?: (task: () => Promise<T>, options: { priority: "background" }) => Promise<T> } };
+  return scheduler?.postTask ? scheduler.postTask(work, { priority: "background" }) : work();
+}
+
+/** Made while the server checks the same PIN; neither the question nor the screen that follows waits for it. */
 export async function digestPin(pin: string): Promise<PinDigest> {
   const salt = bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16)));
-  return { salt, digest: await digest(pin, salt, COST), cost: COST };
+  return { salt, digest: await inBackground(() => digest(pin, salt, COST)), cost: COST };
 }
 
 /** To be called only for a PIN that the server has just accepted. */

@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { digestSecret } from "../server/kernel/secrets";
+import { startTill, type Till } from "./harness";
+
+let till: Till;
+beforeAll(async () => {
+  till = await startTill();
+});
+afterAll(() => till.close());
+
+it("opens at the touch of the last digit, and the same touch presses nothing behind it", async () => {
+  const { sessions } = till.server.context;
+  const account = sessions.accounts.create("lock", {
+    name: "Ana",
+    email: "ana@lock.example.com",
+    role: "ADMIN",
+    active: true,
+    passwordDigest: "",
+    pinDigest: digestSecret("1111"),
+    createdAt: new Date().toISOString(),
+  });
+  const device = await till.newDevice({ hasTouch: true });
+  await device.addInitScript(
+    ([token, user]) => {
+      if (localStorage.getItem("caisse_token")) return;
+      localStorage.setItem("caisse_token", token ?? "");
+      localStorage.setItem("caisse_user", user ?? "");
+      localStorage.setItem("caisse_staff_locked", "1");
+    },
+    [sessions.open("lock", account), JSON.stringify({ id: account.id, email: account.email, name: "Ana", role: "ADMIN", restaurantId: "lock" })],
+  );
+  const page = await device.newPage();
+  await page.goto(till.server.url);
+  await page.getByRole("button", { name: /Ana/ }).tap();
+  const key = await page.getByRole("button", { name: "1", exact: true }).boundingBox();
+  const finger = { x: (key?.x ?? 0) + 20, y: (key?.y ?? 0) + 20 };
+  for (let digit = 0; digit < 3; digit++) await page.touchscreen.tap(finger.x, finger.y);
+
+  await page.evaluate(() => addEventListener("click", () => document.body.setAttribute("data-pressed", "")));
+  const touch = await device.newCDPSession(page);
+  await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [finger] });
+  await page.getByText("Tapez votre code PIN").waitFor({ state: "detached" });
+  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await page.waitForTimeout(200);
+  expect(await page.locator("body[data-pressed]").count()).toBe(0);
+});
