@@ -5,6 +5,8 @@ import { businessStore } from "@/core/business/businessStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+// The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
+import "@/register/catalog/cartPrices";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
