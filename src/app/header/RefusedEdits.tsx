@@ -24,7 +24,7 @@ function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
     <li className="flex items-center gap-2 py-3">
       <div className="min-w-0 flex-1">
         <p className="font-semibold text-main">{title}</p>
-        {detail && <p className="truncate text-sm text-main">{detail}</p>}
+        {detail && <p className="text-sm break-words text-main">{detail}</p>}
         <p className="text-sm text-muted">{madeAt}</p>
         <p className="text-sm text-error">{edit.refusal.reason}</p>
       </div>

@@ -84,11 +84,11 @@ it("does a direct write once when only its answer is lost", async () => {
 
 it("ends the pass without counting when the server cannot go on, and keeps what it refuses", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
-  await backEnd.stop();
-  const { category } = await createCategory("Plats");
-  await createProduct("Risotto", category.id);
-  await createCategory("Boissons");
-  await backEnd.restart();
+  const tempId = makeOfflineTempId("category");
+  const queue = (path: string, data: object, more = {}) => till.admin.enqueueAdminMutation({ method: "post", path, data, ...more });
+  await queue("/api/admin/categories", { name: "Plats" }, { tempId, responseKey: "category" });
+  await queue("/api/admin/products", { name: "Risotto", price: 3, categoryId: tempId });
+  await queue("/api/admin/categories", { name: "Boissons" });
   for (const status of [503, 429, 408, 401, 503, 503]) {
     answers = [() => status];
     writes = [];

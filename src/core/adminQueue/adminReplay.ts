@@ -3,6 +3,7 @@ import { runsSessionTasks } from "@/core/connection/sessionWindow";
 import { withWindowLock } from "@/core/connection/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -62,8 +63,8 @@ const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   reportError("OfflineAdminSync:mutationReplayFailed", error);
-  const { status, message } = describeFailure(error);
-  const reason = message ?? (status ? String(status) : error instanceof Error ? error.message : String(error));
+  const { status } = describeFailure(error);
+  const reason = apiErrorMessage(error, status ? String(status) : error instanceof Error ? error.message : String(error));
   await saveAdminMutation({ ...mutation, refusal: { reason, at: new Date().toISOString() } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
 }
