@@ -1,5 +1,6 @@
 import { fileURLToPath } from "node:url";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { COMPTOIR, type DemoMember, type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import type { ServerOptions } from "../server/server";
 import { startTestServer, type TestServer } from "../server/testing/testServer";
 
@@ -38,4 +39,43 @@ export function watchErrors(page: Page): string[] {
     if (message.type() === "error") errors.push(message.text());
   });
   return errors;
+}
+
+const ownerOf = (restaurant: DemoRestaurant): DemoMember => {
+  const [owner] = restaurant.members;
+  if (!owner) throw new Error(`${restaurant.id} has no members`);
+  return owner;
+};
+
+/** Signs the device in to a restaurant; the till then asks who is there. */
+export async function signIn(page: Page, restaurant: DemoRestaurant = COMPTOIR): Promise<void> {
+  await page.getByLabel("Email").fill(ownerOf(restaurant).email);
+  await page.getByLabel("Mot de passe", { exact: true }).fill(demoPassword());
+  await page.getByRole("button", { name: "Se connecter" }).click();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+}
+
+/** Takes the till over as a member of the team. */
+export async function unlock(page: Page, member: DemoMember = ownerOf(COMPTOIR)): Promise<void> {
+  await page.getByRole("button", { name: member.name }).first().click();
+  for (const digit of member.pin) await page.getByRole("button", { name: digit, exact: true }).click();
+  await page.getByRole("banner").waitFor();
+}
+
+/** Opens the cash session with a float that the dialog offers. */
+export async function openCash(page: Page, float: 50 | 100 | 150 | 200 | 500 = 150): Promise<void> {
+  const dialog = page.getByRole("dialog", { name: "Ouverture de caisse" });
+  await dialog.getByRole("button", { name: `${float} €`, exact: true }).click();
+  await dialog.getByRole("button", { name: /^Ouvrir la caisse/ }).click();
+  await dialog.waitFor({ state: "detached" });
+}
+
+/** A device on which somebody can sell: signed in, unlocked, its drawer open. */
+export async function openTill(till: Till, member: DemoMember = ownerOf(COMPTOIR), device?: Parameters<Till["newDevice"]>[0]): Promise<Page> {
+  const page = await (await till.newDevice(device)).newPage();
+  await page.goto(till.server.url);
+  await signIn(page);
+  await unlock(page, member);
+  await openCash(page);
+  return page;
 }

@@ -59,7 +59,8 @@ async function answerAsset(event) {
   const { request } = event;
   try {
     const cache = await caches.open(ASSETS_CACHE);
-    const kept = await cache.match(request);
+    // A script is asked for with an origin and was kept without: it is the same file.
+    const kept = await cache.match(request, { ignoreVary: true });
     const fresh = fetchAndKeep(cache, request).catch(() => undefined);
     event.waitUntil(fresh);
     return kept ?? (await fresh) ?? (await fetch(request));

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import multipart from "@fastify/multipart";
-import fastifyStatic from "@fastify/static";
+import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyRequest } from "fastify";
 import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context } from "./kernel/api";
@@ -58,6 +58,15 @@ function allowOtherOrigins(app: FastifyInstance) {
   });
 }
 
+/** The built till. The names of its assets change with their content, so a device fetches each of them once. */
+const webFiles = (root: string): FastifyStaticOptions => ({
+  root,
+  preCompressed: true,
+  setHeaders: (reply, path) => {
+    if (/[\\/]assets[\\/]/.test(path)) reply.setHeader("cache-control", "public, max-age=31536000, immutable");
+  },
+});
+
 function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: Error & { statusCode?: number }, request: FastifyRequest, reply) => {
     if (error instanceof ApiError) {
@@ -94,7 +103,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   await options.extend?.(app, context);
   const api = new Api(app, context);
   for (const family of ROUTES) family(api, context);
-  if (options.webDir && existsSync(join(options.webDir, "index.html"))) await app.register(fastifyStatic, { root: options.webDir });
+  if (options.webDir && existsSync(join(options.webDir, "index.html"))) await app.register(fastifyStatic, webFiles(options.webDir));
 
   const host = options.host ?? "127.0.0.1";
   const port = options.port ?? 3000;

@@ -1,3 +1,6 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import type { Plugin } from "vite";
 
 /** The publisher's own details on the privacy page, each a setting of the build. */
@@ -26,6 +29,13 @@ export function hostPage(): Plugin {
         const files = Object.keys(bundle).filter((name) => name.startsWith("assets/") && !name.endsWith(".map"));
         this.emitFile({ type: "asset", fileName: "assets.json", source: JSON.stringify(files.sort()) });
       },
+    },
+    // Compressed once here: the back end of a restaurant is a small machine, and a tablet's network is slow.
+    writeBundle({ dir = "dist" }, bundle) {
+      for (const name of Object.keys(bundle).filter((file) => /\.(js|css)$/.test(file))) {
+        const path = join(dir, name);
+        writeFileSync(`${path}.gz`, gzipSync(readFileSync(path), { level: 9 }));
+      }
     },
     transformIndexHtml: {
       order: "pre",

@@ -1,5 +1,5 @@
 import { Banknote, Delete, LogOut } from "lucide-react";
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { asRecord } from "@/core/lib/json";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -7,6 +7,7 @@ import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { DialogLayer, useConfirm, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { digitOf } from "../staff/usePinEntry";
 import { eraseAmount, OPENING_FLOAT_PRESETS, typeAmount } from "./amountKeypad";
 
 function openingErrorText(error: unknown): string {
@@ -40,23 +41,30 @@ export function CashOpeningDialog() {
   const signOut = async () => {
     if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
   };
+  // Typing works from the first moment on; a press of Enter meant for the PIN before must not open an empty drawer.
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => box.current?.focus(), []);
   const onKeyDown = (event: KeyboardEvent) => {
-    const key = event.key === "," ? "." : event.key;
-    if (KEYS.includes(key)) setText((current) => typeAmount(current, key));
-    else if (key === "Backspace") setText(eraseAmount);
+    const key = digitOf(event) ?? ([".", ","].includes(event.key) ? "." : undefined);
+    if (key) setText((current) => typeAmount(current, key));
+    else if (event.key === "Backspace") setText(eraseAmount);
+    else if (event.key === "Enter" && event.target === event.currentTarget && amount > 0 && !isOpening) void open();
   };
 
   return (
     <DialogLayer className={cn(ds.overlay, "overflow-y-auto")}>
       <div
-        ref={trap}
+        ref={(element) => {
+          box.current = element;
+          return trap(element);
+        }}
         role="dialog"
         aria-modal="true"
         aria-labelledby={`${id}title`}
         aria-describedby={`${id}subtitle`}
         tabIndex={-1}
         onKeyDown={onKeyDown}
-        className={cn(ds.modal, "m-auto flex w-[min(100%-2rem,26rem)] flex-col p-5")}
+        className={cn(ds.modal, "m-auto flex outline-none w-[min(100%-2rem,26rem)] flex-col p-5")}
       >
         <header className="flex items-center gap-3">
           <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">

@@ -1,0 +1,176 @@
+import { gzipSync } from "node:zlib";
+import type { BrowserContext, Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { COMPTOIR, demoPassword } from "../server/demo/signIn";
+import { openCash, openTill, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
+
+const [CLAIRE] = COMPTOIR.members;
+if (!CLAIRE) throw new Error("The demo restaurant has no owner");
+
+let till: Till;
+beforeAll(async () => {
+  till = await startTill({ demo: "quick" });
+});
+afterAll(() => till.close());
+
+const coldStart = async (device?: Parameters<Till["newDevice"]>[0]) => {
+  const page = await (await till.newDevice(device)).newPage();
+  await page.goto(till.server.url);
+  return page;
+};
+
+describe("from a cold start to the inner pages", () => {
+  it("with fingers only", async () => {
+    const page = await coldStart({ hasTouch: true, viewport: { width: 1024, height: 768 } });
+    const errors = watchErrors(page);
+    // The system's keyboard types into whatever has the focus.
+    const fill = async (label: string, text: string) => {
+      await page.getByLabel(label, { exact: true }).first().tap();
+      await page.locator("[data-keyboard-editor]").waitFor();
+      await page.waitForFunction(() => document.activeElement?.hasAttribute("data-keyboard-editor"));
+      await page.keyboard.insertText(text);
+      await page.getByRole("button", { name: "Terminer" }).tap();
+    };
+    await fill("Email", CLAIRE.email);
+    await fill("Mot de passe", demoPassword());
+    await page.getByRole("button", { name: "Se connecter" }).tap();
+    await page.getByRole("button", { name: "Claire" }).first().tap();
+    for (const digit of CLAIRE.pin) await page.getByRole("button", { name: digit, exact: true }).tap();
+    const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
+    await opening.getByRole("button", { name: "100 €" }).tap();
+    await opening.getByRole("button", { name: /^Ouvrir la caisse — 100,00/ }).tap();
+    await opening.waitFor({ state: "detached" });
+    await page.getByRole("button", { name: "Plus", exact: true }).tap();
+    await page.getByRole("heading", { name: "Modules" }).waitFor();
+    expect(errors.filter((error) => !error.includes("404"))).toEqual([]);
+  });
+
+  it("with a physical keyboard only", async () => {
+    const page = await coldStart();
+    const { keyboard } = page;
+    const focusOn = async (name: RegExp) => {
+      for (let step = 0; step < 40; step += 1) {
+        await keyboard.press("Tab");
+        const focused = await page.evaluate(() => `${document.activeElement?.getAttribute("aria-label") ?? ""} ${document.activeElement?.textContent ?? ""}`);
+        if (name.test(focused)) return;
+      }
+      throw new Error(`Tab never reaches ${String(name)}`);
+    };
+    await page.getByLabel("Email").waitFor();
+    await keyboard.type(CLAIRE.email);
+    await keyboard.press("Tab");
+    await keyboard.type(demoPassword());
+    await keyboard.press("Enter");
+    await page.getByText("Qui est à la caisse ?").waitFor();
+    await focusOn(/Claire/);
+    await keyboard.press("Enter");
+    await page.getByText("Tapez votre code PIN").waitFor();
+    await keyboard.type(CLAIRE.pin);
+    const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
+    await opening.waitFor();
+    await keyboard.press("Enter");
+    await keyboard.type("120,5");
+    await opening.getByRole("button", { name: /120,50/ }).waitFor();
+    await keyboard.press("Enter");
+    await opening.waitFor({ state: "detached" });
+    await focusOn(/Plus/);
+    await keyboard.press("Enter");
+    await page.getByRole("heading", { name: "Modules" }).waitFor();
+  });
+
+  it("with the till's own keyboard only", async () => {
+    const page = await coldStart();
+    await page.getByRole("button", { name: "Afficher le clavier a l'ecran" }).click();
+    const keys = page.getByRole("group", { name: "Clavier a l'ecran" });
+    const press = (name: string) => keys.getByRole("button", { name, exact: true }).click();
+    const type = async (text: string) => {
+      for (const character of text) {
+        const isLetter = /[a-z]/.test(character);
+        const [shown, other] = isLetter ? (["?123", "ABC"] as const) : (["ABC", "?123"] as const);
+        if ((await keys.getByRole("button", { name: shown, exact: true }).count()) === 0) await press(other);
+        await press(character);
+      }
+    };
+    await page.getByLabel("Email").click();
+    await type(CLAIRE.email);
+    await page.getByLabel("Mot de passe", { exact: true }).click();
+    await type(demoPassword());
+    await press("Masquer le clavier");
+    await page.getByRole("button", { name: "Se connecter" }).click();
+    await unlock(page, CLAIRE);
+  });
+});
+
+describe("without a network", () => {
+  const goOffline = async (device: BrowserContext, isOffline = true) => device.setOffline(isOffline);
+  const workerReady = (page: Page) => page.evaluate(() => navigator.serviceWorker.ready.then(() => caches.open("caisse-sw-v4-page")).then((cache) => cache.keys()).then((keys) => keys.length));
+
+  it("opens after one visit, and sells before it has seen its server", async () => {
+    const device = await till.newDevice();
+    const page = await device.newPage();
+    await page.goto(till.server.url);
+    await signIn(page);
+    await unlock(page, CLAIRE);
+    await expect.poll(() => workerReady(page)).toBeGreaterThan(0);
+    await page.getByRole("dialog", { name: "Ouverture de caisse" }).waitFor();
+
+    await goOffline(device);
+    await page.reload();
+    await page.getByRole("banner").waitFor();
+    await page.getByText("Hors ligne").waitFor();
+    await page.waitForTimeout(500);
+    expect(await page.getByRole("dialog").count()).toBe(0);
+
+    await goOffline(device, false);
+    await openCash(page, 200);
+  });
+
+  it("keeps a page that cannot be loaded to its own place", async () => {
+    // The worker would have the page: a tablet on plain HTTP has none.
+    const device = await till.newDevice({ serviceWorkers: "block" });
+    const page = await device.newPage();
+    await page.route(/AboutPage/, (route) => route.abort());
+    await page.goto(till.server.url);
+    await signIn(page);
+    await unlock(page, CLAIRE);
+    await page.goto(`${till.server.url}#/about`);
+    const retry = page.getByRole("button", { name: "Reessayer" });
+    await retry.waitFor();
+    expect(await page.getByRole("banner").isVisible()).toBe(true);
+    await page.unroute(/AboutPage/);
+    await retry.click();
+    await page.getByText("Logiciels libres utilises").waitFor();
+  });
+});
+
+it("hands the till over, and shows a customer's screen nothing of the staff", async () => {
+  const page = await openTill(till);
+  await page.getByRole("button", { name: "Deconnexion" }).click();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+  await page.reload();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+  const calls: string[] = [];
+  const screen = await page.context().newPage();
+  screen.on("request", (request) => calls.push(request.url()));
+  await screen.goto(`${till.server.url}#/display`);
+  await screen.waitForTimeout(1000);
+  expect(calls.filter((url) => /\/(health|formulas|sales-rules|handoffs|me)$/.test(url))).toEqual([]);
+  expect(await screen.getByRole("button", { name: "Afficher le clavier a l'ecran" }).count()).toBe(0);
+});
+
+it("loads within its budget before the sign-in screen", async () => {
+  const page = await (await till.newDevice({ serviceWorkers: "block" })).newPage();
+  const scripts: Array<Promise<number>> = [];
+  let isSignInShown = false;
+  page.on("response", (response) => {
+    if (!isSignInShown && response.url().endsWith(".js")) scripts.push(response.body().then((body) => gzipSync(body).length));
+  });
+  // What the sign-in screen asks for once it is there comes too late to delay it.
+  await page.route(/SignedIn/, (route) => route.abort());
+  await page.goto(till.server.url);
+  await page.getByLabel("Email").waitFor();
+  isSignInShown = true;
+  const total = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0);
+  expect(total).toBeGreaterThan(50_000);
+  expect(total).toBeLessThan(180_000);
+});
