@@ -1,10 +1,10 @@
-import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currencySymbol, tr } from "@/i18n";
+import { itemBasePrice } from "./itemBasePrice";
 import type { PrintItem, PrintOption } from "./printPayload";
 import { type VatTotals, vatBreakdownTotals } from "./vat";
 
@@ -18,37 +18,26 @@ export type ReceiptOrder = Order & {
 
 const positive = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0);
 
-export interface PricedOption {
-  price?: unknown;
-}
-
-/** What the options add to one unit. */
-export const positiveOptionsTotal = (options: ReadonlyArray<PricedOption | string> | null | undefined): number =>
-  (options ?? []).reduce((sum, option) => sum + (typeof option === "string" ? 0 : positive(toNumber(option.price))), 0);
-
-/** The unit price without its options. */
-export const itemBasePrice = (unitPrice: unknown, options?: ReadonlyArray<PricedOption | string> | null): number => Math.max(0, round2(toNumber(unitPrice) - positiveOptionsTotal(options)));
-
 /** What a person chose or took out. Default choices go without saying. */
 export const printedOptions = (options: readonly OrderItemOption[] | null | undefined): PrintOption[] =>
   (options ?? [])
     .filter(({ isDefault, removed }) => !isDefault || removed)
     .map(({ name, price, groupName, removed }) => ({ name, price, groupName: groupName ?? null, ...(removed ? { removed: true } : {}) }));
 
-function printedDiscount({ lineDiscount, formula }: OrderItem): PrintItem["lineDiscount"] {
-  if (formula && formula.amount > 0) return { label: `Formule ${formula.name}`.trim(), amount: formula.amount };
-  return lineDiscount && lineDiscount.amount > 0 ? { label: formatDiscountLabel(lineDiscount, { currency: currencySymbol() }), amount: lineDiscount.amount } : undefined;
-}
+/** Restaurants often begin the name itself with the word. */
+const formulaLabel = (name: string) => (/^formule\b/i.test(name) ? name : `Formule ${name}`.trim());
 
 /**
- * An order line as receipts print it. Its price is the one before its discount, because the discount is printed
- * under it: an order keeps the price after it, and customers would see it taken off twice.
+ * An order line as receipts print it. An order keeps the price after the line's discount; here it is the one before,
+ * because the discount is printed under it and customers would see it taken off twice.
  */
 export function receiptItem(item: OrderItem): PrintItem {
-  const { lineDiscount, unitPrice } = item;
-  const price = lineDiscount && lineDiscount.amount > 0 ? round2(unitPrice + lineDiscount.amount / (item.quantity || 1)) : unitPrice;
+  const { formula, lineDiscount } = item;
+  const byFormula = formula && formula.amount > 0 ? { label: formulaLabel(formula.name), amount: formula.amount } : undefined;
+  const ownDiscount = !byFormula && lineDiscount && lineDiscount.amount > 0 ? lineDiscount : undefined;
+  const discount = ownDiscount ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount } : byFormula;
+  const price = ownDiscount?.originalUnitPrice ?? item.unitPrice;
   const options = printedOptions(item.options);
-  const discount = printedDiscount(item);
   const note = item.note?.trim();
   return {
     name: item.name,

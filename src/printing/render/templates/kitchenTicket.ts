@@ -1,0 +1,106 @@
+import type { KitchenTextSize } from "../../model/layouts";
+import type { PrintItem, PrintPayload } from "../../model/printPayload";
+import type { ReceiptBuilder } from "../../model/receiptBuilder";
+import { effectiveKitchenCustomization, effectiveReceiptCustomization } from "../receiptFormat";
+import { printDateLine } from "../receiptTimes";
+import { feedAndCut, optionLabel, plural, printBold, printCovers, printLarge } from "./shared";
+
+/** Extra width and height of the item lines. Even the smallest is read from a metre away. */
+export const KITCHEN_ITEM_SIZES: Readonly<Record<KitchenTextSize, readonly [number, number]>> = {
+  small: [1, 1],
+  normal: [1, 1],
+  large: [2, 1],
+  xlarge: [2, 2],
+};
+
+/** A ticket is torn off and pinned up: it needs a margin to hold it by. */
+const MIN_FEED_LINES = 6;
+
+/** A ticket that changes an earlier one always says the table, whatever the layout hides. */
+export function kitchenHeadline(
+  tableName: string | null | undefined,
+  orderNumber: string | null | undefined,
+  showTable: boolean,
+  showOrder: boolean,
+  always = false,
+): string | undefined {
+  const table = tableName?.trim();
+  const order = orderNumber?.trim();
+  const parts = [
+    ...(table && (always || showTable) ? [`TABLE ${table}`] : []),
+    ...(order && (always ? !table : showOrder) ? [`N° ${order}`] : []),
+  ];
+  return parts.join(" - ") || undefined;
+}
+
+export function printKitchenOptions(builder: ReceiptBuilder, options: PrintItem["options"], size: number): void {
+  for (const option of options ?? []) {
+    const label = optionLabel(option, false, true);
+    if (!label) continue;
+    builder.setTextSize(size, 1);
+    builder.println(`    > ${label}`);
+  }
+}
+
+/** What the cook has to read from where they stand. */
+function printReadable(builder: ReceiptBuilder, write: () => void): void {
+  builder.setTextSize(1, 1);
+  write();
+  builder.setTextNormal();
+}
+
+export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
+  const layout = effectiveKitchenCustomization(payload);
+  const { items, kitchenNote, cancelReason, isKitchenCancellation, isKitchenModification, serviceLabel, sourceLabel } = payload;
+  const kinds = isKitchenCancellation ? ["ANNULATION"] : isKitchenModification ? (payload.kitchenChangeKinds?.length ? payload.kitchenChangeKinds : ["MODIFICATION"]) : [];
+  builder.alignCenter();
+  if (kinds.length > 0) {
+    printLarge(builder, [2, 2], () => {
+      for (const kind of kinds) builder.println(kind === "ANNULATION" ? "*** ANNULATION ***" : "*** MODIFICATION ***");
+    });
+  }
+  const headline = kitchenHeadline(payload.tableName, payload.orderNumber, layout.showTableNumber, layout.showOrderNumber, kinds.length > 0);
+  // The number stays with its "N°" when the line breaks.
+  if (headline) printLarge(builder, [2, 2], () => builder.println(headline.replace("N° ", "N°\u00a0")));
+  if (layout.showCovers) printCovers(builder, payload.covers);
+  if (serviceLabel) {
+    const isSmall = layout.textSize === "normal" || layout.textSize === "small";
+    printLarge(builder, isSmall ? [1, 1] : [2, 1], () => builder.println(`SERVICE : ${serviceLabel}`));
+  }
+  if (layout.showRouteDateTime) printDateLine(builder, payload.date, effectiveReceiptCustomization(payload).timeFormat);
+  if (layout.showOrigin && sourceLabel) {
+    builder.alignCenter();
+    builder.println(sourceLabel);
+  }
+  builder.drawLine();
+  builder.alignLeft();
+  for (const { name, quantity, options, note } of items) {
+    builder.newLine();
+    printLarge(builder, KITCHEN_ITEM_SIZES[layout.textSize], () => builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${name}`));
+    if (layout.showOptions) printKitchenOptions(builder, options, layout.textSize === "xlarge" ? 2 : 1);
+    if (layout.showItemNotes && note) {
+      builder.setTextSize(1, 1);
+      printBold(builder, `   NOTE ARTICLE: ${note}`);
+    }
+    builder.setTextNormal();
+  }
+  if (isKitchenCancellation && cancelReason) {
+    builder.newLine();
+    printReadable(builder, () => printBold(builder, `Motif: ${cancelReason}`));
+  }
+  if (layout.showKitchenNote && kitchenNote) {
+    builder.newLine();
+    builder.drawLine();
+    printReadable(builder, () => {
+      printBold(builder, "NOTE:");
+      builder.println(kitchenNote);
+    });
+  }
+  if (layout.showFooterLineCount && items.length > 0) {
+    builder.drawLine();
+    builder.alignCenter();
+    builder.println(`Sans prix · ${items.length} ligne${plural(items.length)}`);
+    builder.alignLeft();
+  }
+  feedAndCut(builder, Math.max(layout.cutFeedLines, MIN_FEED_LINES));
+}
