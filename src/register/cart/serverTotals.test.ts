@@ -9,13 +9,15 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { round2 } from "@/core/lib/money";
 import type { CustomerGroup } from "@/customers/records";
 import { serviceModeStore } from "@/orders/serviceModeStore";
-import { kinds, type ProductRecord } from "../../../server/model";
+import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
+import { saveBusinessSettings } from "../../../server/settings/business";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { effectivePriceOf } from "../catalog/menuSelection";
 import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "../formulas/formulasStore";
 import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
+import { buildRewardRedemption, clampRedeemPoints, type LoyaltyRedemption, withRedemptionEuros } from "../pricing/loyalty";
 import { defaultGroupSelection, isIngredientGroup, optionsSurcharge, priceOptionSelections, toOptionSelection, withRemovedOptions } from "../pricing/options";
 import { CartStore, cartTotals } from "./CartStore";
 
@@ -115,10 +117,31 @@ function fillMenu() {
   group = records.customerGroups.put(RESTAURANT, { id: "police", name: "Police", discountPercent: 12.5, scope: "SELECTION", categoryIds: ["plats", "boissons"], productIds: ["tiramisu"], stackable: true, active: true, createdAt });
 }
 
+const who = { phone: "0612345678", accountId: "account" };
+const reward = { id: "offert", productId: "tiramisu", name: "tiramisu", pointsCost: 50 };
+
+function openLoyalty() {
+  const { store } = backEnd.context;
+  saveBusinessSettings(store, RESTAURANT, { features: { loyalty: true } });
+  kinds(store).loyaltyAccounts.put(RESTAURANT, { id: who.accountId, phone: who.phone, customerName: null, points: 1_000_000, totalEarned: 0, totalRedeemed: 0, createdAt, updatedAt: createdAt });
+}
+
+/** A use of the customer's points as the loyalty panel makes it. */
+function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
+  if (wish === null) return null;
+  const isReward = wish === "reward";
+  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, { ...LOYALTY_DEFAULTS, enabled: true, mode: isReward ? "REWARDS" : "POINTS", rewards: [reward] });
+  const { loyaltyCartContext } = cartTotals();
+  if (isReward) return buildRewardRedemption({ ...who, reward }, loyaltyCartContext);
+  const points = clampRedeemPoints(wish, loyaltyCartContext.baseAmount, LOYALTY_DEFAULTS.eurosPer100);
+  return points > 0 ? withRedemptionEuros({ ...who, points, eurosPer100: LOYALTY_DEFAULTS.eurosPer100 }) : null;
+}
+
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember(RESTAURANT, "ana@example.com");
   fillMenu();
+  openLoyalty();
   const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
   authStore.getState().setAuth(token, user, "");
   await catalogStore.getState().loadMenu();
@@ -176,19 +199,21 @@ function take(action: Step): void {
 
 it("asks the customer for exactly what the back end charges, whatever was tapped", async () => {
   await fc.assert(
-    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 12 }), fc.option(percentOrAmount), fc.boolean(), async (steps, discount, hasGroup) => {
+    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 12 }), fc.option(percentOrAmount), fc.boolean(), fc.option(fc.oneof(fc.nat(900), fc.constant("reward" as const))), async (steps, discount, hasGroup, wish) => {
       cart().clear();
       steps.forEach(take);
       cart().setDiscount(discount);
       cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
       cart().setTip(1.5);
       if (cart().items.length === 0) return;
+      cart().setLoyalty(loyaltyUse(wish));
       const { total, discountAmount } = cartTotals();
       const { order } = await createOrder(
         buildOrderInput({
           items: cart().items,
           restaurantId: RESTAURANT,
           discountAmount,
+          loyalty: cart().loyalty,
           tip: cart().tip,
           customerGroupId: cart().customerGroup?.id ?? null,
           serviceMode: serviceModeStore.getState().mode,
