@@ -4,7 +4,7 @@ import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 
-/** Brings up the till's own keyboard. A screen with buttons in that corner raises it by --floating-button-clearance. */
+/** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner raises it by --floating-button-clearance. */
 export function KeyboardToggleButton() {
   const visible = useStore(virtualKeyboardStore, (state) => state.visible);
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
@@ -19,7 +19,7 @@ export function KeyboardToggleButton() {
       // The field being typed into keeps the focus.
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
-      className="focus-halo fixed end-4 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-button-clearance,0px)+env(safe-area-inset-bottom,0px)+16px)] z-40 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
+      className="focus-halo fixed end-4 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-button-clearance,0px)+env(safe-area-inset-bottom,0px)+16px)] z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
     >
       <Keyboard aria-hidden size={22} />
     </button>

@@ -15,7 +15,7 @@ export function SegmentButton({ active = false, className, ...rest }: SegmentBut
       type="button"
       aria-pressed={rest.role ? undefined : active}
       className={cn(
-        "inline-flex shrink-0 items-center justify-center gap-2 whitespace-nowrap rounded-sm font-semibold transition-colors focus-visible:-outline-offset-2",
+        "touch-target relative inline-flex shrink-0 items-center justify-center gap-2 whitespace-nowrap rounded-sm font-semibold transition-colors focus-visible:-outline-offset-2",
         active ? "bg-action text-action-foreground" : "text-muted can-hover:bg-background can-hover:text-main active:bg-background",
         className,
       )}

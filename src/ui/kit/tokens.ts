@@ -11,7 +11,7 @@ const actionBadge = "bg-action/10 text-action-text";
 /** The named styles that every screen is built from. Colours and corners follow the theme and the restaurant's brand. */
 export const ds = {
   /** The room that an on-screen or system keyboard covers stays free, so that a dialog's fields remain visible. */
-  overlay: "fixed inset-0 z-50 flex items-center justify-center bg-black/60 pb-(--covered-bottom) animate-fade-in",
+  overlay: "fixed inset-0 z-50 flex items-center-safe justify-center overflow-y-auto bg-black/60 pb-(--covered-bottom) animate-fade-in",
   modal: "rounded-lg border border-border bg-surface text-main shadow-float animate-scale-in",
   panel: "rounded-lg border border-border bg-surface",
   card: "rounded-lg border border-border bg-surface shadow-raised",

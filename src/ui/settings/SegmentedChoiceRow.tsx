@@ -33,7 +33,7 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({ la
             className={cn(
               "flex min-h-11 min-w-0 items-center [&>svg]:shrink-0 justify-center gap-1.5 rounded-sm px-3 text-sm font-semibold leading-tight transition-colors",
               stacked && "min-w-fit flex-1 basis-0 px-1.5",
-              chosen ? "bg-surface text-main shadow-raised inset-ring inset-ring-border" : "text-muted can-hover:text-main",
+              chosen ? "bg-surface text-main shadow-raised inset-ring inset-ring-border dark:bg-border" : "text-muted can-hover:text-main",
             )}
           >
             {option.icon}
