@@ -1,0 +1,107 @@
+import { ShoppingCart } from "lucide-react";
+import type { ReactNode } from "react";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { JumpToTotalButton } from "./JumpToTotalButton";
+import { useScrollEnd } from "./useScrollEnd";
+
+export interface CartPanelShellProps {
+  title: ReactNode;
+  itemCount?: number;
+  headerAction?: ReactNode;
+  /** A strip under the header. */
+  toolbar?: ReactNode;
+  isEmpty?: boolean;
+  emptyLabel?: string;
+  emptyHint?: string;
+  /** The lines. */
+  items?: ReactNode;
+  quickActions?: ReactNode;
+  /** The quick actions share the row's width equally. */
+  quickActionsGrid?: boolean;
+  expandedPanels?: ReactNode;
+  banner?: ReactNode;
+  note?: ReactNode;
+  /** Rows above the total: subtotal, discounts. */
+  footerRows?: ReactNode;
+  totalLabel?: string;
+  totalValue?: string;
+  payLabel?: string;
+  onPay?: () => void;
+  payTone?: "default" | "modification";
+  secondaryAction?: { label: string; onClick: () => void; disabled?: boolean };
+  payDisabled?: boolean;
+  footerHint?: ReactNode;
+  /** The checkout block scrolls with the lines instead of staying under them. */
+  footerInFlow?: boolean;
+}
+
+/** The frame of the cart column. It knows no cart: each screen fills its slots. */
+export function CartPanelShell(props: CartPanelShellProps) {
+  const { title, itemCount = 0, headerAction, toolbar, isEmpty, emptyLabel, emptyHint, items, footerInFlow = false } = props;
+  const { ref, endHidden, scrollToEnd } = useScrollEnd();
+
+  const lines = isEmpty ? (
+    <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-10 text-center">
+      {emptyLabel && <p className="font-semibold text-main">{emptyLabel}</p>}
+      {emptyHint && <p className="text-sm text-muted">{emptyHint}</p>}
+    </div>
+  ) : (
+    <div className="flex-1">{items}</div>
+  );
+
+  return (
+    <section className="relative flex h-full min-h-0 w-full shrink-0 flex-col overflow-hidden border-border bg-surface text-main md:w-[clamp(300px,25vw,360px)] md:border-s">
+      <header className="flex min-h-14 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2">
+        <ShoppingCart aria-hidden size={20} className="shrink-0 text-muted" />
+        <h2 className="min-w-0 truncate font-display text-lg font-bold">{title}</h2>
+        {itemCount > 0 && <span className="flex h-6 min-w-6 shrink-0 items-center justify-center rounded-full bg-action px-1.5 text-xs font-bold tabular-nums text-action-foreground">{itemCount}</span>}
+        {headerAction && <div className="ms-auto flex shrink-0 items-center">{headerAction}</div>}
+      </header>
+      {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
+      {footerInFlow ? (
+        <div ref={ref} className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">
+          {lines}
+          <CheckoutBlock {...props} />
+        </div>
+      ) : (
+        <>
+          <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
+          <CheckoutBlock {...props} />
+        </>
+      )}
+      {footerInFlow && endHidden && <JumpToTotalButton onClick={scrollToEnd} />}
+    </section>
+  );
+}
+
+function CheckoutBlock(props: CartPanelShellProps) {
+  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows, totalLabel, totalValue, payLabel, onPay, payTone = "default", secondaryAction, payDisabled, footerHint } = props;
+  return (
+    <div className="shrink-0 border-t border-border">
+      {quickActions && <div className={cn("gap-2 px-3 pt-3", quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap")}>{quickActions}</div>}
+      {expandedPanels}
+      {banner}
+      {note}
+      <div className="flex flex-col gap-2 p-3">
+        {footerRows}
+        {(totalLabel || totalValue) && (
+          <div className="flex items-baseline justify-between gap-3">
+            <span className="font-semibold text-muted">{totalLabel}</span>
+            <span className="font-display text-3xl font-bold tabular-nums">{totalValue}</span>
+          </div>
+        )}
+        {secondaryAction && (
+          <POSButton variant="secondary" className="w-full" disabled={secondaryAction.disabled} onClick={secondaryAction.onClick}>
+            {secondaryAction.label}
+          </POSButton>
+        )}
+        {payLabel && onPay && (
+          <POSButton variant={payTone === "modification" ? "warning" : "action"} size="xl" className="w-full" disabled={payDisabled} onClick={onPay}>
+            {payLabel}
+          </POSButton>
+        )}
+        {footerHint && <div className={cn(ds.text.pageSubtitle, "text-center")}>{footerHint}</div>}
+      </div>
+    </div>
+  );
+}

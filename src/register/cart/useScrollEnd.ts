@@ -1,0 +1,31 @@
+import { useCallback, useRef, useState } from "react";
+
+/** Less than this below the view is not worth a button. */
+const NEAR_END_PX = 24;
+
+/** Watches whether the end of a scrolling element is out of sight. */
+export function useScrollEnd() {
+  const scroller = useRef<HTMLElement | null>(null);
+  const [endHidden, setEndHidden] = useState(false);
+
+  const ref = useCallback((element: HTMLElement | null) => {
+    scroller.current = element;
+    if (!element) return;
+    const check = () => setEndHidden(element.scrollHeight - element.scrollTop - element.clientHeight > NEAR_END_PX);
+    const sizes = new ResizeObserver(check);
+    for (const watched of [element, ...element.children]) sizes.observe(watched);
+    const content = new MutationObserver(check);
+    content.observe(element, { childList: true, subtree: true });
+    element.addEventListener("scroll", check, { passive: true });
+    check();
+    return () => {
+      sizes.disconnect();
+      content.disconnect();
+      element.removeEventListener("scroll", check);
+      setEndHidden(false);
+    };
+  }, []);
+
+  const scrollToEnd = useCallback(() => scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" }), []);
+  return { ref, endHidden, scrollToEnd };
+}
