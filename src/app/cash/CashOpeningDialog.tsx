@@ -53,6 +53,7 @@ export function CashOpeningDialog() {
 
   return (
     <DialogLayer className={cn(ds.overlay, "overflow-y-auto")}>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- typed digits go where the pad's keys go */}
       <div
         ref={(element) => {
           box.current = element;

@@ -9,11 +9,14 @@ import { FRAME_PARTS } from "../layout/pages";
 const SNOOZE_KEY = "caisse_z_reminder_snoozed_until";
 const SNOOZE_MS = 4 * 3_600_000;
 
+/** Asked at every redraw: the reminder comes back by itself. */
+const isAhead = (time: number) => time > Date.now();
+
 /** A cash session that nobody closed yesterday would mix two days in one report. */
 export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }) {
   const [snoozedUntil, setSnoozedUntil] = useState(() => Number(storage.get(SNOOZE_KEY)) || 0);
   const { requestOwnerAccess, ownerAccessModal } = useOwnerAccess();
-  if (snoozedUntil > Date.now()) return null;
+  if (isAhead(snoozedUntil)) return null;
 
   const snooze = () => {
     const until = Date.now() + SNOOZE_MS;

@@ -46,6 +46,9 @@ interface FrameParts {
   cashClosing: LazyComponent<{ onClose: () => void }> | null;
   customerDisplay: PageCode;
   queueDisplay: PageCode;
+  /** What floats over every screen of a signed-in till. */
+  printerReminder: PageCode;
+  assistantLauncher: PageCode;
 }
 
 export const FRAME_PARTS: FrameParts = {
@@ -53,6 +56,8 @@ export const FRAME_PARTS: FrameParts = {
   cashClosing: null,
   customerDisplay: null,
   queueDisplay: null,
+  printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
+  assistantLauncher: null,
 };
 
 /** Whether the address leads to a screen, for whatever wants to offer it. */

@@ -6,6 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import { LazyPage } from "@/ui/page/LazyPage";
+import { LazyPart } from "@/ui/page/LazyPart";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { ToastContainer } from "@/ui/toasts";
@@ -47,6 +48,8 @@ function Root() {
       </ErrorBoundary>
       <GlobalOverlays>
         <AppUpdateOverlay />
+        {hasToken && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
+        {hasToken && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
         <ToastContainer />
         <UnsavedChangesDialog />
         {fieldEditor}

@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import { staffLockStore } from "@/core/staff/staffLockStore";
+import { PrinterSetupReminder } from "@/printing/PrinterSetupReminder";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
@@ -13,10 +14,16 @@ export const dashboard = lazyComponent(() => import("../layout/DashboardPage").t
 export function SignedIn({ checksUser }: { checksUser: boolean }) {
   useSessionTasks(checksUser);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
-  if (isLocked) return <StaffLockScreen />;
   return (
-    <RestaurantConfigGate>
-      <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
-    </RestaurantConfigGate>
+    <>
+      {isLocked ? (
+        <StaffLockScreen />
+      ) : (
+        <RestaurantConfigGate>
+          <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
+        </RestaurantConfigGate>
+      )}
+      <PrinterSetupReminder />
+    </>
   );
 }

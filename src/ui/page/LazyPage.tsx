@@ -1,9 +1,10 @@
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useState } from "react";
 import { tr } from "@/i18n";
 import { ErrorRetry } from "../kit/ErrorRetry";
 import { POSButton } from "../kit/POSButton";
 import type { LazyComponent } from "./lazyComponent";
 import { LoadingScreen } from "./LoadingScreen";
+import { useLazyComponent } from "./useLazyComponent";
 
 interface LazyPageProps<Props> {
   component: LazyComponent<Props>;
@@ -15,9 +16,8 @@ interface LazyPageProps<Props> {
 
 /** A page whose code is fetched on first use. A failure stays in the page's own place, with a way to try again. */
 export function LazyPage<Props extends object>({ component, fallback, props }: LazyPageProps<Props>) {
-  const { component: Page, failed } = useSyncExternalStore(component.subscribe, component.getState);
   const [retries, setRetries] = useState(0);
-  useEffect(() => void component.load(), [component, retries]);
+  const { component: Page, failed } = useLazyComponent(component, retries);
   if (Page) return <Page {...(props ?? ({} as Props))} />;
   if (!failed) return fallback ?? <LoadingScreen />;
   return (

@@ -1,0 +1,33 @@
+import { act, renderHook, waitFor } from "@testing-library/react";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { createOrder } from "@/core/orders/orderService";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { kinds } from "../../server/model";
+import { ordersStore } from "./ordersStore";
+import { useTodayStats } from "./useTodayStats";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({ demo: "none" });
+  backEnd.addMember("bistro", "ana@bistro.test");
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterAll(() => backEnd.dispose());
+
+it("counts an order once from the counter to the history", async () => {
+  const { order } = await createOrder({ restaurantId: "bistro", items: [{ menuItemId: "custom-1", name: "Menu", price: 12, quantity: 1 }] });
+  const { orders } = kinds(backEnd.context.store);
+  const stands = (status: "PAID" | "COMPLETED") => orders.patch("bistro", order.id, { status });
+  stands("PAID");
+  await ordersStore.getState().initLoad();
+  const { result } = renderHook(() => useTodayStats());
+  await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
+
+  stands("COMPLETED");
+  act(() => ordersStore.getState().onOrderUpdated({ ...order, status: "COMPLETED" }));
+  await waitFor(() => expect(ordersStore.getState().orders).toEqual([]));
+  await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
+});
