@@ -1,0 +1,25 @@
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { isDiscountRoleAllowed } from "@/register/salesRules/salesRules";
+import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+
+export interface LineDiscountRights {
+  /** May take a percentage or an amount off. */
+  discount: boolean;
+  /** May give an item for free. */
+  offer: boolean;
+  anyLine: boolean;
+}
+
+/** What the signed-in member may take off a line or an order. */
+export function useLineDiscountRights(): LineDiscountRights {
+  const { can, role } = usePermissions();
+  const discountRoles = useStore(salesRulesStore, (state) => state.rules.discountRoles);
+  return useMemo(() => {
+    const allowed = isDiscountRoleAllowed(role, discountRoles);
+    const discount = allowed && can("apply_discount");
+    const offer = allowed && can("offer_item");
+    return { discount, offer, anyLine: discount || offer };
+  }, [can, role, discountRoles]);
+}
