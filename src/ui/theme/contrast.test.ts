@@ -100,6 +100,7 @@ const FILLS = [
   ["success-foreground", "success"],
   ["varno-green-900", "warning-solid"],
   ["white", "info-solid"],
+  ...[1, 2, 3, 4, 5, 6, 7, 8].map((number) => ["white", `accent-${number}`]),
 ];
 
 function tooFaint(vars: Vars): string[] {
