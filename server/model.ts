@@ -262,6 +262,12 @@ export interface StockMovementRecord {
   orderId?: string;
 }
 
+/** The same for a shared option ingredient. */
+export interface OptionMovementRecord extends Omit<StockMovementRecord, "productId" | "productName"> {
+  catalogId: string;
+  itemName: string;
+}
+
 export interface DeliveryZoneRecord {
   id: string;
   name: string;
@@ -486,8 +492,6 @@ export interface OrderRecord {
   updatedAt: string;
   /** When the back end received it. */
   receivedAt: string;
-  /** Numbers, names and lines without accents or capitals, for the search of the history. */
-  searchText: string;
 }
 
 /**
@@ -602,6 +606,7 @@ export function kinds(store: Store) {
     deliveryZones: store.kind<DeliveryZoneRecord>("delivery-zone", { label: "Zone de livraison" }),
     upsellRules: store.kind<UpsellRuleRecord>("upsell-rule", { label: "Suggestion" }),
     stockMovements: store.kind<StockMovementRecord>("stock-movement", { state: (movement) => movement.productId }),
+    optionMovements: store.kind<OptionMovementRecord>("option-movement", { state: (movement) => movement.catalogId }),
     customers: store.kind<CustomerRecord>("customer", { ref: (customer) => phoneDigits(customer.phone), state: (customer) => customer.customerGroupId, label: "Client" }),
     customerGroups: store.kind<CustomerGroupRecord>("customer-group", { label: "Groupe client" }),
     loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", { ref: (account) => phoneDigits(account.phone), label: "Compte fidélité" }),

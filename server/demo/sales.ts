@@ -89,7 +89,6 @@ class DemoSales {
 
   pay(order: OrderRecord, now: Date): void {
     const desk = this.desk(now, order.userId);
-    startPayment(desk, order.id);
     const due = round2(order.total + order.tip);
     const draw = this.random();
     const cash = draw < 0.22;
@@ -133,9 +132,8 @@ export function makePastSales(context: Context, kinds: Kinds): void {
     for (const { at, moment } of salesOfDay(random, day, timeZone)) {
       const order = sales.order(at, moment);
       const paidAt = new Date(at.getTime() + (moment === "evening" ? 70 : 35) * 60_000);
+      moveOrder(sales.desk(at, order.userId), order.id, "COMPLETED");
       sales.pay(order, paidAt);
-      const desk = sales.desk(paidAt, order.userId);
-      moveOrder(desk, order.id, "COMPLETED");
       if (random() < 0.012) refundOrder(sales.desk(new Date(paidAt.getTime() + 300_000), "karim"), order.id, { reason: "Plat renvoyé en cuisine" });
     }
     const closing = sales.desk(instantOf(day, 23 * 60 + 40, timeZone), "karim");
@@ -153,15 +151,16 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   const ago = (minutes: number) => new Date(context.now().getTime() - minutes * 60_000);
   const kitchen = (minutes: number, status: "PREPARING" | "READY", more: Partial<NewOrderRequest> = {}) => {
     const order = sales.order(ago(minutes), "lunch", more);
+    moveOrder(sales.desk(ago(minutes - 1), "lea"), order.id, "PREPARING");
     sales.pay(order, ago(minutes - 1));
-    const desk = sales.desk(ago(minutes - 1), "lea");
-    moveOrder(desk, order.id, "PREPARING");
     if (status === "READY") moveOrder(sales.desk(ago(2), "hugo"), order.id, "READY");
   };
   kitchen(24, "READY", { serviceMode: "TAKEAWAY" });
   kitchen(17, "PREPARING");
   kitchen(9, "PREPARING", { kitchenNote: "Allergie aux noix" });
-  sales.pay(sales.order(ago(4), "lunch"), ago(3));
+  const justPaid = sales.order(ago(4), "lunch");
+  startPayment(sales.desk(ago(3), "lea"), justPaid.id);
+  sales.pay(justPaid, ago(3));
   startPayment(sales.desk(ago(6), "lea"), sales.order(ago(7), "afternoon").id);
   const [customerId, customerName] = CUSTOMERS[5] ?? [];
   const deferred = sales.order(ago(60 * 26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });

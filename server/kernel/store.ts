@@ -67,7 +67,9 @@ export class Kind<T extends StoredRecord> {
     const direction = query.order === "newest" ? "DESC" : "ASC";
     const page = query.limit === undefined ? "" : " LIMIT ? OFFSET ?";
     const paging = query.limit === undefined ? [] : [query.limit, query.offset ?? 0];
-    const rows = this.db.prepare(`SELECT body FROM records ${sql} ORDER BY at ${direction}, id ${direction}${page}`).all(...values, ...paging) as Row[];
+    // Left to itself the data file reads a whole history, in the order of time, to find the few records of several states.
+    const source = query.state === undefined ? "records" : "records INDEXED BY records_by_state";
+    const rows = this.db.prepare(`SELECT body FROM ${source} ${sql} ORDER BY at ${direction}, id ${direction}${page}`).all(...values, ...paging) as Row[];
     return rows.map((row) => this.read(row));
   }
 

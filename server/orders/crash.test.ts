@@ -4,16 +4,16 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { fileURLToPath } from "node:url";
 import { afterAll, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../demo/signIn";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-crash-"));
-const main = fileURLToPath(new URL("../main.ts", import.meta.url));
+const server = new URL("../server.ts", import.meta.url).href;
+const program = `import { startServer } from ${JSON.stringify(server)}; console.log((await startServer({ dataDir: ${JSON.stringify(dataDir)}, port: 0, demo: "quick" })).url);`;
 let running: ChildProcess | undefined;
 
 async function start(): Promise<string> {
-  const child = spawn(process.execPath, ["--import", "tsx", main], { env: { ...process.env, DATA_DIR: dataDir, PORT: "0", HOST: "127.0.0.1" }, stdio: ["ignore", "pipe", "inherit"] });
+  const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], { stdio: ["ignore", "pipe", "inherit"] });
   running = child;
   for await (const line of createInterface({ input: child.stdout })) {
     const url = /http:\/\/\S+/.exec(line)?.[0];

@@ -113,7 +113,6 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
     createdAt: at.toISOString(),
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
-    searchText: "",
   };
   if (order.applyFormulas) order = applyCartFormulas(desk, order);
   order = totalOrder(desk, order);

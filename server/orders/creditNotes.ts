@@ -22,6 +22,10 @@ function endOfValidity(desk: Desk): string | null {
   return end.toISOString();
 }
 
+/** People type the code in small letters and with spaces around it. */
+export const findCreditNote = (desk: Pick<Desk, "kinds" | "restaurantId">, code: string | undefined): CreditNoteRecord | undefined =>
+  code ? desk.kinds.creditNotes.findByRef(code.trim().toUpperCase(), desk.restaurantId)?.record : undefined;
+
 export function issueCreditNote(desk: Desk, order: OrderRecord, { amount, reason, itemIds }: { amount: number; reason: string; itemIds?: string[] }): CreditNoteRecord {
   const note = desk.kinds.creditNotes.put(desk.restaurantId, {
     id: randomUUID(),
@@ -51,7 +55,7 @@ export function creditNoteProblem(desk: Pick<Desk, "now">, note: CreditNoteRecor
 }
 
 export function spendCreditNote(desk: Desk, code: string | undefined, amount: number, order: OrderRecord): void {
-  const note = code ? desk.kinds.creditNotes.findByRef(code, desk.restaurantId)?.record : undefined;
+  const note = findCreditNote(desk, code);
   const problem = creditNoteProblem(desk, note);
   if (!note || problem) throw new ApiError(400, "CREDIT_NOTE_INVALID", problem ?? "Avoir introuvable");
   if (note.remainingAmount + 0.005 < amount) throw new ApiError(400, "CREDIT_NOTE_TOO_SMALL", "Le montant de cet avoir ne suffit pas.");
@@ -67,6 +71,6 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
 
 /** A refund of what a credit note paid goes back onto the credit note. */
 export function restoreCreditNote(desk: Desk, code: string | undefined, amount: number): void {
-  const note = code ? desk.kinds.creditNotes.findByRef(code, desk.restaurantId)?.record : undefined;
+  const note = findCreditNote(desk, code);
   if (note) desk.kinds.creditNotes.put(desk.restaurantId, { ...note, remainingAmount: round2(Math.min(note.amount, note.remainingAmount + amount)), status: "ACTIVE" });
 }

@@ -5,8 +5,9 @@ import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
+import { indexOrder } from "./search";
 import { moveStock } from "./stock";
-import { orderAnswer, searchTextOf } from "./wire";
+import { orderAnswer } from "./wire";
 
 export interface Actor {
   id: string;
@@ -71,8 +72,9 @@ export class Desk {
 
   /** Writes an order down, takes what it sells out of the stock, and tells every till. */
   save(before: OrderRecord | null, after: OrderRecord): OrderRecord {
-    const saved = { ...after, updatedAt: this.now.toISOString(), searchText: searchTextOf(after) };
+    const saved = { ...after, updatedAt: this.now.toISOString() };
     this.kinds.orders.put(this.restaurantId, saved);
+    indexOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
     this.emit(before ? "order:updated" : "order:created", orderAnswer(saved));
     return saved;

@@ -41,7 +41,7 @@ async function pay(orderId: string, paymentMethod = "CASH", paymentDetails?: obj
   return owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod, paymentDetails, deviceId: "till-1" });
 }
 const legs = (orderId: string) => kinds(server.context.store).payments.list(restaurantId, { state: orderId });
-const kept = (orderId: string) => Math.round(legs(orderId).reduce((sum, leg) => sum + leg.amount, 0) * 100) / 100;
+const kept = (orderId: string) => Math.round(legs(orderId).reduce((sum, leg) => sum + leg.amount, 0) * 100) / 100 + 0;
 const stockOf = (productId: string) => kinds(server.context.store).products.get(restaurantId, productId).stock?.quantity;
 
 describe("what an order costs", () => {
@@ -142,6 +142,7 @@ it("refunds lines once, never more than was paid, and takes back what the custom
   const refund = (itemIds?: string[]) => owner("POST", `/api/admin/orders/${sale.id}/refund`, { itemIds });
   const dessert = sale.items[1].id;
   expect((await refund([dessert])).body).toMatchObject({ refundAmount: 7.65, order: { status: "PAID", paymentStatus: "SUCCEEDED" } });
+  expect(legs(sale.id).find(({ kind }) => kind === "REFUND")).toMatchObject({ method: "CARD", amount: -7.65 });
   expect((await refund([dessert])).body.code).toBe("ALREADY_REFUNDED");
   expect((await refund()).body).toMatchObject({ refundAmount: 19.71, order: { status: "CANCELLED", paymentStatus: "REFUNDED" } });
   expect((await refund()).status).toBe(400);

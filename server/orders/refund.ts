@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../kernel/errors";
-import type { OrderRecord, PaymentRecord } from "../model";
-import { restoreCreditNote } from "./creditNotes";
+import type { CreditNoteRecord, OrderRecord, PaymentRecord } from "../model";
+import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import type { Desk } from "./desk";
 import { takeBackEarned, undoLoyalty } from "./loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money";
@@ -36,16 +36,20 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const kept = keptFor(legs);
   const isWhole = chosen.length === 0;
   const refundAmount = isWhole ? kept : Math.min(kept, shareOfLines(order, chosen));
-  if (!(refundAmount > 0) && !isWhole) throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a rien à rembourser sur ces articles.");
+  if (refundAmount <= 0 && !(isWhole && order.total === 0)) throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a plus rien à rembourser.");
 
   let left = refundAmount;
-  const sources = legs.filter((leg, index) => legs.findIndex((other) => sameSource(leg, other)) === index);
-  for (const first of sources) {
-    const amount = round2(Math.min(left, keptFor(legs.filter((leg) => sameSource(leg, first)))));
+  const sources = legs
+    .filter((leg, index) => legs.findIndex((other) => sameSource(leg, other)) === index)
+    .map((leg) => ({ leg, kept: keptFor(legs.filter((other) => sameSource(leg, other))) }))
+    // What paid the most gives back first: a part of an order seldom needs two ways back.
+    .sort((a, b) => b.kept - a.kept || a.leg.method.localeCompare(b.leg.method));
+  for (const { leg, kept: available } of sources) {
+    const amount = round2(Math.min(left, available));
     if (amount <= 0) continue;
     left = round2(left - amount);
-    bookLeg(desk, order, { kind: "REFUND", method: first.method, amount: -amount, deviceId: deviceId ?? null, ...(first.creditNoteCode ? { creditNoteCode: first.creditNoteCode } : {}) });
-    if (first.method === "CREDIT_NOTE") restoreCreditNote(desk, first.creditNoteCode, amount);
+    bookLeg(desk, order, { kind: "REFUND", method: leg.method, amount: -amount, deviceId: deviceId ?? null, ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}) });
+    if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
 
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
@@ -62,4 +66,19 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   desk.trace("ORDER_REFUNDED", changed, { label: `#${changed.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
   if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
   return { order: changed, refundAmount };
+}
+
+/** Gives a credit note instead of money. It counts as refunded: the same lines cannot be given back twice. */
+export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemIds }: { amount: number; reason: string; itemIds: readonly string[] }): CreditNoteRecord {
+  const order = desk.order(orderId);
+  if (!isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  if (itemIds.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+  const kept = keptFor(legsOf(desk, order));
+  if (amount > round2(kept + 0.01)) throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
+  const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
+  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount });
+  desk.save(order, { ...order, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] });
+  countForCustomer(desk, order.customerId, 0, -note.amount);
+  takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);
+  return note;
 }

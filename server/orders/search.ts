@@ -1,7 +1,8 @@
+import type Database from "libsql";
+import { foldText } from "@/core/lib/text";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
-import { foldText } from "./wire";
 
 export interface OrderSearch {
   search?: string;
@@ -17,14 +18,54 @@ export interface OrderSearch {
   maxTotal?: number;
 }
 
-const field = (name: string) => `json_extract(body, '$.${name}')`;
-const likeText = (text: string) => `%${foldText(text.trim()).replace(/[\\%_]/g, "\\$&")}%`;
+// What the history is searched by, in rows of a few words: the orders themselves are a hundred times as long,
+// and reading fifty thousand of them would stop every till for seconds.
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS order_index (
+  restaurant_id TEXT NOT NULL,
+  id TEXT NOT NULL,
+  at TEXT NOT NULL,
+  state TEXT NOT NULL,
+  is_kiosk INTEGER NOT NULL,
+  source TEXT NOT NULL,
+  payment_method TEXT,
+  service_mode TEXT NOT NULL,
+  user_id TEXT NOT NULL,
+  total REAL NOT NULL,
+  text TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, id)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS order_index_by_time ON order_index (restaurant_id, at);
+CREATE INDEX IF NOT EXISTS order_index_by_state ON order_index (restaurant_id, state);
+`;
 
+const ready = new WeakSet<Database.Database>();
+
+function database({ db }: Store): Database.Database {
+  if (ready.has(db)) return db;
+  db.exec(SCHEMA);
+  ready.add(db);
+  return db;
+}
+
+const words = (order: OrderRecord): string =>
+  foldText(
+    [order.orderNumber, order.customerName, order.customerPhone, order.customerPhone?.replace(/\s/g, ""), order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
+      .filter(Boolean)
+      .join(" "),
+  );
+
+export function indexOrder(store: Store, restaurantId: string, order: OrderRecord): void {
+  database(store)
+    .prepare("INSERT OR REPLACE INTO order_index (restaurant_id, id, at, state, is_kiosk, source, payment_method, service_mode, user_id, total, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)")
+    .run(restaurantId, order.id, order.createdAt, order.status, order.kioskId || order.kioskName ? 1 : 0, order.source, order.paymentMethod ?? null, order.serviceMode, order.userId, order.total, words(order));
+}
+
+const likeText = (text: string) => `%${foldText(text.trim()).replace(/[\\%_]/g, "\\$&")}%`;
 const isTime = (text: string | undefined): text is string => text !== undefined && !Number.isNaN(Date.parse(text));
 
-/** Filters in the data file: a history of fifty thousand orders must not be read whole for one page of it. */
 function conditions(restaurantId: string, query: OrderSearch): { where: string; values: unknown[] } {
-  const clauses = ["restaurant_id = ?", "kind = 'order'"];
+  const clauses = ["restaurant_id = ?"];
   const values: unknown[] = [restaurantId];
   const add = (clause: string, ...more: unknown[]) => {
     clauses.push(clause);
@@ -34,30 +75,37 @@ function conditions(restaurantId: string, query: OrderSearch): { where: string; 
   else if (query.status && query.status !== "ALL") add("state = ?", query.status);
   if (isTime(query.from)) add("at >= ?", new Date(query.from).toISOString());
   if (isTime(query.to)) add("at <= ?", new Date(query.to).toISOString());
-  if (query.origin === "KIOSK") clauses.push(`(${field("kioskId")} IS NOT NULL OR ${field("kioskName")} IS NOT NULL)`);
-  if (query.origin === "MANUAL") clauses.push(`${field("kioskId")} IS NULL AND ${field("kioskName")} IS NULL`);
+  if (query.origin === "KIOSK") add("is_kiosk = 1");
+  if (query.origin === "MANUAL") add("is_kiosk = 0");
   // What a delivery platform collected has no method of the till's own.
-  if (query.paymentMethod === "DELIVERY") clauses.push(`${field("source")} = 'DELIVERY'`);
-  else if (query.paymentMethod) add(`${field("paymentMethod")} = ?`, query.paymentMethod);
-  if (query.serviceMode) add(`${field("serviceMode")} = ?`, query.serviceMode);
-  if (query.userId) add(`${field("userId")} = ?`, query.userId);
-  if (query.minTotal !== undefined) add(`${field("total")} >= ?`, query.minTotal);
-  if (query.maxTotal !== undefined) add(`${field("total")} <= ?`, query.maxTotal);
-  if (query.search?.trim()) add(`${field("searchText")} LIKE ? ESCAPE '\\'`, likeText(query.search));
+  if (query.paymentMethod === "DELIVERY") add("source = 'DELIVERY'");
+  else if (query.paymentMethod) add("payment_method = ?", query.paymentMethod);
+  if (query.serviceMode) add("service_mode = ?", query.serviceMode);
+  if (query.userId) add("user_id = ?", query.userId);
+  if (query.minTotal !== undefined) add("total >= ?", query.minTotal);
+  if (query.maxTotal !== undefined) add("total <= ?", query.maxTotal);
+  if (query.search?.trim()) add("text LIKE ? ESCAPE '\\'", likeText(query.search));
   return { where: clauses.join(" AND "), values };
 }
 
-const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map((row) => JSON.parse(String(row.body)) as OrderRecord);
+const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] => {
+  const row = store.db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?").get(restaurantId, id) as Row | undefined;
+  return row ? [JSON.parse(String(row.body)) as OrderRecord] : [];
+};
 
 /** One page of the orders that match, newest first. */
 export function findOrders(store: Store, restaurantId: string, query: OrderSearch, page: number, limit: number) {
+  const db = database(store);
   const { where, values } = conditions(restaurantId, query);
-  const total = Number((store.db.prepare(`SELECT COUNT(*) AS n FROM records WHERE ${where}`).get(...values) as Row).n);
-  const rows = store.db.prepare(`SELECT body FROM records WHERE ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`).all(...values, limit, (page - 1) * limit);
-  return { orders: read(rows), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
+  const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
+  // The few open orders are found by their state: in the order of time the whole history would be read for them.
+  const moment = query.status && query.status !== "ALL" ? "+at" : "at";
+  const rows = db.prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`).all(...values, limit, (page - 1) * limit) as Row[];
+  return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
 }
 
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
-  for (const row of store.db.prepare(`SELECT body FROM records WHERE ${where} ORDER BY at DESC, id DESC`).iterate(...values)) yield* read([row]);
+  const rows = database(store).prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY at DESC, id DESC`).all(...values) as Row[];
+  for (const { id } of rows) yield* read(store, restaurantId, id);
 }

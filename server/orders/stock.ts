@@ -43,6 +43,15 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   addUse(use, after, 1);
   addUse(use, before, -1);
   const { kinds, restaurantId, now } = desk;
+  const movement = (quantity: number) => ({
+    id: randomUUID(),
+    type: quantity > 0 ? ("OUT" as const) : ("IN" as const),
+    quantity: Math.abs(quantity),
+    reason: `${quantity > 0 ? "Vente" : "Annulation"} #${after.displayOrderNumber}`,
+    createdAt: now.toISOString(),
+    createdBy: desk.actor?.name ?? null,
+    orderId: after.id,
+  });
   let sellableChanged = false;
   for (const [id, quantity] of use.products) {
     if (quantity === 0 || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
@@ -52,17 +61,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     const left = stock.quantity - quantity;
     sellableChanged ||= left > 0 !== stock.quantity > 0;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
-    kinds.stockMovements.put(restaurantId, {
-      id: randomUUID(),
-      productId: id,
-      productName: product.name,
-      type: quantity > 0 ? "OUT" : "IN",
-      quantity: Math.abs(quantity),
-      reason: `${quantity > 0 ? "Vente" : "Annulation"} #${after.displayOrderNumber}`,
-      createdAt: now.toISOString(),
-      createdBy: desk.actor?.name ?? null,
-      orderId: after.id,
-    });
+    kinds.stockMovements.put(restaurantId, { ...movement(quantity), productId: id, productName: product.name });
   }
   for (const [id, quantity] of use.ingredients) {
     const entry = quantity === 0 ? undefined : kinds.optionCatalog.find(restaurantId, id);
@@ -70,6 +69,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     const left = entry.stock - quantity;
     sellableChanged ||= left > 0 !== entry.stock > 0;
     kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });
+    kinds.optionMovements.put(restaurantId, { ...movement(quantity), catalogId: id, itemName: entry.name });
   }
   // Every till reloads its menu on this event: only a product that comes or goes is worth it.
   if (sellableChanged) desk.emit("stock:updated", {});

@@ -1,16 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { OrderLine, OrderRecord } from "../model";
 
-/** Without accents and capitals, so that "cafe" finds "Café". */
-export const foldText = (text: string): string => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
-
-export const searchTextOf = (order: OrderRecord): string =>
-  foldText(
-    [order.orderNumber, order.customerName, order.customerPhone?.replace(/\s/g, ""), order.customerPhone, order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
-      .filter(Boolean)
-      .join(" "),
-  );
-
 function lineAnswer(line: OrderLine) {
   const { grossUnitPrice, discountAmount: _all, lineDiscount, formulaAmount, groupAmount: _group, formulaName, holdDelayMinutes: _delay, ...shown } = line;
   const discount = lineDiscount
@@ -28,6 +18,6 @@ function lineAnswer(line: OrderLine) {
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(order: OrderRecord) {
-  const { items, idempotencyKey: _key, searchText: _search, loyaltyRedeem: _redeem, receivedAt: _received, table, ...shown } = order;
+  const { items, idempotencyKey: _key, loyaltyRedeem: _redeem, receivedAt: _received, table, ...shown } = order;
   return { ...shown, totalAmount: order.total, ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";
 import { clock, days, id, ids, image, price, text } from "../menu/fields";
 import { type CategoryRecord, kinds, type ProductRecord } from "../model";
-import { foldText } from "../orders/wire";
 
 const productFields = z.object({
   name: text(200).min(1),
@@ -40,7 +40,11 @@ const productFields = z.object({
   availableFrom: clock,
   availableTo: clock,
   availableDays: days,
-  imageUrls: z.array(z.string().max(5_000_000)).max(20).nullable(),
+  imageUrls: z
+    .array(image)
+    .max(20)
+    .transform((urls) => urls.filter((url) => url !== null))
+    .nullable(),
   translations: z.record(z.string().max(10), z.object({ name: text(200).nullish(), description: text(2000).nullish() })).nullable(),
   tieredPricing: z.array(z.object({ minQty: z.number().positive(), price })).max(50).nullable(),
   barcode: text(100).nullable(),

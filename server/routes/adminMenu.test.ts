@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../demo/signIn";
+import { type DemoClient, demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+
+let server: TestServer;
+let owner: DemoClient;
+beforeAll(async () => {
+  // A Tuesday morning: nothing is on offer by itself.
+  server = await startTestServer({ now: () => new Date("2026-03-03T09:00:00Z") });
+  owner = demoClient(server);
+});
+afterAll(() => server.dispose());
+
+const sold = async (id: string) => (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.products.find((product: { id: string }) => product.id === id);
+
+it("creates, changes and deletes a product as the tills then sell it", async () => {
+  const fields = { name: "Tajine", price: 17.5, categoryId: "viandes", additionalCategoryIds: ["entrees"], optionGroupIds: ["garniture"], image: `${server.url}/uploads/tajine.webp` };
+  const created = (await owner("POST", "/api/admin/products", fields)).body.product;
+  // An address that changes must not lose the photo.
+  expect(created).toMatchObject({ image: "/uploads/tajine.webp", vatRate: 10, category: { id: "viandes" }, optionGroups: [{ id: "garniture", name: "Garniture" }], categoryLinks: [{ categoryId: "entrees" }] });
+
+  const twin = await owner("POST", "/api/admin/products", { ...fields, name: " TAJINE" });
+  expect([twin.status, twin.body.error, twin.body.product.name]).toEqual([409, "DUPLICATE_NAME", "Tajine"]);
+  expect((await owner("POST", "/api/admin/products", { ...fields, force: true })).status).toBe(200);
+
+  await owner("PUT", `/api/admin/products/${created.id}`, { isPromo: true, promoPrice: 12, id: "other", createdAt: "1999" });
+  expect(await sold(created.id)).toMatchObject({ price: 12, originalPrice: 17.5, priceSource: "promo" });
+  expect((await owner("PUT", `/api/admin/products/${created.id}`, { price: -1 })).status).toBe(400);
+  expect((await owner("POST", "/api/admin/products/bulk", { action: "toggle", productIds: [created.id, "gone"], active: false })).body.affected).toBe(1);
+  expect(await sold(created.id)).toBeUndefined();
+  for (let repeat = 0; repeat < 2; repeat++) expect((await owner("DELETE", `/api/admin/products/${created.id}`)).status).toBe(200);
+  expect((await demoClient(server, "lea")("DELETE", "/api/admin/products/expresso")).status).toBe(403);
+});
+
+it("keeps categories a tree, and what stood below a deleted one", async () => {
+  const { category } = (await owner("POST", "/api/admin/categories", { name: "Brunch" })).body;
+  const below = (await owner("POST", "/api/admin/categories", { name: "Œufs", parentId: category.id })).body.category;
+  const product = (await owner("POST", "/api/admin/products", { name: "Œufs Bénédicte", price: 12, categoryId: below.id })).body.product;
+  expect((await owner("PUT", `/api/admin/categories/${category.id}`, { parentId: below.id })).body.code).toBe("CATEGORY_LOOP");
+  const tree = (await owner("GET", "/api/admin/categories")).body.categories;
+  expect(tree.find(({ id }: { id: string }) => id === category.id).children).toMatchObject([{ id: below.id, products: [{ id: product.id }] }]);
+  await owner("DELETE", `/api/admin/categories/${category.id}`);
+  expect((await owner("GET", "/api/admin/categories")).body.categories.find(({ id }: { id: string }) => id === below.id)).toMatchObject({ parentId: null });
+  expect(await sold(product.id)).toBeDefined();
+});
+
+it("attaches options to products and categories, and takes them off the menu when the ingredient runs out", async () => {
+  const { group } = (await owner("POST", "/api/admin/options", { name: "Coulis", type: "SINGLE" })).body;
+  const { item } = (await owner("POST", `/api/admin/options/${group.id}/items`, { name: "Framboise", price: 1 })).body;
+  expect((await owner("POST", `/api/admin/options/${group.id}/items`, { name: "framboise" })).body).toMatchObject({ error: "DUPLICATE_NAME", item: { name: "Framboise" } });
+  const assigned = (await owner("PUT", `/api/admin/options/${group.id}`, { categoryIds: ["glaces"], productIds: ["creme-brulee"] })).body.group;
+  expect(assigned).toMatchObject({ categories: [{ categoryId: "glaces" }], products: [{ productId: "creme-brulee" }], items: [{ id: item.id }] });
+  for (const id of ["dame-blanche", "creme-brulee"]) expect((await sold(id)).optionGroups.at(-1)).toMatchObject({ id: group.id, items: [{ name: "Framboise", isAvailable: true }] });
+
+  const { entry } = (await owner("POST", "/api/admin/option-catalog/promote", { name: "Coulis de framboise", price: 1, optionItemIds: [item.id] })).body;
+  await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { stock: 1 });
+  const order = { restaurantId: COMPTOIR.id, items: [{ productId: "dame-blanche", quantity: 1, selectedOptions: [{ id: item.id }] }] };
+  expect((await owner("POST", "/api/orders", order)).body.order.total).toBe(9.2);
+  expect((await sold("dame-blanche")).optionGroups.at(-1).items[0].isAvailable).toBe(false);
+  const { data } = (await owner("GET", "/api/admin/option-catalog/movements?search=FRAMBOISE")).body;
+  expect(data.map(({ type, quantity }: { type: string; quantity: number }) => [type, quantity])).toEqual(expect.arrayContaining([["OUT", 1], ["ADJUSTMENT", 1]]));
+
+  await owner("DELETE", `/api/admin/options/${group.id}`);
+  expect((await sold("creme-brulee")).optionGroups).toEqual([]);
+});
+
+it("sells the special of the day at its price, on its day", async () => {
+  const special = { productId: "risotto", discountPercent: 20, badge: "Chef" };
+  const { dailySpecial } = (await owner("POST", "/api/admin/daily-specials", { ...special, dayOfWeek: 2 })).body;
+  expect(await sold("risotto")).toMatchObject({ price: 14, originalPrice: 17.5, offerBadge: "Chef" });
+  await owner("PUT", `/api/admin/daily-specials/${dailySpecial.id}`, { dayOfWeek: null, date: "2026-03-04" });
+  expect((await sold("risotto")).originalPrice).toBeUndefined();
+});
+
+it("gives a credit note for part of an order, once, and says what is left of it", async () => {
+  const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }, { productId: "fondant", quantity: 1 }] })).body;
+  const issue = (amount: number) => owner("POST", "/api/admin/credit-notes", { orderId: order.id, amount, reason: "Trop cuit", itemIds: [order.items[1].id] });
+  expect((await issue(8.5)).body.code).toBe("ORDER_NOT_PAID");
+  await owner("POST", "/api/payments/counter", { orderId: order.id });
+  await owner("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
+  expect((await issue(50)).body.code).toBe("AMOUNT_TOO_HIGH");
+  const { creditNote } = (await issue(8.5)).body;
+  expect((await issue(1)).body.code).toBe("ALREADY_REFUNDED");
+  expect((await owner("POST", `/api/admin/orders/${order.id}/refund`, {})).body.refundAmount).toBe(3.9);
+
+  const next = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] })).body.order;
+  await owner("POST", "/api/payments/counter", { orderId: next.id });
+  await owner("POST", "/api/payments/counter/confirm", { orderId: next.id, paymentMethod: "CREDIT_NOTE", paymentDetails: { creditNoteCode: creditNote.code } });
+  const check = await owner("GET", `/api/admin/credit-notes/${encodeURIComponent(` ${creditNote.code.toLowerCase()} `)}/validate`);
+  expect(check.body).toMatchObject({ valid: true, creditNote: { amount: 4.6 } });
+  expect((await owner("GET", "/api/admin/credit-notes/NOPE/validate")).body).toEqual({ valid: false, message: "Avoir introuvable" });
+  expect((await owner("GET", "/api/admin/credit-notes?status=ACTIVE")).body).toMatchObject({ total: 1, data: [{ code: creditNote.code, orderNumber: order.displayOrderNumber }] });
+});

@@ -1,0 +1,296 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { foldText } from "@/core/lib/text";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError, notFound } from "../kernel/errors";
+import { id, ids, image, price, text } from "../menu/fields";
+import { kinds, type OptionCatalogRecord, type OptionGroupRecord, type OptionItemRecord } from "../model";
+
+const count = z.number().int().min(0).max(1000);
+const groupFields = z
+  .object({
+    name: text(200).min(1),
+    description: text(2000).nullable(),
+    notes: text(2000).nullable(),
+    type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]),
+    minSelect: count,
+    maxSelect: count.nullable(),
+    freeCount: count,
+    maxQtyPerItem: count.nullable(),
+    translations: z.record(z.string().max(10), z.unknown()).nullable(),
+    categoryIds: ids,
+    productIds: ids,
+  })
+  .partial();
+type GroupFields = z.infer<typeof groupFields>;
+
+const itemFields = z
+  .object({
+    name: text(200).min(1),
+    price,
+    image,
+    isDefault: z.boolean(),
+    includedFree: z.boolean(),
+    active: z.boolean(),
+    productId: id.nullable(),
+    maxQuantity: count.nullable(),
+    catalogId: id.nullable(),
+  })
+  .partial();
+
+const stock = z.number().int().min(-100_000).max(1_000_000).nullable();
+const entryFields = z
+  .object({
+    name: text(200).min(1),
+    price,
+    image,
+    stock,
+    lowStockThreshold: stock,
+    isAvailable: z.boolean(),
+    temporaryUnavailableUntil: z.string().max(40).nullable(),
+    temporaryUnavailableReason: text(500).nullable(),
+    active: z.boolean(),
+  })
+  .partial();
+
+const MANAGES = { permission: "manage_menu" } as const;
+/** The stock screens change an ingredient too. */
+const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
+
+/** Option groups with their items, and the ingredients that several groups share. */
+export const adminOptionRoutes: RouteFamily = (api, { store }) => {
+  const { optionGroups, optionCatalog, optionMovements, products, categories } = kinds(store);
+
+  const groupAnswer = (restaurantId: string, group: OptionGroupRecord) => {
+    const { categoryIds, ...shown } = group;
+    return {
+      ...shown,
+      items: [...group.items].sort((a, b) => a.order - b.order),
+      categories: categoryIds.map((categoryId) => ({ categoryId })),
+      products: products
+        .list(restaurantId)
+        .filter((product) => product.optionGroupIds.includes(group.id))
+        .map((product) => ({ productId: product.id })),
+    };
+  };
+
+  /** The products name their groups themselves, in the order in which the till asks. */
+  const attach = (restaurantId: string, groupId: string, productIds: readonly string[] | undefined) => {
+    if (!productIds) return;
+    for (const product of products.list(restaurantId)) {
+      const has = product.optionGroupIds.includes(groupId);
+      if (has === productIds.includes(product.id)) continue;
+      products.put(restaurantId, { ...product, optionGroupIds: has ? product.optionGroupIds.filter((other) => other !== groupId) : [...product.optionGroupIds, groupId] });
+    }
+  };
+
+  const save = (restaurantId: string, group: OptionGroupRecord, { productIds, ...fields }: GroupFields) => {
+    const saved = optionGroups.put(restaurantId, { ...group, ...fields });
+    attach(restaurantId, saved.id, productIds);
+    return { group: groupAnswer(restaurantId, saved) };
+  };
+
+  const emptyGroup = (order: number, createdAt: string): OptionGroupRecord => ({
+    id: randomUUID(),
+    name: "",
+    description: null,
+    type: "SINGLE",
+    minSelect: 0,
+    maxSelect: null,
+    freeCount: 0,
+    maxQtyPerItem: null,
+    items: [],
+    categoryIds: [],
+    order,
+    createdAt,
+  });
+
+  api.get("/api/admin/options", {}, ({ restaurantId }) => ({
+    groups: optionGroups
+      .list(restaurantId)
+      .sort((a, b) => a.order - b.order)
+      .map((group) => groupAnswer(restaurantId, group)),
+  }));
+
+  api.post("/api/admin/options", { ...MANAGES, body: groupFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
+    emit("menu:updated", {});
+    return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body);
+  });
+
+  api.put("/api/admin/options/:id", { ...MANAGES, body: groupFields }, ({ restaurantId, params, body, emit }) => {
+    emit("menu:updated", {});
+    return save(restaurantId, optionGroups.get(restaurantId, params.id ?? ""), body);
+  });
+
+  api.delete("/api/admin/options/:id", MANAGES, ({ restaurantId, params, emit }) => {
+    attach(restaurantId, params.id ?? "", []);
+    optionGroups.remove(restaurantId, params.id ?? "");
+    emit("menu:updated", {});
+    return { success: true };
+  });
+
+  api.post("/api/admin/options/:id/duplicate", { ...MANAGES, body: z.object({ copyAssignments: z.boolean().default(false) }) }, ({ restaurantId, params, body, now, emit }) => {
+    const source = optionGroups.get(restaurantId, params.id ?? "");
+    const copy = {
+      ...source,
+      id: randomUUID(),
+      name: `${source.name} (copie)`,
+      items: source.items.map((item) => ({ ...item, id: randomUUID() })),
+      categoryIds: body.copyAssignments ? source.categoryIds : [],
+      order: optionGroups.count(restaurantId),
+      createdAt: now.toISOString(),
+    };
+    const productIds = products
+      .list(restaurantId)
+      .filter((product) => product.optionGroupIds.includes(source.id))
+      .map((product) => product.id);
+    emit("menu:updated", {});
+    return save(restaurantId, copy, body.copyAssignments ? { productIds } : {});
+  });
+
+  // ── Items ──
+
+  const groupOfItem = (restaurantId: string, itemId: string | undefined) => {
+    const group = optionGroups.list(restaurantId).find(({ items }) => items.some((item) => item.id === itemId));
+    if (!group) throw notFound("Option");
+    return group;
+  };
+
+  api.post("/api/admin/options/:id/items", { ...MANAGES, body: itemFields.required({ name: true }).extend({ force: z.boolean().optional() }) }, ({ restaurantId, params, body, emit }) => {
+    const { force, ...fields } = body;
+    const group = optionGroups.get(restaurantId, params.id ?? "");
+    const twin = force ? undefined : group.items.find(({ name }) => foldText(name) === foldText(fields.name));
+    if (twin) throw new ApiError(409, "DUPLICATE_NAME", "Une option de ce nom existe déjà dans ce groupe.", { error: "DUPLICATE_NAME", item: { id: twin.id, name: twin.name } });
+    const item: OptionItemRecord = {
+      id: randomUUID(),
+      price: 0,
+      image: null,
+      isDefault: false,
+      active: true,
+      order: group.items.reduce((last, { order }) => Math.max(last, order + 1), 0),
+      productId: null,
+      maxQuantity: null,
+      catalogId: null,
+      ...fields,
+    };
+    optionGroups.put(restaurantId, { ...group, items: [...group.items, item] });
+    emit("menu:updated", {});
+    return { item };
+  });
+
+  api.put("/api/admin/options/:id/items/reorder", { ...MANAGES, body: z.object({ itemIds: ids }) }, ({ restaurantId, params, body, emit }) => {
+    const group = optionGroups.get(restaurantId, params.id ?? "");
+    const place = (item: OptionItemRecord) => (body.itemIds.includes(item.id) ? body.itemIds.indexOf(item.id) : item.order);
+    optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => ({ ...item, order: place(item) })) });
+    emit("menu:updated", {});
+    return { success: true };
+  });
+
+  api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit }) => {
+    const group = groupOfItem(restaurantId, params.id);
+    const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : item));
+    optionGroups.put(restaurantId, { ...group, items });
+    emit("menu:updated", {});
+    return { item: items.find((item) => item.id === params.id) };
+  });
+
+  api.delete("/api/admin/options/items/:id", MANAGES, ({ restaurantId, params, emit }) => {
+    const group = optionGroups.list(restaurantId).find(({ items }) => items.some((item) => item.id === params.id));
+    if (group) optionGroups.put(restaurantId, { ...group, items: group.items.filter((item) => item.id !== params.id) });
+    emit("menu:updated", {});
+    return { success: true };
+  });
+
+  // ── Shared ingredients ──
+
+  const newEntry = (now: string): OptionCatalogRecord => ({
+    id: randomUUID(),
+    name: "",
+    price: 0,
+    image: null,
+    stock: null,
+    lowStockThreshold: null,
+    isAvailable: true,
+    temporaryUnavailableUntil: null,
+    temporaryUnavailableReason: null,
+    active: true,
+    createdAt: now,
+    updatedAt: now,
+  });
+
+  api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
+
+  api.post("/api/admin/option-catalog", { ...COUNTS, body: entryFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
+    emit("menu:updated", {});
+    return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
+  });
+
+  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields }, ({ restaurantId, params, body, session, now, emit }) => {
+    const before = optionCatalog.get(restaurantId, params.id ?? "");
+    const at = now.toISOString();
+    const entry = optionCatalog.put(restaurantId, { ...before, ...body, updatedAt: at });
+    if (typeof entry.stock === "number" && entry.stock !== before.stock) {
+      optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
+    }
+    emit("stock:updated", {});
+    return { entry };
+  });
+
+  const promotion = z.object({ name: text(200).min(1), price: price.default(0), image: image.optional(), optionItemIds: ids, productId: id.nullish() });
+  api.post("/api/admin/option-catalog/promote", { ...COUNTS, body: promotion }, ({ restaurantId, body, now, emit }) => {
+    const { optionItemIds, productId: _product, ...fields } = body;
+    const entry = optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...fields, image: fields.image ?? null });
+    for (const group of optionGroups.list(restaurantId)) {
+      if (!group.items.some((item) => optionItemIds.includes(item.id))) continue;
+      optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => (optionItemIds.includes(item.id) ? { ...item, catalogId: entry.id } : item)) });
+    }
+    emit("menu:updated", {});
+    return { entry };
+  });
+
+  api.delete("/api/admin/option-catalog/:id", COUNTS, ({ restaurantId, params, emit }) => {
+    optionCatalog.remove(restaurantId, params.id ?? "");
+    for (const group of optionGroups.list(restaurantId)) {
+      if (group.items.some((item) => item.catalogId === params.id)) {
+        optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => (item.catalogId === params.id ? { ...item, catalogId: null } : item)) });
+      }
+    }
+    emit("menu:updated", {});
+    return { success: true };
+  });
+
+  /** One row an item in use; the screen merges those that are the same thing. */
+  api.get("/api/admin/option-catalog/items-flat", {}, ({ restaurantId }) => {
+    const entries = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
+    const isOptionsCategory = (categoryId: string | undefined) => /^options?\b/.test(foldText((categoryId && categories.find(restaurantId, categoryId)?.name) || ""));
+    return {
+      items: optionGroups.list(restaurantId).flatMap((group) =>
+        group.items.map((item) => {
+          const entry = item.catalogId ? entries.get(item.catalogId) : undefined;
+          const product = item.productId ? products.find(restaurantId, item.productId) : undefined;
+          return {
+            sampleId: item.id,
+            name: item.name,
+            price: item.price,
+            image: item.image,
+            catalogId: item.catalogId,
+            productId: item.productId,
+            optionItemIds: [item.id],
+            usedInGroups: [{ id: group.id, name: group.name, price: item.price }],
+            productInOptionsCategory: isOptionsCategory(product?.categoryId),
+            isAvailable: entry?.isAvailable ?? item.isAvailable ?? true,
+            temporaryUnavailableUntil: entry?.temporaryUnavailableUntil ?? null,
+          };
+        }),
+      ),
+    };
+  });
+
+  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => {
+    const search = foldText(query.search?.trim() ?? "");
+    const found = optionMovements.list(restaurantId, { order: "newest" }).filter((movement) => (!query.type || movement.type === query.type) && foldText(movement.itemName).includes(search));
+    const page = Math.max(1, Math.floor(Number(query.page) || 1));
+    const limit = Math.min(500, Math.max(1, Math.floor(Number(query.limit) || 20)));
+    return { data: found.slice((page - 1) * limit, page * limit), total: found.length, page, totalPages: Math.max(1, Math.ceil(found.length / limit)) };
+  });
+};

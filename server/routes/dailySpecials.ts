@@ -1,0 +1,74 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { RouteFamily } from "../kernel/api";
+import { id, image, price, text } from "../menu/fields";
+import { type DailySpecialRecord, kinds } from "../model";
+
+const fields = z
+  .object({
+    productId: id.nullable(),
+    customName: text(200).nullable(),
+    customDescription: text(2000).nullable(),
+    customImageUrl: image,
+    customPrice: price.nullable(),
+    specialPrice: price.nullable(),
+    discountPercent: z.number().min(0).max(100).nullable(),
+    date: z
+      .string()
+      .regex(/^\d{4}-\d{2}-\d{2}/)
+      .nullable(),
+    dayOfWeek: z.number().int().min(0).max(6).nullable(),
+    badge: text(50).nullable(),
+    highlightColor: text(50).nullable(),
+    isActive: z.boolean(),
+  })
+  .partial();
+
+/** The articles put forward on one date, or every week on one day. */
+export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
+  const { dailySpecials, products } = kinds(store);
+  const manages = { permission: "manage_menu" } as const;
+
+  const answer = (restaurantId: string, special: DailySpecialRecord) => {
+    const product = special.productId ? products.find(restaurantId, special.productId) : undefined;
+    return { ...special, product: product ? { id: product.id, name: product.name, price: product.price, image: product.image } : null };
+  };
+
+  api.get("/api/admin/daily-specials", {}, ({ restaurantId }) => ({ dailySpecials: dailySpecials.list(restaurantId).map((special) => answer(restaurantId, special)) }));
+
+  api.post("/api/admin/daily-specials", { ...manages, body: fields }, ({ restaurantId, body, now, emit }) => {
+    const at = now.toISOString();
+    const special = dailySpecials.put(restaurantId, {
+      id: randomUUID(),
+      productId: null,
+      customName: null,
+      customDescription: null,
+      customImageUrl: null,
+      customPrice: null,
+      specialPrice: null,
+      discountPercent: null,
+      date: null,
+      dayOfWeek: null,
+      badge: null,
+      highlightColor: null,
+      isActive: true,
+      ...body,
+      createdAt: at,
+      updatedAt: at,
+    });
+    emit("dailySpecial:updated", {});
+    return { dailySpecial: answer(restaurantId, special) };
+  });
+
+  api.put("/api/admin/daily-specials/:id", { ...manages, body: fields }, ({ restaurantId, params, body, now, emit }) => {
+    const special = dailySpecials.patch(restaurantId, params.id ?? "", { ...body, updatedAt: now.toISOString() });
+    emit("dailySpecial:updated", {});
+    return { dailySpecial: answer(restaurantId, special) };
+  });
+
+  api.delete("/api/admin/daily-specials/:id", manages, ({ restaurantId, params, emit }) => {
+    dailySpecials.remove(restaurantId, params.id ?? "");
+    emit("dailySpecial:updated", {});
+    return { success: true };
+  });
+};
