@@ -1,4 +1,14 @@
+import { useState } from "react";
+import { round2 } from "@/core/lib/money";
+import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
+import { formatMoney, tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
+import { DiscountEntryFields } from "./DiscountEntryFields";
+import { entryOf, needsOfferRight, offeredTypes, readEntry } from "./discountEntry";
+import { QuantityStepper } from "./QuantityStepper";
+import { useLineDiscountRights } from "./useLineDiscountRights";
 
 export interface LineDiscountModalProps {
   itemName: string;
@@ -15,6 +25,60 @@ export interface LineDiscountModalProps {
   onClose: () => void;
 }
 
-export function LineDiscountModal(_props: LineDiscountModalProps) {
-  return null;
+const PRESETS = [10, 20, 30, 50];
+
+export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy = false, partial = false, onApply, onClose }: LineDiscountModalProps) {
+  const rights = useLineDiscountRights();
+  const types = offeredTypes(["percent", "amount", "free"], rights);
+  const [entry, setEntry] = useState(() => entryOf(current, types));
+  const [chosenUnits, setUnits] = useState(quantity);
+  // The line may lose units to a payment or another till while the dialog is open.
+  const units = Math.min(chosenUnits, quantity);
+
+  const typed = readEntry(entry, unitPrice);
+  const discount = typed && types.includes(typed.type) && (rights.offer || !needsOfferRight(typed)) ? typed : null;
+  const newPrice = applyDiscount(unitPrice, discount);
+
+  const apply = () => {
+    if (!discount) return;
+    if (partial && units < quantity) onApply(discount, units);
+    else onApply(discount);
+  };
+
+  return (
+    <ModalShell
+      title={tr("Remise sur l’article")}
+      onClose={onClose}
+      maxWidth="max-w-md"
+      footer={
+        <div className="flex gap-2">
+          {current && (
+            <POSButton variant="secondary" disabled={busy} onClick={() => onApply(null)} className="text-error">
+              {tr("Retirer")}
+            </POSButton>
+          )}
+          <POSButton variant="action" disabled={!discount || busy} onClick={apply} className="flex-1">
+            {tr("Appliquer")}
+          </POSButton>
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <p className="text-muted">
+          {`${quantity > 1 ? `${quantity}× ` : ""}${itemName} · ${formatMoney(unitPrice)}`}
+        </p>
+        <DiscountEntryFields entry={entry} onChange={setEntry} types={types} presets={PRESETS} isPerItem focusOnOpening />
+        {partial && quantity > 1 && (
+          <div className="flex items-center justify-between gap-3">
+            <span className="font-semibold">{tr("Sur combien d’articles ?")}</span>
+            <QuantityStepper value={units} max={quantity} onChange={setUnits} lessLabel={tr("Un de moins")} moreLabel={tr("Un de plus")} />
+          </div>
+        )}
+        <p aria-live="polite" className="rounded-md bg-surface-2 px-4 py-3 text-lg font-semibold tabular-nums">
+          {`${tr("Nouveau prix")} : ${formatMoney(newPrice)}`}
+          {quantity > 1 && ` · ${tr("ligne")} ${formatMoney(round2(newPrice * units + unitPrice * (quantity - units)))}`}
+        </p>
+      </div>
+    </ModalShell>
+  );
 }

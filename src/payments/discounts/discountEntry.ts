@@ -1,0 +1,30 @@
+import type { LineDiscount } from "@/core/orders/order";
+import type { LineDiscountRights } from "./useLineDiscountRights";
+
+export type DiscountType = LineDiscount["type"];
+
+/** A discount as it is being typed. */
+export interface DiscountEntry {
+  type: DiscountType;
+  text: string;
+}
+
+/** An empty field is 0; what is no number fails every test. */
+export const readDecimal = (text: string): number => Number(text.trim().replace(",", "."));
+
+export const entryOf = (discount: { type: DiscountType; value: number } | null | undefined, offered: readonly DiscountType[]): DiscountEntry =>
+  discount && offered.includes(discount.type) ? { type: discount.type, text: discount.type === "free" ? "" : String(discount.value) } : { type: offered[0] ?? "percent", text: "" };
+
+export const offeredTypes = (order: readonly DiscountType[], { discount, offer }: LineDiscountRights): DiscountType[] =>
+  order.filter((type) => (type === "free" ? offer : discount));
+
+/** The typed discount, or null while it cannot be given. `highest` is what an amount may take off at most. */
+export function readEntry({ type, text }: DiscountEntry, highest: number): LineDiscount | null {
+  if (type === "free") return { type, value: 0 };
+  const value = readDecimal(text);
+  // Totals are sums of binary fractions: an amount equal to the total must not fail by a hair.
+  return value > 0 && value < (type === "percent" ? 100 : highest) + 0.0001 ? { type, value } : null;
+}
+
+/** A line at 100 % is a free item, and asks for the same right. */
+export const needsOfferRight = (discount: LineDiscount): boolean => discount.type === "free" || (discount.type === "percent" && discount.value >= 100);
