@@ -1,0 +1,48 @@
+import { Trash2 } from "lucide-react";
+import type { ReactNode } from "react";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { SPLIT_METHOD_ICONS, SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
+
+/** One payment: its means and its amount. */
+export function PaymentRow({ payment, children }: { payment: PaymentLine; children?: ReactNode }) {
+  const method = payment.method as SplitMethod;
+  const Icon = SPLIT_METHOD_ICONS[method];
+  return (
+    <li className="flex min-h-11 items-center gap-3 ps-3 text-sm">
+      <Icon aria-hidden size={18} className="shrink-0 text-muted" />
+      <span className="min-w-0 flex-1 truncate">{tr(SPLIT_PAYMENT_METHOD_LABELS[method])}</span>
+      <span className={cn("font-semibold tabular-nums", !children && "pe-3")}>{formatMoney(payment.amount)}</span>
+      {children}
+    </li>
+  );
+}
+
+export interface RecordedPaymentsListProps {
+  title: string;
+  payments: readonly PaymentLine[];
+  onRemove?: (position: number) => void;
+}
+
+export function RecordedPaymentsList({ title, payments, onRemove }: RecordedPaymentsListProps) {
+  if (payments.length === 0) return null;
+  return (
+    <section>
+      <h3 className={ds.text.eyebrow}>{title}</h3>
+      <ul className="mt-2 divide-y divide-border rounded-md border border-border">
+        {payments.map((payment, position) => (
+          // Payments have no id of their own, and a removal draws the whole list anew.
+          // oxlint-disable-next-line react/no-array-index-key
+          <PaymentRow key={position} payment={payment}>
+            {onRemove && (
+              <button type="button" aria-label={tr("Supprimer ce paiement")} title={tr("Supprimer ce paiement")} onClick={() => onRemove(position)} className={cn(ds.iconButton, "text-error")}>
+                <Trash2 aria-hidden size={18} />
+              </button>
+            )}
+          </PaymentRow>
+        ))}
+      </ul>
+    </section>
+  );
+}

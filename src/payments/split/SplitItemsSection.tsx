@@ -1,0 +1,39 @@
+import type { ReactNode } from "react";
+import { ds } from "@/ui/kit";
+import { SplitItemTile } from "./SplitItemTile";
+import type { SplitItem, SplitSelection } from "./splitPayment";
+
+export interface SplitItemsSectionProps {
+  items: readonly SplitItem[];
+  title: string;
+  hint?: string;
+  /** Beside the title. */
+  actions?: ReactNode;
+  /** Under the title. */
+  toolbar?: ReactNode;
+  selected?: SplitSelection;
+  paidQty?: (cartId: string) => number;
+  onSelect?: (cartId: string) => void;
+  onUnselect?: (cartId: string) => void;
+}
+
+/** The lines of a bill as tiles. */
+export function SplitItemsSection({ items, title, hint, actions, toolbar, selected, paidQty, onSelect, onUnselect }: SplitItemsSectionProps) {
+  return (
+    <section className="flex min-w-0 flex-col gap-3">
+      <div className="flex min-h-11 flex-wrap items-center gap-x-3 gap-y-1">
+        <div className="min-w-0 flex-1">
+          <h3 className={ds.text.sectionTitle}>{title}</h3>
+          {hint && <p className="text-sm text-muted">{hint}</p>}
+        </div>
+        {actions}
+      </div>
+      {toolbar}
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2">
+        {items.map((item) => (
+          <SplitItemTile key={item.cartId} item={item} selectedQty={selected?.[item.cartId] ?? 0} paidQty={paidQty?.(item.cartId) ?? 0} onSelect={onSelect} onUnselect={onUnselect} />
+        ))}
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,190 @@
+import { useState } from "react";
+import { useStore } from "zustand";
+import { round2 } from "@/core/lib/money";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { tr, formatMoney } from "@/i18n";
+import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
+import {
+  cycleUnit,
+  isMoney,
+  paidUnits,
+  personSubtotal,
+  rawSumOf,
+  readAmount,
+  type RecordedPayment,
+  roomFor,
+  selectedUnits,
+  type SplitItem,
+  type SplitSelection,
+  sumOf,
+  withoutUnit,
+} from "./splitPayment";
+
+export interface SplitPaymentInput {
+  cartItems: readonly SplitItem[];
+  /** What is due for these items, after all discounts. */
+  cartTotal: number;
+  integratedCardReady?: boolean;
+  integratedCardLabel?: string;
+  mealVoucherReady?: boolean;
+  mealVoucherLabel?: string;
+  /** A line that starts with one unit selected. */
+  initialSelectedId?: string | null;
+  /**
+   * Charges each payment at once, with what the person pays for (null for a payment by amount). Without it the
+   * payments are only collected. A failure records nothing; the caller says what went wrong.
+   */
+  onPayNow?: (payments: PaymentLine[], selection: SplitSelection | null) => Promise<unknown>;
+  /** With `onPayNow`: what is still due on the caller's side, and what a selection costs. */
+  amountRemaining?: number;
+  selectionAmount?: (selection: SplitSelection) => number;
+}
+
+export type SplitTab = "items" | "amount";
+
+/** What is shared out, what was paid, and the part of the person being served. */
+export function useSplitPayment(input: SplitPaymentInput) {
+  const { cartItems, cartTotal, onPayNow, amountRemaining, selectionAmount, integratedCardReady = true, mealVoucherReady = true } = input;
+  const isPayNow = onPayNow !== undefined;
+  const mealVoucherCap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
+
+  const [tab, setTab] = useState<SplitTab>("items");
+  const [payments, setPayments] = useState<readonly RecordedPayment[]>([]);
+  const [legs, setLegs] = useState<readonly PaymentLine[]>([]);
+  /** Null while untouched: the field then follows what the person still owes. */
+  const [partText, setPartText] = useState<string | null>(null);
+  const [amountText, setAmountText] = useState("");
+  const [isCharging, setIsCharging] = useState(false);
+  const [selection, setSelection] = useState<SplitSelection>(() => {
+    const first = isPayNow ? undefined : cartItems.find(({ cartId }) => cartId === input.initialSelectedId);
+    return first ? { [first.cartId]: 1 } : {};
+  });
+
+  // The caller takes away what was paid: what was selected may be gone.
+  const itemsKey = cartItems.map(({ cartId, quantity }) => `${cartId}x${quantity}`).join("|");
+  const [shownItems, setShownItems] = useState(itemsKey);
+  if (shownItems !== itemsKey) {
+    setShownItems(itemsKey);
+    if (isPayNow) setSelection({});
+  }
+
+  const paid = sumOf(payments);
+  const remaining = round2(isPayNow ? (amountRemaining ?? rawSumOf(cartItems)) : Math.max(0, cartTotal - paid));
+  const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
+  const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
+  const hasSelection = selectedUnits(selection) > 0;
+  const subtotal =
+    isPayNow && selectionAmount ? (hasSelection ? selectionAmount(selection) : 0) : personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
+  const personLeft = round2(subtotal - sumOf(legs));
+  const partAmount = partText === null ? personLeft : readAmount(partText);
+  const isPartValid = partAmount > 0 && partAmount <= personLeft + 0.005;
+  const byAmount = round2(readAmount(amountText));
+  const isAmountValid = byAmount > 0 && byAmount <= remaining;
+
+  // What is charged at once is a payment of its own each time; what is collected becomes one payment of the order.
+  const room = (method: SplitMethod) => roomFor(method, isPayNow ? legs : [...payments, ...legs], mealVoucherCap);
+  const isReady = (method: SplitMethod) => (method !== "CARD" || integratedCardReady) && (method !== "MEAL_VOUCHER" || mealVoucherReady);
+  const isTooMuch = (method: SplitMethod) => !isMoney(room(method)) || (tab === "amount" && byAmount > room(method));
+  const isBlocked = (method: SplitMethod) => !isReady(method) || isTooMuch(method);
+  const labelOf = (method: SplitMethod) => {
+    if (!isReady(method)) return method === "CARD" ? (input.integratedCardLabel ?? tr("TPE intégré")) : (input.mealVoucherLabel ?? tr("Indisponible ici"));
+    if (isTooMuch(method)) return method === "CARD" ? tr("Une seule part carte") : tr("Ticket-restaurant : max {{p0}}", { p0: formatMoney(mealVoucherCap) });
+    return tr(SPLIT_PAYMENT_METHOD_LABELS[method]);
+  };
+  /** What the button of a method takes of the part. */
+  const legAmount = (method: SplitMethod) => round2(Math.min(partAmount, personLeft, room(method)));
+
+  const select = (next: SplitSelection) => {
+    setSelection(next);
+    setPartText(null);
+  };
+
+  const record = async (taken: readonly PaymentLine[], paidFor: SplitSelection | null) => {
+    if (onPayNow) {
+      setIsCharging(true);
+      try {
+        await onPayNow([...taken], paidFor);
+      } catch {
+        // Whoever charges says what went wrong; here everything stays as it was.
+        return;
+      } finally {
+        setIsCharging(false);
+      }
+    }
+    setPayments((known) => {
+      const group = (known.at(-1)?.group ?? -1) + 1;
+      const last = taken.length - 1;
+      return [...known, ...taken.map((leg, index) => ({ ...leg, group, ...(paidFor && !isPayNow && index === last ? { selection: paidFor } : {}) }))];
+    });
+    if (paidFor) {
+      setLegs([]);
+      setPartText(null);
+      setSelection({});
+    } else setAmountText("");
+  };
+
+  return {
+    isPayNow,
+    tab,
+    setTab,
+    payments,
+    legs,
+    paid,
+    remaining,
+    selection,
+    hasSelection,
+    subtotal,
+    personLeft,
+    partText,
+    setPartText,
+    amountText,
+    setAmountText,
+    isCharging,
+    isAmountValid,
+    canPayPart: !isCharging && subtotal > 0 && isPartValid,
+    hasUnitsLeft: cartItems.some((item) => leftOf(item) > 0),
+    isSettled: payments.length > 0 && remaining === 0,
+    paidQty,
+    isBlocked,
+    labelOf,
+    legAmount,
+
+    selectUnit: (cartId: string) => {
+      const item = cartItems.find((candidate) => candidate.cartId === cartId);
+      if (!item || isCharging) return;
+      // Somebody who has begun to pay by amount has no items: a tap on one starts a part by items.
+      setTab("items");
+      select(cycleUnit(selection, cartId, leftOf(item)));
+    },
+    unselectUnit: (cartId: string) => select(withoutUnit(selection, cartId)),
+    selectRest: () => {
+      setTab("items");
+      select(Object.fromEntries(cartItems.map((item) => [item.cartId, leftOf(item)])));
+    },
+    clearSelection: () => select({}),
+
+    payPart: (method: SplitMethod) => {
+      if (isCharging || isBlocked(method) || subtotal <= 0 || !isPartValid) return;
+      const taken = [...legs, { method, amount: legAmount(method) }];
+      if (!isMoney(subtotal - sumOf(taken))) {
+        void record(taken, selection);
+        return;
+      }
+      setLegs(taken);
+      setPartText(null);
+    },
+    completePart: () => {
+      if (!isCharging && legs.length > 0) void record(legs, selection);
+    },
+    abandonPart: () => {
+      setLegs([]);
+      setPartText(null);
+    },
+    payAmount: (method: SplitMethod) => {
+      if (!isCharging && isAmountValid && !isBlocked(method)) void record([{ method, amount: byAmount }], null);
+    },
+    /** Takes a person's whole part back: their items are unpaid again. */
+    removePayment: (position: number) => setPayments((known) => known.filter(({ group }) => group !== known[position]?.group)),
+  };
+}

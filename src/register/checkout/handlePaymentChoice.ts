@@ -1,0 +1,65 @@
+import { round2 } from "@/core/lib/money";
+import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { isPaymentMethodEnabled } from "@/printing/settings/tillPreferences";
+import { salesRulesStore } from "../salesRules/salesRulesStore";
+import { currentAmounts } from "./checkoutAmounts";
+import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+import { processOrder } from "./processOrder";
+
+export type PaymentChoice = Exclude<CheckoutMethod, "CREDIT_NOTE">;
+export type PaymentChoiceAction = "open-meal-voucher" | "open-split-payment" | "open-cash-calculator" | "process-payment";
+
+const ACTIONS: Partial<Record<string, PaymentChoiceAction>> = { MEAL_VOUCHER: "open-meal-voucher", MIXED: "open-split-payment", CASH: "open-cash-calculator" };
+
+/** What the register does next once the cashier chose how the customer pays. */
+export const paymentChoiceAction = (method: string): PaymentChoiceAction => ACTIONS[method] ?? "process-payment";
+
+const mealVoucherCap = () => salesRulesStore.getState().rules.mealVoucherDailyCap;
+
+/** The choice of the payment dialog and of its keys. */
+export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
+  if (checkoutStore.getState().isProcessing || !isPaymentMethodEnabled(method, deviceSettingsStore.getState().paymentMethods)) return;
+  const { splitFromId } = checkoutStore.getState();
+  closeCheckoutDialogs();
+  const { creditNoteApplied, restToPay } = currentAmounts();
+  if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
+  switch (paymentChoiceAction(method)) {
+    case "open-meal-voucher":
+      if (restToPay <= mealVoucherCap()) return processOrder("MEAL_VOUCHER", { voucherAmount: restToPay });
+      return checkoutStore.setState({ dialog: "meal-voucher" });
+    case "open-split-payment":
+      return checkoutStore.setState({ dialog: "split-payment", splitFromId });
+    case "open-cash-calculator":
+      if (!salesRulesStore.getState().rules.changeCalculation) return processOrder("CASH", { cashAmount: restToPay });
+      return checkoutStore.setState({ dialog: "cash-calculator" });
+    default:
+      return processOrder(method);
+  }
+}
+
+/** Opens the split payment on a line tapped in the payment dialog. */
+export function splitFromItem(cartId: string): Promise<void> {
+  checkoutStore.setState({ splitFromId: cartId });
+  return handlePaymentChoice("MIXED");
+}
+
+export function confirmMealVoucher(complementMethod: "CASH" | "CARD"): Promise<void> {
+  closeCheckoutDialogs();
+  const { restToPay } = currentAmounts();
+  const voucherAmount = round2(Math.min(restToPay, mealVoucherCap()));
+  const complement = round2(restToPay - voucherAmount);
+  if (complement <= 0) return processOrder("MEAL_VOUCHER", { voucherAmount });
+  const details: PaymentDetails = { voucherAmount, complementMethod, ...(complementMethod === "CASH" ? { cashAmount: complement } : { cardAmount: complement }) };
+  return processOrder("MEAL_VOUCHER", details);
+}
+
+export function confirmCash(cashAmount: number): Promise<void> {
+  closeCheckoutDialogs();
+  return processOrder("CASH", { cashAmount });
+}
+
+export function confirmSplit(payments: PaymentLine[]): Promise<void> {
+  closeCheckoutDialogs();
+  return processOrder("MIXED", { payments });
+}
