@@ -7,7 +7,9 @@ const optional = <T extends z.ZodType>(schema: T) =>
     .transform((value) => value ?? undefined)
     .optional();
 
-const text = (max: number) => optional(z.string().trim().max(max));
+/** A text that is too long is cut: refusing a sale for it would help nobody. */
+const cut = (max: number) => z.string().transform((value) => value.trim().slice(0, max).trim());
+const text = (max: number) => optional(cut(max));
 const id = z.string().min(1).max(200);
 const quantity = z.number().positive().max(9999);
 const amount = z.number().min(0).max(1_000_000);
@@ -30,7 +32,7 @@ export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), val
 const tail = {
   quantity,
   isHeld: z.boolean().nullish(),
-  holdDelayMinutes: optional(z.number().min(0).max(1440)),
+  holdDelayMinutes: optional(z.number().min(0)),
   courseNumber: optional(z.number().int().min(0).max(9)),
   note: text(200),
 };
@@ -45,7 +47,7 @@ export const productLine = z.object({
 });
 export type ProductLineRequest = z.infer<typeof productLine>;
 
-const customLine = z.object({ name: z.string().trim().max(200), price: z.number().min(0).max(9999), ...tail });
+const customLine = z.object({ name: cut(200), price: z.number().min(0).max(9999), ...tail });
 export type CustomLineRequest = z.infer<typeof customLine>;
 
 const serviceMode = z.enum(["DINE_IN", "TAKEAWAY", "DELIVERY"]);
