@@ -78,6 +78,7 @@ export function normalizeOrder(serverOrder: object): Order {
     discountType: textOrNull(order.discountType),
     discountValue: numberOrNull(order.discountValue),
     discountAmount: numberOrNull(order.discountAmount),
+    customerGroupId: asText(order.customerGroupId) ?? null,
     customerGroupName: asText(order.customerGroupName) ?? null,
     groupDiscountPercent: numberOrNull(order.groupDiscountPercent),
     groupDiscountAmount: numberOrNull(order.groupDiscountAmount),

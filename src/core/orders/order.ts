@@ -91,6 +91,7 @@ export interface Order {
   discountType?: string | null;
   discountValue?: number | null;
   discountAmount?: number | null;
+  customerGroupId?: string | null;
   customerGroupName?: string | null;
   groupDiscountPercent?: number | null;
   groupDiscountAmount?: number | null;

@@ -26,4 +26,15 @@ export const registerTexts = {
     "The loyalty reward has changed or left the catalog meanwhile: it was removed and the sale was not collected. Choose it again and retry.",
   "Produit offert absent de la commande (ou inclus dans un menu) : récompense retirée, vente non encaissée. Ajoutez-le seul puis réessayez.":
     "The free product is not in the order (or is part of a menu): the reward was removed and the sale was not collected. Add it on its own and retry.",
+  "Le catalogue apparaitra ici des qu'il sera disponible.": "The catalog will appear here as soon as it is available.",
+  "Retour au catalogue": "Back to the catalog",
+  "Modification commande #": "Editing order #",
+  "Annuler la modification": "Cancel the edit",
+  "Enregistrer sans encaisser": "Save without collecting payment",
+  "Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles":
+    "Options of some items are no longer in the catalog — only their quantity can change, or they can be removed",
+  "{{p0}} en rupture de stock": "{{p0}} is out of stock",
+  "Code-barres inconnu : {{p0}}": "Unknown barcode: {{p0}}",
+  "{{p0}} est indisponible": "{{p0}} is unavailable",
+  "Lecture du code-barres impossible": "The barcode could not be read",
 } as const satisfies Record<string, string>;

@@ -1,0 +1,124 @@
+import { useCallback, useEffect, useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import type { Combo, Product } from "@/core/menu/menu";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { cn } from "@/ui/kit";
+import { CartPanel } from "./cart/CartPanel";
+import { CartStore } from "./cart/CartStore";
+import { useClearCart } from "./cart/useClearCart";
+import { catalogStore } from "./catalog/catalogStore";
+import { ProductInfoModal } from "./catalog/ProductInfoModal";
+import { CheckoutDialogs } from "./checkout/CheckoutDialogs";
+import { checkoutStore, closeCheckoutDialogs } from "./checkout/checkoutStore";
+import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
+import { openPayment } from "./checkout/paymentGuard";
+import { saveEditWithoutPayment } from "./checkout/saveEdit";
+import { ComboComposer } from "./combos/ComboComposer";
+import { DeliveryAddressDialog } from "./dialogs/DeliveryAddressDialog";
+import { hasOptionGroups } from "./options/catalogProducts";
+import { OptionsModal } from "./options/OptionsModal";
+import { CartToggle } from "./page/CartToggle";
+import { EditBanner } from "./page/EditBanner";
+import { loadedOrderStore, useEditedOrder } from "./page/editedOrder";
+import { RegisterCatalog } from "./page/RegisterCatalog";
+import { useDeliveryAddress } from "./page/useDeliveryAddress";
+import { useProductPicker } from "./page/useProductPicker";
+import { useRegisterHotkeys } from "./page/useRegisterHotkeys";
+import { useScannedProducts } from "./page/useScannedProducts";
+
+/** The counter: what the restaurant sells beside what this customer takes. */
+export function ManualOrderPage() {
+  const navigate = useNavigate();
+  const { picked, addCatalogProduct, editLineOptions, closePicker, confirmOptions } = useProductPicker();
+  const { isAddressOpen, openAddress, closeAddress } = useDeliveryAddress();
+  const { clearCart, dialog: clearCartDialog } = useClearCart();
+  const [shownProduct, setShownProduct] = useState<Product | null>(null);
+  const [combo, setCombo] = useState<Combo | null>(null);
+  const [isCartShown, setCartShown] = useState(false);
+  const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
+  const menuItemById = useStore(catalogStore, (state) => state.menuItemById);
+  const unresolvedLines = useStore(loadedOrderStore, (state) => state.unresolvedLines);
+  const editedOrder = useEditedOrder();
+
+  // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
+  useEffect(() => closeCheckoutDialogs, []);
+
+  const pay = useCallback(() => {
+    if (openPayment() === "delivery-address") openAddress();
+  }, [openAddress]);
+
+  const canEditItemOptions = useCallback(
+    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines.has(cartId),
+    [menuItemById, unresolvedLines],
+  );
+  const showItemInfo = useCallback((menuItemId: string) => setShownProduct(catalogStore.getState().menuItemById.get(menuItemId) ?? null), []);
+
+  const leaveEdit = () => {
+    editingOrderStore.getState().exitEditMode();
+    CartStore.getState().clear();
+    void navigate(-1);
+  };
+  const saveEdit = async () => {
+    if (await saveEditWithoutPayment()) leaveEdit();
+  };
+
+  useScannedProducts(addCatalogProduct, picked !== null);
+  useRegisterHotkeys({
+    pay,
+    clearCart,
+    choosePayment: (method) => void handlePaymentChoice(method),
+    escape: () => {
+      const { dialog, isPayLaterOpen } = checkoutStore.getState();
+      if (isPayLaterOpen) checkoutStore.setState({ isPayLaterOpen: false });
+      else if (dialog) closeCheckoutDialogs();
+      else closePicker();
+    },
+  });
+
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
+      <div className="flex min-h-0 flex-1">
+        <div className={cn("min-w-0 flex-1 flex-col md:flex", isCartShown ? "hidden" : "flex")}>
+          <RegisterCatalog onAddItem={addCatalogProduct} onShowItemInfo={setShownProduct} onSelectCombo={setCombo} isPicking={picked !== null} />
+        </div>
+        <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>
+          <CartPanel
+            onPay={pay}
+            isProcessing={isProcessing}
+            onEditItem={editLineOptions}
+            canEditItemOptions={canEditItemOptions}
+            onShowItemInfo={showItemInfo}
+            onOpenDeliveryModal={openAddress}
+          />
+        </div>
+      </div>
+      <CartToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} />
+
+      {picked && (
+        <OptionsModal
+          key={picked.line?.cartId ?? picked.product.id}
+          item={picked.product}
+          {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions } : {})}
+          onConfirm={(options, price) => confirmOptions(picked, options, price)}
+          onClose={closePicker}
+        />
+      )}
+      {combo && (
+        <ComboComposer
+          combo={combo}
+          onConfirm={(selections, price) => {
+            CartStore.getState().addComboItem(combo, selections, price);
+            setCombo(null);
+          }}
+          onClose={() => setCombo(null)}
+        />
+      )}
+      {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}
+      {isAddressOpen && <DeliveryAddressDialog onConfirm={closeAddress} onCancel={closeAddress} />}
+      <CheckoutDialogs />
+      {clearCartDialog}
+    </div>
+  );
+}

@@ -1,0 +1,19 @@
+import { Tag } from "lucide-react";
+import { formatMoney } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import type { ActiveOffer } from "../catalog/offers";
+
+const offerValue = ({ discountType, discountValue }: ActiveOffer): string =>
+  discountType === "PERCENT_OFF" ? `-${discountValue ?? 0}%` : `-${formatMoney(discountValue, { compact: true })}`;
+
+/** The promotions that run now. Their products already carry the price. */
+export const OfferBanner = ({ offers }: { offers: readonly ActiveOffer[] }) => (
+  <ul className="flex flex-wrap gap-2">
+    {offers.map((offer) => (
+      <li key={offer.id} className={cn(ds.badge.base, ds.badge.action)}>
+        <Tag aria-hidden size={14} />
+        <strong>{offerValue(offer)}</strong> {offer.name}
+      </li>
+    ))}
+  </ul>
+);

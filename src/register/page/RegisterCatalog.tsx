@@ -1,0 +1,70 @@
+import { memo } from "react";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import type { Combo, Product } from "@/core/menu/menu";
+import { tr } from "@/i18n";
+import { FREE_ITEM_EVENT } from "../cart/cartPanelTexts";
+import { CatalogPanel } from "../catalog/panel/CatalogPanel";
+import { useRegisterCatalog } from "../catalog/useRegisterCatalog";
+import { ComboTile } from "../combos/ComboTile";
+import { useFormulaTiles } from "../formulas/useFormulaTiles";
+import { OfferBanner } from "./OfferBanner";
+
+interface RegisterCatalogProps {
+  onAddItem: (product: Product) => void;
+  onShowItemInfo: (product: Product) => void;
+  onSelectCombo: (combo: Combo) => void;
+  /** The options of a product are being chosen. */
+  isPicking: boolean;
+}
+
+const openFreeItem = () => window.dispatchEvent(new Event(FREE_ITEM_EVENT));
+
+/** What the register sells. It knows nothing of the cart, so that a tap does not draw it again. */
+export const RegisterCatalog = memo(function RegisterCatalog({ onAddItem, onShowItemInfo, onSelectCombo, isPicking }: RegisterCatalogProps) {
+  const catalog = useRegisterCatalog();
+  const { can } = usePermissions();
+  const formulas = useFormulaTiles({
+    categories: catalog.pricedVisibleCategories,
+    categoryId: catalog.activeSubCatId ?? catalog.activeCatId,
+    search: catalog.search,
+    onAddItem,
+    optionsOpen: isPicking,
+  });
+  const { filteredCombos, offers } = catalog;
+
+  return (
+    <>
+      <CatalogPanel
+        topBanner={offers.length > 0 ? <OfferBanner offers={offers} /> : undefined}
+        search={catalog.search}
+        onSearchChange={catalog.setSearch}
+        categories={catalog.visibleCategories}
+        activeCategoryId={catalog.activeCatId}
+        onSelectCategory={catalog.setActiveCatId}
+        activeSubCategoryId={catalog.activeSubCatId}
+        onSelectSubCategory={catalog.setActiveSubCatId}
+        isLoading={catalog.isLoading}
+        loadError={catalog.loadError}
+        onRetry={() => void catalog.loadMenu()}
+        hasResults={catalog.hasCatalogResults || formulas.tileCount > 0}
+        emptyMessage={catalog.emptyCatalogMessage}
+        emptyHint={tr("Le catalogue apparaitra ici des qu'il sera disponible.")}
+        extraTiles={
+          <>
+            {formulas.tiles}
+            {filteredCombos.map((combo) => (
+              <ComboTile key={combo.id} combo={combo} onSelect={onSelectCombo} />
+            ))}
+          </>
+        }
+        extraTileCount={formulas.tileCount + filteredCombos.length}
+        displayedItems={catalog.displayedItems}
+        sections={catalog.subCategorySections}
+        onAddItem={onAddItem}
+        onShowItemInfo={onShowItemInfo}
+        {...(can("open_item") ? { onFreeItem: openFreeItem } : {})}
+      />
+      {formulas.modal}
+    </>
+  );
+});

@@ -1,0 +1,36 @@
+import { useCallback, useEffect, useState } from "react";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { CartStore } from "../cart/CartStore";
+import { isDeliveryAddressSet } from "../dialogs/deliveryDraft";
+
+const isDelivering = () => serviceModeStore.getState().mode === "DELIVERY";
+
+const customerWithAddress = () => {
+  const { customer } = CartStore.getState();
+  return customer?.addressLine1 ? customer : null;
+};
+
+/** Whether nobody knows where to deliver. */
+const isAddressWanted = () => isDelivering() && !isDeliveryAddressSet(deliveryDraftStore.getState().draft) && !customerWithAddress();
+
+function prefill() {
+  const customer = customerWithAddress();
+  if (isDelivering() && customer) deliveryDraftStore.getState().prefillFromCustomer(customer);
+}
+
+/** The address dialog of a delivery. It opens by itself when the till turns to deliveries without an address. */
+export function useDeliveryAddress() {
+  const [isAddressOpen, setAddressOpen] = useState(isAddressWanted);
+  useEffect(() => {
+    prefill();
+    return serviceModeStore.subscribe(({ mode }, previous) => {
+      if (mode === previous.mode) return;
+      prefill();
+      setAddressOpen(isAddressWanted());
+    });
+  }, []);
+  const openAddress = useCallback(() => setAddressOpen(true), []);
+  const closeAddress = useCallback(() => setAddressOpen(false), []);
+  return { isAddressOpen, openAddress, closeAddress };
+}

@@ -1,0 +1,47 @@
+import { useEffect, useRef } from "react";
+import { isEditableTarget } from "../barcode/useBarcodeScanner";
+import { CartStore } from "../cart/CartStore";
+import { checkoutStore } from "../checkout/checkoutStore";
+
+/** What the payment dialog's buttons choose, by their keys. */
+const PAYMENT_KEYS = { F1: "CASH", F2: "CARD", F3: "COUNTER", F4: "MIXED", F5: "MEAL_VOUCHER" } as const;
+
+export type KeyedPayment = (typeof PAYMENT_KEYS)[keyof typeof PAYMENT_KEYS];
+
+interface RegisterKeys {
+  /** What the pay button does. */
+  pay: () => void;
+  clearCart: () => void;
+  choosePayment: (method: KeyedPayment) => void;
+  /** Closes the topmost dialog. */
+  escape: () => void;
+}
+
+function actionOf(key: string, { pay, clearCart, choosePayment, escape }: RegisterKeys): (() => void) | undefined {
+  if (key === "Escape") return escape;
+  const { dialog, isProcessing } = checkoutStore.getState();
+  if (isProcessing || CartStore.getState().items.length === 0) return undefined;
+  if (key === "F12") return dialog ? undefined : pay;
+  if (key === "F8") return dialog ? undefined : clearCart;
+  if (dialog !== "payment" || !Object.hasOwn(PAYMENT_KEYS, key)) return undefined;
+  return () => choosePayment(PAYMENT_KEYS[key as keyof typeof PAYMENT_KEYS]);
+}
+
+/** The till's function keys, while the register is shown. Keys typed into a field stay the field's. */
+export function useRegisterHotkeys(keys: RegisterKeys): void {
+  const latest = useRef(keys);
+  useEffect(() => {
+    latest.current = keys;
+  });
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => {
+      if (isEditableTarget(event.target)) return;
+      const action = actionOf(event.key, latest.current);
+      if (!action) return;
+      event.preventDefault();
+      action();
+    };
+    globalThis.addEventListener("keydown", listen);
+    return () => globalThis.removeEventListener("keydown", listen);
+  }, []);
+}

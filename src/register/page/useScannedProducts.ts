@@ -1,0 +1,33 @@
+import { useStore } from "zustand";
+import { reportError } from "@/core/errors/reportError";
+import { isProductAvailable } from "@/core/menu/availability";
+import type { Product } from "@/core/menu/menu";
+import { notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
+import { useBarcodeScanner } from "../barcode/useBarcodeScanner";
+import { findCatalogProduct } from "../catalog/catalogHelpers";
+import { catalogStore } from "../catalog/catalogStore";
+import { activeMenuCategories } from "../catalog/menuSelection";
+import { checkoutStore } from "../checkout/checkoutStore";
+
+async function addScanned(code: string, add: (product: Product) => void) {
+  const fail = (message: string) => notifStore.getState().addNotif(message, "error");
+  try {
+    const id = await lookupBarcodeProduct(code);
+    const { categories, activeMenus } = catalogStore.getState();
+    const product = id === null ? undefined : findCatalogProduct(activeMenuCategories(categories, activeMenus), id);
+    if (!product) fail(tr("Code-barres inconnu : {{p0}}", { p0: code }));
+    else if (product.stock && !isProductAvailable(product)) fail(tr("{{p0}} est indisponible", { p0: product.name }));
+    else add(product);
+  } catch (error) {
+    reportError("ManualOrderPage:barcode", error);
+    fail(tr("Lecture du code-barres impossible"));
+  }
+}
+
+/** Sells what the scanner reads, as if its tile had been tapped. */
+export function useScannedProducts(add: (product: Product) => void, isPicking: boolean): void {
+  const isPaying = useStore(checkoutStore, (state) => state.dialog !== null);
+  useBarcodeScanner((code) => void addScanned(code, add), !isPaying && !isPicking);
+}
