@@ -12,7 +12,7 @@ export function createReceiptBuilder(target: ReceiptBuilder, format: ReceiptForm
   const large = format.textSize === "large";
   const localize = (text: string) => localizeReceiptText(text, format);
   const setTextNormal = () => (large ? target.setTextSize(0, 1) : target.setTextNormal());
-  const useFont = () => {
+  const setFont = () => {
     if (format.textSize === "small") target.setSmallFont?.(true);
   };
   if (large) setTextNormal();
@@ -23,16 +23,16 @@ export function createReceiptBuilder(target: ReceiptBuilder, format: ReceiptForm
     setTextSize: (width, height) => target.setTextSize(width, large ? Math.min(MAX_SIZE, height + 1) : height),
     setTextNormal,
     println: (text) => {
-      useFont();
+      setFont();
       target.println(localize(text));
     },
     newLine: () => target.newLine(),
     drawLine: () => {
-      useFont();
+      setFont();
       target.drawLine();
     },
     tableCustom: (cells) => {
-      useFont();
+      setFont();
       target.tableCustom(
         widenAmountColumn(
           cells.map((cell) => ({ ...cell, text: localize(cell.text) })),

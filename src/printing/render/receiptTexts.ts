@@ -243,5 +243,6 @@ export const foldToAscii = (text: string): string =>
 export function localizeReceiptText(text: string, { language, charset, currencyLabel }: Pick<ReceiptFormat, "language" | "charset" | "currencyLabel">): string {
   const priced = text.replaceAll("€", () => currencyLabel);
   const translated = language === "en" ? translateReceiptLine(priced) : priced;
-  return charset === "ascii" ? foldToAscii(translated) : translated;
+  // A no-break space still has to hold its line together; the printer shows it as a space.
+  return charset === "ascii" ? translated.split("\u00a0").map(foldToAscii).join("\u00a0") : translated;
 }

@@ -7,15 +7,15 @@ import type { ReceiptTableCell } from "../model/receiptBuilder";
 export function wrapWords(text: string, limit: number): string[] {
   if (text.length <= limit) return [text];
   const spaces = text.length - text.trimStart().length;
-  const indent = spaces * 4 <= limit ? " ".repeat(spaces) : "";
+  const indent = spaces * 5 <= limit ? " ".repeat(spaces) : "";
   const room = limit - indent.length;
   const lines: string[] = [];
   let line = "";
   const close = () => {
-    if (line) lines.push(indent + line);
+    if (line) lines.push(indent + line.trimEnd());
     line = "";
   };
-  for (const word of text.split(" ").filter(Boolean)) {
+  for (const word of text.trim().split(" ")) {
     if (line && line.length + 1 + word.length <= room) {
       line += ` ${word}`;
       continue;

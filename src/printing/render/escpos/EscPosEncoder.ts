@@ -22,6 +22,7 @@ export class EscPosEncoder implements ReceiptBuilder {
   private readonly out: number[] = [];
   /** Extra width and height of the characters now. */
   private size: readonly [width: number, height: number] = [0, 0];
+  private isCentred = false;
 
   constructor(
     private readonly width: number,
@@ -40,10 +41,12 @@ export class EscPosEncoder implements ReceiptBuilder {
   }
 
   alignCenter(): void {
+    this.isCentred = true;
     this.write(ESC, 0x61, 1);
   }
 
   alignLeft(): void {
+    this.isCentred = false;
     this.write(ESC, 0x61, 0);
   }
 
@@ -69,12 +72,10 @@ export class EscPosEncoder implements ReceiptBuilder {
     const parts = this.measurable(text ?? "")
       .split("\n")
       .filter(Boolean);
-    const [width, height] = this.size;
-    // Very wide letters leave so few to a line that a table's name breaks: such a text is printed less wide.
-    const tooWide = width > 1 && parts.some((part) => part.length > this.columns);
-    if (tooWide) this.setTextSize(1, height);
-    this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`);
-    if (tooWide) this.setTextSize(width, height);
+    // Very wide letters leave so few to a line that headings break, or even words. Lists keep one size as long as
+    // they can: a wider line among them would look urgent.
+    const isTooWide = this.size[0] > 1 && parts.some((part) => (this.isCentred ? [part] : part.split(" ")).some((piece) => piece.length > this.columns));
+    this.lessWide(isTooWide ? 1 : undefined, () => this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`));
   }
 
   drawLine(): void {
@@ -83,10 +84,14 @@ export class EscPosEncoder implements ReceiptBuilder {
 
   tableCustom(cells: readonly ReceiptTableCell[]): void {
     const measured = cells.map((cell) => ({ ...cell, text: this.measurable(cell.text) }));
-    for (const row of layoutTableRows(measured, this.columns)) {
-      for (const cell of row) this.cell(cell, cell.cols ?? Math.floor(this.columns / row.length));
-      this.newLine();
-    }
+    // "TOTAL" and its amount belong on one line, on narrow paper too.
+    const isTooWide = this.size[0] > 0 && layoutTableRows(measured, this.columns).length > 1;
+    this.lessWide(isTooWide ? 0 : undefined, () => {
+      for (const row of layoutTableRows(measured, this.columns)) {
+        for (const cell of row) this.cell(cell, cell.cols ?? Math.floor(this.columns / row.length));
+        this.newLine();
+      }
+    });
   }
 
   cut(): void {
@@ -98,6 +103,14 @@ export class EscPosEncoder implements ReceiptBuilder {
     const logo = await this.decodeImage?.(dataUrl);
     if (!logo?.width || !logo.height) return;
     for (const byte of rasterizeLogo(logo, maxLogoDots(this.width))) this.out.push(byte);
+  }
+
+  /** Writes with letters of this width but the present height; with the present size when none is given. */
+  private lessWide(letters: number | undefined, write: () => void): void {
+    const [width, height] = this.size;
+    if (letters !== undefined) this.setTextSize(letters, height);
+    write();
+    if (letters !== undefined) this.setTextSize(width, height);
   }
 
   /** Characters that fit on a line at the present size: left to itself the printer would break the line anywhere. */

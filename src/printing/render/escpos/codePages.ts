@@ -27,8 +27,6 @@ const PC858_FALLBACKS: Readonly<Record<string, string>> = {
   "–": "-",
   "—": "-",
   "…": "...",
-  "\u00a0": " ",
-  "\u202f": " ",
 };
 
 const WPC1252_EXTRAS: Readonly<Record<string, number>> = {
@@ -45,7 +43,12 @@ const WPC1252_EXTRAS: Readonly<Record<string, number>> = {
   "\u202f": 0x20,
 };
 
-const pc858Bytes = new Map(Array.from(PC858_UPPER, (character, index) => [character, 0x80 + index]));
+const pc858Bytes = new Map([
+  ...Array.from(PC858_UPPER, (character, index) => [character, 0x80 + index] as const),
+  // Some printers draw a box for the page's own no-break space.
+  ["\u00a0", 0x20],
+  ["\u202f", 0x20],
+]);
 
 /** Printed as a space, dropped, or written as it is; undefined for what the code page decides. */
 function plainByte(character: string): number | null | undefined {
@@ -64,7 +67,7 @@ function encode(text: string, upperByte: (character: string) => number | undefin
   return bytes;
 }
 
-/** A text with one character for each byte it will take, so that columns can be counted. */
+/** A text with one character for each byte it will take, so that columns can be counted and lines broken. */
 export const expandForPc858 = (text: string): string => Array.from(text.normalize("NFC"), (character) => PC858_FALLBACKS[character] ?? character).join("");
 
 export const encodePc858 = (text: string): number[] => encode(expandForPc858(text), (character) => pc858Bytes.get(character));

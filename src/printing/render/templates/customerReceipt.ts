@@ -98,7 +98,7 @@ export async function renderDetailedReceipt(builder: ReceiptBuilder, payload: Pr
 /** The total and the payment without the articles, for who only needs the amount. */
 export async function renderSummaryReceipt(builder: ReceiptBuilder, payload: PrintPayload): Promise<void> {
   const layout = effectiveReceiptCustomization(payload);
-  const { itemCount, total } = payload;
+  const { itemCount, total, tip = 0 } = payload;
   printReceiptMarks(builder, payload);
   await printReceiptHeader(builder, payload);
   builder.drawLine();
@@ -118,6 +118,7 @@ export async function renderSummaryReceipt(builder: ReceiptBuilder, payload: Pri
   builder.drawLine();
   printLoyaltyBalance(builder, payload);
   builder.alignLeft();
+  if (tip > 0) printRow(builder, "Pourboire:", euros(tip));
   printPayments(builder, payload);
   builder.newLine();
   printReceiptFooter(builder, payload);

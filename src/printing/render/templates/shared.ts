@@ -150,7 +150,8 @@ export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem[
   for (const option of options ?? []) {
     const label = optionLabel(option);
     const counted = quantity > 1 && typeof option !== "string" && !option.removed && toNumber(option.price) > 0;
-    if (label) builder.println(`   ${label}${counted ? ` x${quantity}` : ""}`);
+    // The price stays whole when the line breaks.
+    if (label) builder.println(`   ${label.replace(/ €$/, "\u00a0€")}${counted ? `\u00a0x${quantity}` : ""}`);
   }
 }
 

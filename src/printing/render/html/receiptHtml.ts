@@ -1,0 +1,143 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { asText } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import type { RestaurantInfo } from "@/core/session/user";
+import { currencySymbol } from "@/i18n";
+import { itemBasePrice } from "../../model/itemBasePrice";
+import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem } from "../../model/orderAmounts";
+import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
+import { resolveReceiptTip } from "../../model/receiptTip";
+import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
+import { optionGroupName } from "../templates/shared";
+import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, type ReceiptLayout, receiptHtmlDocument, receiptHtmlFooter, receiptHtmlHeader, receiptLayout, SEPARATOR } from "./htmlDocument";
+
+const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
+  CASH: "Especes",
+  CARD: "Carte bancaire",
+  COUNTER: "Terminal",
+  MEAL_VOUCHER: "Ticket restaurant",
+  CREDIT_NOTE: "Avoir",
+  MIXED: "Paiement mixte",
+};
+
+const frenchNumber = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+export const optionPriceText = (value: unknown): string => (typeof value === "number" && Number.isFinite(value) && value > 0 ? `+${frenchNumber.format(value)} ${currencySymbol()}` : "");
+
+export interface HtmlOptionRow {
+  groupName: string;
+  name: string;
+  priceText: string;
+}
+
+export const htmlOptionRows = (options: readonly OrderItemOption[] | null | undefined, quantity = 1): HtmlOptionRow[] =>
+  (options ?? []).map(({ groupName, name, price, removed }) => ({ groupName: removed ? "" : optionGroupName(groupName), name, priceText: optionPriceText(price * quantity) }));
+
+export const htmlItemLine = (name: string, amount = ""): string =>
+  `<div class="item-line"><span>${escapeHtml(name)}</span>${amount ? `<span class="amount">${escapeHtml(amount)}</span>` : ""}</div>`;
+
+export const htmlOptions = (rows: readonly HtmlOptionRow[]): string =>
+  rows
+    .map(({ groupName, name, priceText }) => `${groupName ? `<div class="group">${escapeHtml(groupName)}</div>` : ""}${name ? htmlItemLine(name, priceText) : ""}`)
+    .join("");
+
+const htmlDetails = (html: string): string => (html ? `<div class="details">${html}</div>` : "");
+
+/** The amount is that of the line before what its options add and its discount takes off, which follow it. */
+export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): string {
+  const { showItemOptions, showItemNotes } = receiptLayout(customization);
+  const { price, lineDiscount, note } = receiptItem(item);
+  const { name, quantity, options = [] } = item;
+  const showOptions = showItemOptions && options.length > 0;
+  const amount = round2((showOptions ? itemBasePrice(price, options) : price) * quantity);
+  const details = [
+    showOptions ? htmlOptions(htmlOptionRows(options, quantity)) : "",
+    showItemNotes !== false && note ? `<div>* ${escapeHtml(note)}</div>` : "",
+    lineDiscount ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>` : "",
+  ];
+  return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${htmlAmount(amount)}</span></div>${htmlDetails(details.join(""))}</div>`;
+}
+
+export interface ReceiptHtmlOptions {
+  isDuplicate?: boolean;
+  isTraining?: boolean;
+  nonFiscalPaymentSlip?: boolean;
+  /** Off for an order that is not the one just sold: the cart's tip belongs to another. */
+  fallbackToCartTip?: boolean;
+}
+
+function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
+  const kind = isTraining
+    ? htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree")
+    : nonFiscalPaymentSlip
+      ? htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") + htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table")
+      : "";
+  return (isDuplicate ? htmlLine("bold s14 muted", "*** DUPLICATA ***") : "") + kind;
+}
+
+function adjustmentRows(order: Order): string[] {
+  const { customerGroupName, groupDiscountPercent, groupDiscountAmount, discountType, discountValue, promoCode } = order;
+  const takeOff = (label: string, amount: number | null | undefined) => (amount && amount > 0 ? htmlRow(escapeHtml(label), `-${htmlAmount(amount)}`) : "");
+  const percent = typeof groupDiscountPercent === "number" ? ` -${round2(groupDiscountPercent)}%` : "";
+  const loyalty = orderLoyaltyDiscount(order);
+  return [
+    customerGroupName ? takeOff(`dont remise ${customerGroupName}${percent}`, groupDiscountAmount) : "",
+    takeOff(discountType === "percent" && typeof discountValue === "number" ? `Remise (${round2(discountValue)}%)` : "Remise", order.discountAmount),
+    takeOff(`Code promo${promoCode ? ` ${promoCode}` : ""}`, order.promoDiscountAmount),
+    loyalty ? takeOff(loyaltyDiscountLabel(loyalty), loyalty.amount) : "",
+    order.deliveryFee ? htmlRow("Frais de livraison", htmlAmount(order.deliveryFee)) : "",
+  ];
+}
+
+function vatRows(order: Order, showBreakdown: boolean): string[] {
+  const { subtotal, tax, tvaBreakdown } = orderVat(order);
+  const rates = showBreakdown ? Object.entries(tvaBreakdown) : [];
+  return [
+    htmlRow("Sous-total HT", htmlAmount(subtotal)),
+    htmlRow("TVA", htmlAmount(tax)),
+    ...rates.map(([rate, { ht, tva }]) => htmlRow(`TVA ${escapeHtml(rate)}% <span class="muted">${htmlAmount(ht)} HT</span>`, htmlAmount(tva), "s11")),
+  ];
+}
+
+function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
+  if (!paymentMethod) return "";
+  const label = Object.hasOwn(HTML_PAYMENT_LABELS, paymentMethod) ? HTML_PAYMENT_LABELS[paymentMethod] : paymentMethod;
+  const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
+  return (
+    htmlLine("gap", `Paye par : ${escapeHtml(label)}`) + (tendered ? htmlTable(htmlRow("Recu", htmlAmount(cashReceived), "s11"), htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11")) : "")
+  );
+}
+
+export const orderOriginLabels = (order: Partial<Order>) => ({
+  source: orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label,
+  service: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
+});
+
+export function receiptHtmlBody(order: ReceiptOrder, restaurant: RestaurantInfo | null | undefined, customization: ReceiptLayout, options: ReceiptHtmlOptions = {}): string {
+  const layout = receiptLayout(customization);
+  const createdAt = new Date(order.createdAt);
+  const { source, service } = orderOriginLabels(order);
+  const tip = resolveReceiptTip(order, options.fallbackToCartTip !== false);
+  return [
+    marks(options),
+    receiptHtmlHeader(restaurant, layout),
+    htmlLine("bold s20", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
+    htmlLine("", `${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt, layout.timeFormat)}`),
+    htmlLine("s11", escapeHtml(`${source} · ${service}`)),
+    SEPARATOR,
+    ...order.items.map((item) => receiptHtmlItem(item, layout)),
+    SEPARATOR,
+    htmlTable(...adjustmentRows(order), ...vatRows(order, layout.showVatBreakdown)),
+    SEPARATOR,
+    htmlTable(htmlRow("TOTAL TTC", htmlAmount(order.totalAmount), "total"), tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : ""),
+    options.isDuplicate ? "" : htmlLine("bold gap", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
+    payment(order),
+    layout.showFiscalNumber && order.fiscalNumber !== null && order.fiscalNumber !== undefined ? htmlLine("s10 light", `N° fiscal : ${escapeHtml(order.fiscalNumber)}`) : "",
+    receiptHtmlFooter(layout),
+  ].join("");
+}
+
+export const receiptHtmlPage = (order: ReceiptOrder, restaurant: RestaurantInfo | null | undefined, layout: ReceiptLayout): string =>
+  receiptHtmlDocument(receiptHtmlBody(order, restaurant, layout), layout);
