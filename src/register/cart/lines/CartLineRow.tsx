@@ -1,0 +1,162 @@
+import { Clock, Minus, Pencil, Percent, Plus, StickyNote, Trash2 } from "lucide-react";
+import { memo, useState } from "react";
+import { useStore } from "zustand";
+import { formatDiscountLabel } from "@/core/orders/discount";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { currencySymbol, tr } from "@/i18n";
+import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { cn, ds } from "@/ui/kit";
+import { CartItemCard } from "../CartItemCard";
+import { type CartLine, cartLineTotal } from "../cartLine";
+import { CartStore } from "../CartStore";
+import { cartLineViewModel } from "./cartLineViewModel";
+import { HoldMenu } from "./HoldMenu";
+import { holdLabel } from "./hold";
+import { LineNoteEditor } from "./LineNoteEditor";
+
+export interface CartLineRowProps {
+  item: CartLine;
+  /** The line whose note is being written; one in the whole cart. */
+  editingNoteId: string | null;
+  setEditingNoteId: (cartId: string | null) => void;
+  onEditItem?: (cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => void;
+  canEditItemOptions?: (menuItemId: string, cartId: string) => boolean;
+  onShowItemInfo?: (menuItemId: string) => void;
+}
+
+function discountLabel(discount: LineDiscount | undefined): string {
+  if (!discount) return tr("Remise");
+  return discount.type === "free" ? tr("Offert") : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
+}
+
+const actionClass = (isOn: boolean) =>
+  cn(
+    "touch-target focus-halo relative flex h-9 min-w-0 items-center gap-1.5 rounded-sm border px-2.5 text-sm font-medium transition-colors",
+    isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-muted can-hover:bg-surface-2 can-hover:text-main",
+  );
+
+/** One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes. */
+export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setEditingNoteId, onEditItem, canEditItemOptions, onShowItemInfo }: CartLineRowProps) {
+  const { anyLine } = useLineDiscountRights();
+  const showsOptions = useStore(deviceSettingsStore, (state) => state.displayOptions.cartOptions);
+  /** Where the hold button stood when its menu was opened. */
+  const [holdMenuAt, setHoldMenuAt] = useState<DOMRect | null>(null);
+  const [isDiscountOpen, setDiscountOpen] = useState(false);
+
+  const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
+  const { updateQuantity, setItemHold, setLineDiscount } = CartStore.getState();
+  const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
+    hasEditHandler: onEditItem !== undefined,
+    hasEditableOptions: canEditItemOptions?.(menuItemId, cartId) ?? true,
+  });
+  const edit = canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
+  const isWritingNote = editingNoteId === cartId;
+
+  const quantityButton = cn(ds.iconButton, "border border-border bg-surface text-main");
+  const quantityControls = (
+    <div className="flex items-center gap-1">
+      <button type="button" aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")} onClick={() => updateQuantity(cartId, quantity - 1)} className={cn(quantityButton, quantity === 1 && "text-error")}>
+        {quantity === 1 ? <Trash2 aria-hidden size={18} /> : <Minus aria-hidden size={20} />}
+      </button>
+      <span className="min-w-9 text-center text-xl font-bold tabular-nums">{quantity}</span>
+      <button type="button" aria-label={tr("Un de plus")} onClick={() => updateQuantity(cartId, quantity + 1)} className={quantityButton}>
+        <Plus aria-hidden size={20} />
+      </button>
+    </div>
+  );
+
+  const editBadge = edit && (
+    <span className="flex min-w-0 items-center gap-2">
+      {optionsLabel && showsOptions && <span className="min-w-0 text-sm text-muted">{optionsLabel}</span>}
+      <button
+        type="button"
+        onClick={(event) => {
+          event.stopPropagation();
+          edit();
+        }}
+        className="touch-target focus-halo relative inline-flex shrink-0 items-center gap-1 rounded-sm text-sm font-semibold text-action-text"
+      >
+        <Pencil aria-hidden size={14} />
+        {tr("Modifier")}
+      </button>
+    </span>
+  );
+
+  const extraActions = (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <button
+          type="button"
+          title={note ?? tr("Ajouter une note")}
+          aria-label={note ? `${tr("Note")} : ${note}` : tr("Ajouter une note")}
+          aria-expanded={isWritingNote}
+          onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
+          className={actionClass(Boolean(note))}
+        >
+          <StickyNote aria-hidden size={16} className="shrink-0" />
+          {note && <span className="max-w-28 truncate">{note}</span>}
+        </button>
+        <button
+          type="button"
+          title={isHeld ? tr("Envoyer maintenant") : tr("Envoyer plus tard")}
+          aria-pressed={Boolean(isHeld)}
+          onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}
+          className={actionClass(Boolean(isHeld))}
+        >
+          <Clock aria-hidden size={16} className="shrink-0" />
+          {holdLabel(isHeld, item.holdDelayMinutes)}
+        </button>
+        {anyLine && (
+          <button type="button" title={tr("Remise sur cet article")} onClick={() => setDiscountOpen(true)} className={actionClass(lineDiscount !== undefined)}>
+            <Percent aria-hidden size={16} className="shrink-0" />
+            {discountLabel(lineDiscount)}
+          </button>
+        )}
+      </div>
+      {isWritingNote && <LineNoteEditor cartId={cartId} note={note ?? ""} onClose={() => setEditingNoteId(null)} />}
+      {holdMenuAt && (
+        <HoldMenu
+          button={holdMenuAt}
+          onHold={(delay) => {
+            setItemHold(cartId, true, delay);
+            setHoldMenuAt(null);
+          }}
+          onClose={() => setHoldMenuAt(null)}
+        />
+      )}
+      {isDiscountOpen && (
+        <LineDiscountModal
+          itemName={name}
+          unitPrice={item.price}
+          quantity={quantity}
+          current={lineDiscount}
+          onApply={(discount) => {
+            setLineDiscount(cartId, discount);
+            setDiscountOpen(false);
+          }}
+          onClose={() => setDiscountOpen(false)}
+        />
+      )}
+    </>
+  );
+
+  return (
+    <CartItemCard
+      name={name}
+      image={item.image}
+      isCombo={isCombo}
+      isCustom={isCustom}
+      addedByCustomer={item.addedBy === "customer"}
+      fallbackInitial={fallbackInitial}
+      optionsLabel={optionsLabel}
+      onShowInfo={onShowItemInfo && !isCombo && !isCustom ? () => onShowItemInfo(menuItemId) : undefined}
+      editBadge={editBadge}
+      lineTotal={cartLineTotal(item)}
+      quantityControls={quantityControls}
+      extraActions={extraActions}
+      onClick={edit}
+    />
+  );
+});
