@@ -1,4 +1,9 @@
-import type { ReactNode } from "react";
+import { Info, Layers, PencilLine, UserRound } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } from "react";
+import { useStore } from "zustand";
+import { formatMoney, tr } from "@/i18n";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { cn } from "@/ui/kit";
 
 export interface CartItemCardProps {
   name: string;
@@ -21,6 +26,77 @@ export interface CartItemCardProps {
   onClick?: () => void;
 }
 
-export function CartItemCard({ name }: CartItemCardProps) {
-  return <div>{name}</div>;
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+/** One line of a cart. */
+export function CartItemCard(props: CartItemCardProps) {
+  const { name, isCombo, isCustom, addedByCustomer, optionsLabel, onShowInfo, editBadge, lineTotal, quantityControls, extraActions, className, onClick } = props;
+  const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
+  const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
+  const asButton = onClick && {
+    role: "button",
+    tabIndex: 0,
+    onClick,
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key === "Enter" && event.target === event.currentTarget) onClick();
+    },
+  };
+
+  return (
+    <div {...asButton} className={cn("flex gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
+      {cartImages && <CartThumbnail {...props} />}
+      <div className="flex min-w-0 flex-1 flex-col gap-1">
+        <div className="flex items-start gap-1.5">
+          <p className="line-clamp-2 min-w-0 flex-1 leading-snug font-semibold break-words">
+            {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px text-muted" />}
+            {name}
+            {addedByCustomer && (
+              <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs bg-info/10 px-1 align-middle text-xs font-semibold text-info">
+                <UserRound aria-hidden size={12} />
+                {tr("Client")}
+              </span>
+            )}
+          </p>
+          {onShowInfo && !Mark && (
+            <button
+              type="button"
+              title={tr("Voir la fiche produit")}
+              aria-label={tr("Voir la fiche produit")}
+              onClick={(event) => {
+                event.stopPropagation();
+                onShowInfo();
+              }}
+              className="touch-target focus-halo relative flex size-6 shrink-0 items-center justify-center rounded-full text-muted can-hover:bg-surface-2 active:bg-surface-2"
+            >
+              <Info aria-hidden size={16} />
+            </button>
+          )}
+        </div>
+        {editBadge || (optionsLabel && cartOptions && <p className="truncate text-sm text-muted">{optionsLabel}</p>)}
+        {/* A finger that misses a quantity button must not open the line. */}
+        {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
+        <div className="flex items-center justify-between gap-2" onClick={stop}>
+          {quantityControls}
+          <span className="ms-auto font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
+        </div>
+        {extraActions}
+      </div>
+    </div>
+  );
+}
+
+function CartThumbnail({ image, isCombo, isCustom, fallbackInitial }: CartItemCardProps) {
+  const [failed, setFailed] = useState<string | null>(null);
+  const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
+  return (
+    <span aria-hidden className="flex size-9 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-surface-2 font-display font-bold text-muted">
+      {image && failed !== image ? (
+        <img src={image} alt="" decoding="async" draggable={false} onError={() => setFailed(image)} className="size-full object-contain" />
+      ) : Mark ? (
+        <Mark size={18} />
+      ) : (
+        fallbackInitial
+      )}
+    </span>
+  );
 }

@@ -1,6 +1,18 @@
-import type { Product } from "@/core/menu/menu";
+import { ArrowLeft, Check, ShoppingCart } from "lucide-react";
+import { useEffect, useMemo, useRef, useState } from "react";
+import { round2 } from "@/core/lib/money";
+import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import type { OptionSelectionMap } from "../pricing/options";
+import { formatMoney, tr } from "@/i18n";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { effectivePriceOf } from "../catalog/menuSelection";
+import { isIngredientGroup, type OptionSelectionMap, optionsSurcharge, priceOptionSelections, withRemovedOptions } from "../pricing/options";
+import { catalogProduct } from "./catalogProducts";
+import { OptionGroupsNav } from "./OptionGroupsNav";
+import { composeOption, groupMaximum, initialSelection, isChosen, isGroupSatisfied, removeOneUnit, tapOption, withComposedOption } from "./optionChoices";
+import { OptionTile } from "./OptionTile";
+import { ProductSummary } from "./ProductSummary";
 
 export interface OptionsSelectionReport {
   selected: OptionSelectionMap;
@@ -20,6 +32,151 @@ export interface OptionsModalProps {
   confirmLabel?: string;
 }
 
-export function OptionsModal({ item }: OptionsModalProps) {
-  return <div>{item.name}</div>;
+/** An option under composition: it stands for a product that has options of its own. */
+interface Composition {
+  group: OptionGroup;
+  item: OptionItem;
+  product: Product;
+}
+
+function linkedProduct(item: OptionItem): Product | undefined {
+  const product = item.productId ? catalogProduct(item.productId) : undefined;
+  return product?.optionGroups.some((group) => group.items.length > 0) ? product : undefined;
+}
+
+/** Composes a product, one group of options at a time. The caller closes it. */
+export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose, onSelectionChange, confirmLabel }: OptionsModalProps) {
+  const groups = item.optionGroups;
+  const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
+  const [activeIndex, setActiveIndex] = useState(0);
+  const [composition, setComposition] = useState<Composition | null>(null);
+  const trap = useFocusTrap({ alwaysFocusFirst: true });
+
+  const active = groups[activeIndex];
+  const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
+  useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);
+
+  const choose = (group: OptionGroup, chosen: readonly SelectedOption[]) => setSelected((current) => ({ ...current, [group.id]: chosen }));
+
+  const tap = (group: OptionGroup, option: OptionItem) => {
+    const chosen = selected[group.id] ?? [];
+    const next = tapOption(group, chosen, option);
+    const product = group.type === "QUANTITY" || isChosen(chosen, option) || next === chosen ? undefined : linkedProduct(option);
+    if (product) {
+      setComposition({ group, item: option, product });
+      return;
+    }
+    choose(group, next);
+    const isFull = group.type === "MULTIPLE" && next.length > chosen.length && next.length === groupMaximum(group);
+    if (isFull && activeIndex < groups.length - 1) setActiveIndex(activeIndex + 1);
+  };
+
+  const confirm = () => {
+    const priced = priceOptionSelections(groups, selected);
+    onConfirm(
+      groups.flatMap((group) => withRemovedOptions(group, priced[group.id] ?? [])),
+      totalPrice,
+    );
+  };
+
+  if (composition) {
+    const { group, item: option, product } = composition;
+    return (
+      <OptionsModal
+        item={{ ...product, name: option.name, price: 0, effectivePrice: 0 }}
+        confirmLabel={tr("Valider")}
+        onClose={() => setComposition(null)}
+        onConfirm={(subOptions) => {
+          choose(group, withComposedOption(group, selected[group.id] ?? [], composeOption(group, option, subOptions)));
+          setComposition(null);
+        }}
+      />
+    );
+  }
+
+  const isActiveSatisfied = !active || isGroupSatisfied(active, selected[active.id] ?? []);
+  const isComplete = groups.every((group) => isGroupSatisfied(group, selected[group.id] ?? []));
+  const hasSeveral = groups.length > 1;
+  return (
+    <DialogLayer className="fixed inset-0 z-50 bg-background text-main">
+      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Options du produit")} className="flex h-full flex-col">
+        <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+          <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
+            <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
+          </button>
+          <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
+          <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+        </header>
+        <div className="flex min-h-0 flex-1 flex-col md:flex-row">
+          <ProductSummary item={item} selected={selected}>
+            {hasSeveral && <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />}
+          </ProductSummary>
+          {active && (
+            <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
+              <GroupHeading group={active} count={(selected[active.id] ?? []).length} isSatisfied={isActiveSatisfied} />
+              <div className="grid gap-2.5" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}>
+                {active.items.map((option) => (
+                  <OptionTile
+                    key={option.id}
+                    group={active}
+                    item={option}
+                    chosen={selected[active.id] ?? []}
+                    onTap={(tapped) => tap(active, tapped)}
+                    onRemoveOne={(tapped) => choose(active, removeOneUnit(selected[active.id] ?? [], tapped))}
+                  />
+                ))}
+              </div>
+            </section>
+          )}
+        </div>
+        <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
+          {hasSeveral && (
+            <div className="me-auto flex max-sm:hidden">
+              {groups.map((group, index) => (
+                <button key={group.id} type="button" aria-label={group.name} onClick={() => setActiveIndex(index)} className="focus-halo flex h-11 w-8 items-center justify-center rounded-md">
+                  <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
+                </button>
+              ))}
+            </div>
+          )}
+          <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+          {active && activeIndex < groups.length - 1 && (
+            <POSButton variant="secondary" size="lg" disabled={!isActiveSatisfied} onClick={() => setActiveIndex(activeIndex + 1)}>
+              {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
+            </POSButton>
+          )}
+          <POSButton variant="action" size="lg" disabled={!isComplete} onClick={confirm}>
+            {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
+            {confirmLabel ?? tr("Ajouter au panier")}
+          </POSButton>
+        </footer>
+      </div>
+    </DialogLayer>
+  );
+}
+
+function GroupHeading({ group, count, isSatisfied }: { group: OptionGroup; count: number; isSatisfied: boolean }) {
+  const hint = () => {
+    if (isIngredientGroup(group)) return tr("Touchez pour retirer");
+    if (group.type === "SINGLE") return "1 choix";
+    return group.maxSelect === null ? `${count} choix` : `${count}/${group.maxSelect}`;
+  };
+  return (
+    <div className="mb-3 flex items-center gap-3">
+      <h3 className="font-display text-lg font-bold">{group.name}</h3>
+      {group.minSelect > 0 && <span className={cn(ds.badge.base, isSatisfied ? ds.badge.success : ds.badge.error)}>{tr("Requis")}</span>}
+      <span className="ms-auto text-sm text-muted tabular-nums">{hint()}</span>
+    </div>
+  );
+}
+
+/** Tells the screen that opened the picker what is chosen, from its opening to its end. */
+function useSelectionReport(report: OptionsModalProps["onSelectionChange"], selected: OptionSelectionMap, activeGroupId: string | null, totalPrice: number) {
+  const latest = useRef(report);
+  useEffect(() => {
+    latest.current = report;
+  });
+  const current = useMemo(() => ({ selected, activeGroupId, totalPrice }), [selected, activeGroupId, totalPrice]);
+  useEffect(() => latest.current?.(current), [current]);
+  useEffect(() => () => latest.current?.(), []);
 }

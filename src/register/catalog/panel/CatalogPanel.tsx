@@ -1,6 +1,16 @@
-import type { ReactNode } from "react";
+import { Mic, PencilLine } from "lucide-react";
+import { type ReactNode, useDeferredValue, useEffect } from "react";
+import { useStore } from "zustand";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import { useVoiceInput } from "@/core/voice/useVoiceInput";
+import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
 import type { CatalogSection } from "../catalogHelpers";
+import { CategoryTabs } from "./CategoryTabs";
+import { ClearableSearchInput } from "./ClearableSearchInput";
+import { TileArea } from "./TileArea";
+import { useLatestCallback } from "./useLatestCallback";
 
 export interface CatalogPanelProps {
   topBanner?: ReactNode;
@@ -32,6 +42,110 @@ export interface CatalogPanelProps {
   onFreeItem?: () => void;
 }
 
-export function CatalogPanel({ displayedItems }: CatalogPanelProps) {
-  return <div>{displayedItems.length}</div>;
+const NO_SECTIONS: readonly CatalogSection[] = [];
+
+/** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
+export function CatalogPanel(props: CatalogPanelProps) {
+  const { topBanner, search, categories, activeCategoryId, activeSubCategoryId = null, isLoading, displayedItems, sections = NO_SECTIONS } = props;
+  const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical");
+  const onSelect = useLatestCallback(props.onSelectCategory);
+  const onSelectSub = useLatestCallback(props.onSelectSubCategory);
+  const onAdd = useLatestCallback(props.onAddItem);
+  const onShowInfo = useLatestCallback(props.onShowItemInfo);
+  // The tabs leave together with the tiles that they chose, a moment after the key.
+  const searched = useDeferredValue(search).trim();
+
+  const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
+  const content = () => {
+    if (isLoading) return <LoadingTiles />;
+    if (props.loadError && categories.length === 0) {
+      return (
+        <div className="flex flex-1 items-center justify-center p-4">
+          <ErrorRetry message={tr("Impossible de charger le menu")} onRetry={() => props.onRetry?.()} isRetrying={isLoading} />
+        </div>
+      );
+    }
+    if (props.hasResults || sectionItemCount > 0) {
+      return (
+        <TileArea
+          place={`${activeCategoryId}/${activeSubCategoryId}/${searched}`}
+          extraTiles={props.extraTiles}
+          extraTileCount={props.extraTileCount ?? 0}
+          items={displayedItems}
+          sections={sections}
+          onAdd={onAdd}
+          onShowInfo={props.onShowItemInfo ? onShowInfo : undefined}
+        />
+      );
+    }
+    return <EmptyState className="flex-1" title={props.emptyMessage} description={props.emptyHint} />;
+  };
+
+  return (
+    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4">
+      {!isLoading && topBanner}
+      {isLoading ? <div className="h-11 shrink-0" /> : <SearchRow {...props} />}
+      <div className={cn("flex min-h-0 flex-1 gap-3", !isVertical && "flex-col")}>
+        {!isLoading && searched === "" && categories.length > 0 && (
+          <CategoryTabs
+            categories={categories}
+            activeId={activeCategoryId}
+            activeSubId={activeSubCategoryId}
+            onSelect={onSelect}
+            onSelectSub={props.onSelectSubCategory ? onSelectSub : undefined}
+            orientation={isVertical ? "vertical" : "horizontal"}
+          />
+        )}
+        {content()}
+      </div>
+    </div>
+  );
 }
+
+function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: CatalogPanelProps) {
+  const { isSupported, isListening, transcript, start, stop, resetTranscript } = useVoiceInput();
+  useEffect(() => {
+    if (transcript === "") return;
+    onSearchChange(transcript);
+    resetTranscript();
+  }, [transcript, onSearchChange, resetTranscript]);
+
+  const voiceLabel = isListening ? tr("Arreter la dictee") : tr("Rechercher a la voix");
+  return (
+    <div className="flex shrink-0 items-center gap-2">
+      <ClearableSearchInput
+        containerClassName="min-w-0 flex-1"
+        value={search}
+        onChange={onSearchChange}
+        onClear={() => onSearchChange("")}
+        placeholder={tr("Rechercher un article...")}
+      />
+      {voiceSearch && isSupported && (
+        <button
+          type="button"
+          aria-label={voiceLabel}
+          title={voiceLabel}
+          aria-pressed={isListening}
+          onClick={() => void (isListening ? stop() : start())}
+          className={cn(ds.iconButton, "border border-border bg-surface", isListening && "animate-pulse border-error-solid bg-error-solid text-white")}
+        >
+          <Mic aria-hidden size={20} />
+        </button>
+      )}
+      {onFreeItem && (
+        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 shrink-0 px-4 text-sm")}>
+          <PencilLine aria-hidden size={18} />
+          {tr("Article libre")}
+        </button>
+      )}
+    </div>
+  );
+}
+
+const LoadingTiles = () => (
+  <div role="status" aria-label={tr("Chargement...")} className="grid flex-1 content-start gap-2" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))" }}>
+    {Array.from({ length: 9 }, (_, index) => (
+      <div key={index} className="h-44 animate-pulse rounded-md bg-surface-2" />
+    ))}
+  </div>
+);

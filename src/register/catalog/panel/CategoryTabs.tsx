@@ -1,0 +1,84 @@
+import { memo } from "react";
+import type { MenuCategory } from "@/core/menu/menu";
+import { tr } from "@/i18n";
+import { cn } from "@/ui/kit";
+import { categoryAccentColor, categoryTabBadgeClass, categoryTabClass, subCategoryChipClass, subCategoryCountClass } from "./categoryLooks";
+import { ScrollShadowColumn, ScrollShadowRow } from "./ScrollShadow";
+
+export interface CategoryTabsProps {
+  categories: readonly MenuCategory[];
+  activeId: string | null;
+  activeSubId?: string | null;
+  onSelect: (id: string) => void;
+  onSelectSub?: (id: string | null) => void;
+  orientation?: "horizontal" | "vertical";
+}
+
+const subCategoriesOf = (category: MenuCategory | undefined): MenuCategory[] => (category?.children ?? []).filter((child) => child.items.length > 0);
+
+export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, activeSubId = null, onSelect, onSelectSub, orientation = "horizontal" }: CategoryTabsProps) {
+  const isVertical = orientation === "vertical";
+  const Tab = isVertical ? ColumnTab : Pill;
+  const subCategories = subCategoriesOf(categories.find((category) => category.id === activeId));
+  return (
+    <div className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
+      <ScrollShadowColumn className={cn("flex gap-1.5", isVertical ? "flex-col" : "max-h-[27dvh] flex-wrap")}>
+        {categories.map((category, position) => (
+          <Tab key={category.id} category={category} position={position} isActive={category.id === activeId} onSelect={onSelect} />
+        ))}
+      </ScrollShadowColumn>
+      {onSelectSub && subCategories.length > 0 && (
+        <ScrollShadowRow className="gap-1.5">
+          <button type="button" aria-pressed={!activeSubId} onClick={() => onSelectSub(null)} className={subCategoryChipClass(!activeSubId)}>
+            {tr("Tous")}
+          </button>
+          {subCategories.map(({ id, name, items }) => (
+            <button key={id} type="button" aria-pressed={id === activeSubId} onClick={() => onSelectSub(id)} className={subCategoryChipClass(id === activeSubId)}>
+              {name}
+              <span className={subCategoryCountClass(id === activeSubId)}>{items.length}</span>
+            </button>
+          ))}
+        </ScrollShadowRow>
+      )}
+    </div>
+  );
+});
+
+interface TabProps {
+  category: MenuCategory;
+  position: number;
+  isActive: boolean;
+  onSelect: (id: string) => void;
+}
+
+function Pill({ category, position, isActive, onSelect }: TabProps) {
+  const subCount = subCategoriesOf(category).length;
+  const accent = categoryAccentColor(position);
+  return (
+    <button
+      type="button"
+      title={category.name}
+      aria-pressed={isActive}
+      onClick={() => onSelect(category.id)}
+      style={isActive ? { backgroundColor: accent, borderColor: accent } : undefined}
+      className={cn(
+        "focus-halo flex h-11 max-w-64 items-center gap-2 rounded-md border border-border ps-2 pe-3 text-sm font-bold uppercase",
+        isActive ? "text-white" : "bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
+      )}
+    >
+      <span aria-hidden className={cn("h-5 w-1 shrink-0 rounded-full", isActive && "bg-white")} style={isActive ? undefined : { backgroundColor: accent }} />
+      <span className="truncate">{category.name}</span>
+      {subCount > 0 && <span className={cn("text-xs tabular-nums", isActive ? "text-white" : "text-muted")}>{subCount}</span>}
+    </button>
+  );
+}
+
+function ColumnTab({ category, isActive, onSelect }: TabProps) {
+  const subCount = subCategoriesOf(category).length;
+  return (
+    <button type="button" aria-pressed={isActive} onClick={() => onSelect(category.id)} className={categoryTabClass(isActive)}>
+      <span className="line-clamp-2 min-w-0 flex-1 break-words">{category.name}</span>
+      {subCount > 0 && <span className={categoryTabBadgeClass(isActive)}>{subCount}</span>}
+    </button>
+  );
+}

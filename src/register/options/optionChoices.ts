@@ -1,0 +1,66 @@
+import { round2 } from "@/core/lib/money";
+import type { OptionGroup, OptionItem } from "@/core/menu/menu";
+import type { SelectedOption } from "@/core/orders/order";
+import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection } from "../pricing/options";
+
+/** How many options the group takes. */
+export function groupMaximum(group: OptionGroup): number {
+  if (isIngredientGroup(group)) return Number.POSITIVE_INFINITY;
+  return group.type === "SINGLE" ? 1 : (group.maxSelect ?? Number.POSITIVE_INFINITY);
+}
+
+export const isGroupSatisfied = (group: OptionGroup, chosen: readonly SelectedOption[]): boolean =>
+  group.minSelect <= 0 || isIngredientGroup(group) || chosen.length >= group.minSelect;
+
+/** A line's option at today's price; one that was composed keeps what it was composed of. */
+function chosenBefore(group: OptionGroup, line: SelectedOption): SelectedOption[] {
+  const item = group.items.find(({ id }) => id === line.id);
+  if (!item || line.removed) return [];
+  const option = toOptionSelection(group, item);
+  return [line.subOptions?.length ? { ...option, name: line.name, price: line.price, subOptions: line.subOptions } : option];
+}
+
+function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): SelectedOption[] {
+  if (isIngredientGroup(group)) return defaultGroupSelection(group, lines);
+  const isKnown = lines.some((line) => group.items.some(({ id }) => id === line.id));
+  const chosen = isKnown
+    ? lines.flatMap((line) => chosenBefore(group, line))
+    : group.items.filter((item) => item.isDefault && isOptionAvailable(item)).map((item) => toOptionSelection(group, item));
+  // More defaults than the group allows could never be confirmed as they stand.
+  return chosen.slice(0, groupMaximum(group));
+}
+
+/** What is chosen when the picker opens: the line's own options, else the defaults. */
+export const initialSelection = (groups: readonly OptionGroup[], lines: readonly SelectedOption[] = []): OptionSelectionMap =>
+  Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, lines)]));
+
+export const isChosen = (chosen: readonly SelectedOption[], item: OptionItem): boolean => chosen.some(({ id }) => id === item.id);
+
+/** Whether a tap on the item does anything. */
+export const canTap = (group: OptionGroup, chosen: readonly SelectedOption[], item: OptionItem): boolean =>
+  isOptionAvailable(item) && (group.type === "SINGLE" || isChosen(chosen, item) || chosen.length < groupMaximum(group));
+
+/** What a tap leaves chosen. */
+export function tapOption(group: OptionGroup, chosen: readonly SelectedOption[], item: OptionItem): readonly SelectedOption[] {
+  if (!canTap(group, chosen, item)) return chosen;
+  const option = toOptionSelection(group, item);
+  if (group.type === "SINGLE") return isChosen(chosen, item) && group.minSelect <= 0 ? [] : [option];
+  if (group.type === "QUANTITY") return chosen.length < groupMaximum(group) ? [...chosen, option] : chosen;
+  return isChosen(chosen, item) ? chosen.filter(({ id }) => id !== item.id) : [...chosen, option];
+}
+
+export function removeOneUnit(chosen: readonly SelectedOption[], item: OptionItem): readonly SelectedOption[] {
+  const last = chosen.findLastIndex(({ id }) => id === item.id);
+  return chosen.filter((_, index) => index !== last);
+}
+
+/** An option that stands for a product with options of its own, with what was chosen of them. */
+export function composeOption(group: OptionGroup, item: OptionItem, subOptions: SelectedOption[]): SelectedOption {
+  const option = toOptionSelection(group, item);
+  if (subOptions.length === 0) return option;
+  const surcharge = subOptions.reduce((sum, { price }) => sum + Math.max(0, price), 0);
+  return { ...option, name: `${item.name} · ${subOptions.map(({ name }) => name).join(", ")}`, price: round2(item.price + surcharge), subOptions };
+}
+
+export const withComposedOption = (group: OptionGroup, chosen: readonly SelectedOption[], option: SelectedOption): readonly SelectedOption[] =>
+  group.type === "SINGLE" ? [option] : [...chosen.filter(({ id }) => id !== option.id), option];
