@@ -10,17 +10,31 @@ import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { applyCartFormulas, totalOrder } from "./totals";
 
-const sameThing = (a: OrderLine, b: OrderLine) =>
-  a.productId === b.productId && a.productName === b.productName && a.note === b.note && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
+const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
 
-/** A line that was there before keeps its id and its moment in the kitchen: tables and tickets point to it. */
-function keepIdentities(before: readonly OrderLine[], after: readonly OrderLine[]): OrderLine[] {
-  const free = [...before];
+/**
+ * What the line was sold for beyond what the menu asks now. A happy hour that ended, or an option that left the
+ * menu, must not change what somebody ordered before; a new quantity or service mode still counts.
+ */
+function priceDrift(desk: Desk, { serviceMode }: OrderRecord, { productId, comboMenuId, quantity, grossUnitPrice, selectedOptions }: OrderLine): number {
+  if (!productId || comboMenuId || !desk.catalogue.product(productId)) return 0;
+  const options = (selectedOptions ?? []).filter((option) => "name" in option).map((option) => ({ ...option, id: option.id ?? option.name }));
+  const now = new LinePricer(desk, { at: desk.now, serviceMode }).product({ productId, quantity, selectedOptions: options });
+  return round2(grossUnitPrice - now.grossUnitPrice);
+}
+
+/** A line that was there before keeps its price, its id and its moment in the kitchen: tables and tickets point to it. */
+function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLine[]): OrderLine[] {
+  const free = [...order.items];
   return after.map((line) => {
-    const index = free.findIndex((old) => sameThing(old, line));
+    const same = free.findIndex((old) => sameDish(old, line) && old.note === line.note);
+    const index = same < 0 ? free.findIndex((old) => sameDish(old, line)) : same;
     const [old] = index < 0 ? [] : free.splice(index, 1);
     if (!old) return line;
-    const { firedAt: _new, ...rest } = line;
+    const priced = { ...line, grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))) };
+    // Another note is news to the kitchen.
+    if (old.note !== line.note) return priced;
+    const { firedAt: _new, ...rest } = priced;
     return { ...rest, id: old.id, ...(line.isHeld ? {} : { firedAt: old.firedAt ?? line.firedAt }) } as OrderLine;
   });
 }
@@ -40,7 +54,7 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
   const changed = price(desk, {
     ...rest,
     serviceMode,
-    items: keepIdentities(order.items, priceRequest(desk, request, desk.now, serviceMode)),
+    items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
     tip: request.tip ?? 0,
     ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value } : {}),
     applyFormulas: request.applyFormulas === true,

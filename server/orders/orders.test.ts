@@ -208,6 +208,21 @@ it("rewrites an unpaid order, and keeps the lines that did not change", async ()
   expect((await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "the", quantity: 1 }], tip: 0 })).body.code).toBe("ORDER_PAID");
 });
 
+it("keeps the price of what was ordered before the menu changed", async () => {
+  const { products } = kinds(server.context.store);
+  const first = await order([{ productId: "frites" }, { productId: "the" }]);
+  const [frites, the] = first.items.map((line: { unitPrice: number }) => line.unitPrice);
+  products.patch(COMPTOIR.id, "frites", { price: frites + 2 });
+  try {
+    const rewrite = async (items: object[]) => (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0 })).body.order;
+    expect((await rewrite([{ productId: "frites", quantity: 2, note: "Bien salées" }, { productId: "the", quantity: 1 }])).total).toBeCloseTo(frites * 2 + the);
+    // One more, added as a line of its own, is sold at today's price.
+    expect((await rewrite([{ productId: "frites", quantity: 2, note: "Bien salées" }, { productId: "frites", quantity: 1 }])).total).toBeCloseTo(frites * 3 + 2);
+  } finally {
+    products.patch(COMPTOIR.id, "frites", { price: frites });
+  }
+});
+
 it("asks each member for the right that the action needs", async () => {
   const { store } = server.context;
   const paid = await order([{ productId: "the" }]);
