@@ -1,0 +1,119 @@
+import { asList, asRecord, toNumber } from "@/core/lib/json";
+import type { CustomerApiClient } from "./client/customerApiClient";
+import { type Customer, type CustomerGroup, type CustomerOrder, type CustomerReservation, normalizeCustomer } from "./records";
+
+const CUSTOMERS = "/api/admin/customers";
+const GROUPS = "/api/admin/customer-groups";
+const SEARCH_LIMIT = 20;
+
+export interface CustomerListQuery {
+  search?: string;
+  limit?: number;
+  page?: number;
+  source?: string;
+}
+
+interface Paging {
+  total: number;
+  page: number;
+  totalPages: number;
+}
+
+export interface CustomerListResult extends Paging {
+  customers: Customer[];
+}
+
+export interface CustomerOrdersResult extends Paging {
+  orders: CustomerOrder[];
+}
+
+export interface NewCustomer {
+  name: string;
+  phone?: string;
+  email?: string;
+  addressLine1?: string;
+  addressLine2?: string;
+  postalCode?: string;
+  city?: string;
+  consentGiven: boolean;
+}
+
+/** Null clears a field; a field that is not named stays. */
+export type CustomerChanges = Partial<
+  Pick<Customer, "name" | "phone" | "email" | "notes" | "birthDate" | "allergens" | "addressLine1" | "addressLine2" | "postalCode" | "city" | "customerGroupId">
+>;
+
+export type CustomerGroupBody = Omit<CustomerGroup, "id" | "customerCount">;
+
+/** A category of the menu with its products, to choose from. */
+export interface CustomerCatalogCategory {
+  id: string;
+  name: string;
+  products: Array<{ id: string; name: string; price: number }>;
+  children?: CustomerCatalogCategory[];
+}
+
+const customerOf = (data: unknown): Customer => normalizeCustomer(asRecord(data).customer);
+
+export async function listCustomers(client: CustomerApiClient, query: CustomerListQuery = {}): Promise<CustomerListResult> {
+  const { data } = await client.get(CUSTOMERS, { params: { ...query } });
+  const answer = asRecord(data);
+  const customers = asList(answer.customers ?? answer.data).map(normalizeCustomer);
+  return {
+    customers,
+    total: toNumber(answer.total, customers.length),
+    page: toNumber(answer.page, query.page ?? 1),
+    totalPages: toNumber(answer.totalPages, Math.max(1, Math.ceil(customers.length / (query.limit ?? SEARCH_LIMIT)))),
+  };
+}
+
+export const searchCustomers = async (client: CustomerApiClient, search: string): Promise<Customer[]> => (await listCustomers(client, { search, limit: SEARCH_LIMIT })).customers;
+
+export const createCustomer = async (client: CustomerApiClient, body: NewCustomer): Promise<Customer> => customerOf((await client.post(CUSTOMERS, body)).data);
+
+export const updateCustomer = async (client: CustomerApiClient, id: string, changes: CustomerChanges): Promise<Customer> => customerOf((await client.put(`${CUSTOMERS}/${id}`, changes)).data);
+
+export const getCustomer = async (client: CustomerApiClient, id: string): Promise<Customer> => customerOf((await client.get(`${CUSTOMERS}/${id}`)).data);
+
+export async function listCustomerOrders(client: CustomerApiClient, id: string, page = 1, limit = 20): Promise<CustomerOrdersResult> {
+  const { data } = await client.get(`${CUSTOMERS}/${id}/orders`, { params: { page, limit } });
+  const answer = asRecord(data);
+  const orders = (asList(answer.data) as CustomerOrder[]).map((order) => ({ ...order, total: toNumber(order.total) }));
+  return { orders, total: toNumber(answer.total, orders.length), page: toNumber(answer.page, page), totalPages: toNumber(answer.totalPages, 1) };
+}
+
+export const listCustomerReservations = async (client: CustomerApiClient, id: string): Promise<CustomerReservation[]> =>
+  asList(asRecord((await client.get(`${CUSTOMERS}/${id}/reservations`)).data).data) as CustomerReservation[];
+
+export async function exportCustomersCsv(client: CustomerApiClient): Promise<Blob> {
+  const { data } = await client.get(`${CUSTOMERS}/export/csv`, { responseType: "blob" });
+  return data instanceof Blob ? data : new Blob([String(data)], { type: "text/csv" });
+}
+
+/** Everything kept about one customer, as they may ask for it. */
+export async function exportCustomerData(client: CustomerApiClient, id: string): Promise<Blob> {
+  const { data } = await client.get(`${CUSTOMERS}/${id}/export`, { responseType: "blob" });
+  return data instanceof Blob ? data : new Blob([JSON.stringify(data, null, 2)], { type: "application/json" });
+}
+
+export async function anonymizeCustomer(client: CustomerApiClient, id: string): Promise<void> {
+  await client.delete(`${CUSTOMERS}/${id}`);
+}
+
+export const setCustomerConsent = async (client: CustomerApiClient, id: string, consentGiven: boolean): Promise<Customer> =>
+  customerOf((await client.patch(`${CUSTOMERS}/${id}/consent`, { consentGiven })).data);
+
+export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> => asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
+
+export const createCustomerGroup = async (client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> =>
+  asRecord((await client.post(GROUPS, body)).data).data as CustomerGroup;
+
+export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: CustomerGroupBody): Promise<CustomerGroup> =>
+  asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
+
+export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {
+  await client.delete(`${GROUPS}/${id}`);
+}
+
+export const listMenuCategories = async (client: CustomerApiClient): Promise<CustomerCatalogCategory[]> =>
+  asList(asRecord((await client.get("/api/admin/categories")).data).categories) as CustomerCatalogCategory[];

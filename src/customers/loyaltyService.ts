@@ -1,0 +1,66 @@
+import { asList, asRecord } from "@/core/lib/json";
+import type { CustomerApiClient } from "./client/customerApiClient";
+
+export type LoyaltyMode = "POINTS" | "STAMPS" | "REWARDS";
+
+/** A customer's balance, with the program that it runs in. */
+export interface LoyaltyAccount {
+  id: string;
+  mode: LoyaltyMode;
+  /** Points, or stamps. */
+  points: number;
+  totalEarned: number;
+  totalRedeemed: number;
+  stampsRequired: number | null;
+  rewardProduct: { id: string; name: string; price: number } | null;
+  rewards: Array<{ id: string; productId: string; name: string; price: number; pointsCost: number }>;
+  eurosPer100: number;
+  pointsPerEuro: number;
+}
+
+export type LoyaltyTransactionType = "EARN" | "REDEEM" | "REDEEM_REFUND" | "EARN_REVERSAL" | "ADJUST" | "EXPIRE";
+
+export interface LoyaltyTransaction {
+  id: string;
+  /** A server may know kinds that this till does not. */
+  type: LoyaltyTransactionType | (string & {});
+  /** What the balance gained: negative for a use. */
+  points: number;
+  createdAt: string;
+  note: string | null;
+}
+
+export interface LoyaltyAdjustResult {
+  account: Partial<LoyaltyAccount> & Pick<LoyaltyAccount, "points" | "totalEarned" | "totalRedeemed">;
+  transaction: LoyaltyTransaction;
+}
+
+export interface LoyaltyConversionResult {
+  orders: number;
+  customers: number;
+  points: number;
+  newAccounts: number;
+  /** There were more orders than one conversion takes. */
+  truncated: boolean;
+}
+
+/** The account of a phone number, or null when it has none. */
+export async function lookupLoyaltyAccount(client: CustomerApiClient, restaurantId: string, phone: string): Promise<LoyaltyAccount | null> {
+  const answer = asRecord((await client.get("/api/loyalty/lookup", { params: { phone, restaurantId } })).data);
+  return (answer.data ?? answer.account ?? null) as LoyaltyAccount | null;
+}
+
+export const listLoyaltyTransactions = async (client: CustomerApiClient, accountId: string): Promise<LoyaltyTransaction[]> =>
+  asList(asRecord((await client.get(`/api/loyalty/transactions/${accountId}`)).data).data) as LoyaltyTransaction[];
+
+export const adjustLoyaltyPoints = async (client: CustomerApiClient, accountId: string, points: number, reason: string): Promise<LoyaltyAdjustResult> =>
+  asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason })).data).data as LoyaltyAdjustResult;
+
+const count = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
+
+/** Credits past orders to their customers; a dry run only says what would happen. */
+export async function convertLoyaltyHistory(client: CustomerApiClient, months: number, dryRun: boolean): Promise<LoyaltyConversionResult> {
+  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun })).data);
+  const { orders, customers, points, newAccounts, truncated } = asRecord(answer.data);
+  return { orders: count(orders), customers: count(customers), points: count(points), newAccounts: count(newAccounts), truncated: truncated === true || answer.truncated === true };
+}

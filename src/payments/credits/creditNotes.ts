@@ -1,0 +1,85 @@
+import { getClient } from "@/core/http/client";
+import { writeOnce } from "@/core/http/writeOnce";
+import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
+
+export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
+
+/** A voucher that the restaurant owes a customer. It may be spent in several purchases. */
+export interface CreditNote {
+  id: string;
+  /** What the customer presents. */
+  code: string;
+  /** What it was issued for. What it can still pay is `remainingAmount`. */
+  amount: number;
+  remainingAmount: number;
+  status: CreditNoteStatus;
+  expiresAt?: string | null;
+  usedAt?: string | null;
+  /** The last order that it paid. */
+  usedOnOrderNumber?: string | null;
+  /** The order that it was issued for. */
+  orderNumber: string;
+  reason: string;
+  customer?: { name: string } | null;
+  /** The lines that it refunds. */
+  itemIds?: string[] | null;
+  createdAt: string;
+}
+
+export interface CreditNotePage {
+  data: CreditNote[];
+  total: number;
+  page: number;
+  totalPages: number;
+}
+
+export interface CreditNoteCheck {
+  valid: boolean;
+  creditNote?: CreditNote;
+  /** Why it cannot be spent. */
+  message?: string;
+}
+
+export interface NewCreditNote {
+  orderId: string;
+  amount: number;
+  reason: string;
+  /** When it refunds these lines only. */
+  itemIds?: string[];
+}
+
+function normalizeCreditNote(value: unknown): CreditNote {
+  const note = asRecord(value);
+  const amount = toNumber(note.amount);
+  return { ...(note as unknown as CreditNote), amount, remainingAmount: note.remainingAmount === undefined ? amount : toNumber(note.remainingAmount) };
+}
+
+/** Issues a credit note. Sent again after a lost answer, it brings the same one. */
+export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
+  return normalizeCreditNote(asRecord(await writeOnce("post", "/api/admin/credit-notes", body)).creditNote);
+}
+
+export async function listCreditNotes(page = 1, limit = 30, status: CreditNoteStatus | "ALL" = "ALL"): Promise<CreditNotePage> {
+  const { data } = await getClient().get<unknown>("/api/admin/credit-notes", { params: { page, limit, status } });
+  const answer = asRecord(data);
+  return { ...(answer as unknown as CreditNotePage), data: asList(answer.data).map(normalizeCreditNote) };
+}
+
+/** In months; 0: credit notes never expire. */
+export async function getCreditNoteValidity(): Promise<number> {
+  const { data } = await getClient().get<unknown>("/api/admin/settings/credit-notes");
+  return toNumber(asRecord(data).validityMonths);
+}
+
+export async function setCreditNoteValidity(validityMonths: number): Promise<number> {
+  const { data } = await getClient().put<unknown>("/api/admin/settings/credit-notes", { validityMonths });
+  return toNumber(asRecord(data).validityMonths);
+}
+
+/** Whether a code can be spent now, and what it can pay. */
+export async function validateCreditNote(code: string): Promise<CreditNoteCheck> {
+  const { data } = await getClient().get<unknown>(`/api/admin/credit-notes/${encodeURIComponent(code)}/validate`);
+  const { valid, creditNote, message } = asRecord(data);
+  const reason = asText(message);
+  return { valid: valid === true, ...(isRecord(creditNote) ? { creditNote: normalizeCreditNote(creditNote) } : {}), ...(reason ? { message: reason } : {}) };
+}
