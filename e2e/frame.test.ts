@@ -116,7 +116,7 @@ describe("without a network", () => {
 
     await goOffline(device);
     await page.reload();
-    await page.getByRole("banner").waitFor();
+    await page.getByRole("banner").first().waitFor();
     await page.getByText("Hors ligne").waitFor();
     await page.waitForTimeout(500);
     expect(await page.getByRole("dialog").count()).toBe(0);
@@ -136,7 +136,7 @@ describe("without a network", () => {
     await page.goto(`${till.server.url}#/about`);
     const retry = page.getByRole("button", { name: "Reessayer" });
     await retry.waitFor();
-    expect(await page.getByRole("banner").isVisible()).toBe(true);
+    expect(await page.getByRole("banner").first().isVisible()).toBe(true);
     await page.unroute(/AboutPage/);
     await retry.click();
     await page.getByText("Logiciels libres utilises").waitFor();
@@ -156,6 +156,18 @@ it("hands the till over, and shows a customer's screen nothing of the staff", as
   await screen.waitForTimeout(1000);
   expect(calls.filter((url) => /\/(health|formulas|sales-rules|handoffs|me)$/.test(url))).toEqual([]);
   expect(await screen.getByRole("button", { name: "Afficher le clavier a l'ecran" }).count()).toBe(0);
+});
+
+it("records cash taken out of the drawer", async () => {
+  const page = await openTill(till);
+  await page.getByRole("button", { name: "Mouvement" }).click();
+  const dialog = page.getByRole("dialog", { name: "Mouvements de caisse" });
+  await dialog.getByRole("button", { name: "Fournitures" }).click();
+  await dialog.getByLabel("Montant").fill("12.5");
+  await dialog.getByLabel("Note").fill("serviettes");
+  await dialog.getByRole("button", { name: "Enregistrer · sortie de caisse" }).click();
+  await page.getByText("-12,50 € retire du fond").waitFor();
+  expect(await dialog.getByRole("listitem").allInnerTexts()).toEqual([expect.stringMatching(/Fournitures — serviettes\s+-12\.50€/)]);
 });
 
 it("loads within its budget before the sign-in screen", async () => {

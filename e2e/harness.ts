@@ -59,7 +59,7 @@ export async function signIn(page: Page, restaurant: DemoRestaurant = COMPTOIR):
 export async function unlock(page: Page, member: DemoMember = ownerOf(COMPTOIR)): Promise<void> {
   await page.getByRole("button", { name: member.name }).first().click();
   for (const digit of member.pin) await page.getByRole("button", { name: digit, exact: true }).click();
-  await page.getByRole("banner").waitFor();
+  await page.getByRole("banner").first().waitFor();
 }
 
 /** Opens the cash session with a float that the dialog offers. */

@@ -56,7 +56,12 @@ export function AppHeader() {
       <header className="flex h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3 pt-[env(safe-area-inset-top,0px)] md:px-4">
         <Identity />
         <Clock />
-        {isTraining && <span className="shrink-0 animate-pulse rounded-md bg-warning-solid px-2.5 py-1 text-xs font-bold text-varno-green-900">{tr("FORMATION")}</span>}
+        {isTraining && (
+          <span className="flex shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2.5 py-1 text-xs font-bold text-varno-green-900">
+            <span aria-hidden className="size-2 animate-pulse rounded-full bg-varno-green-900" />
+            {tr("FORMATION")}
+          </span>
+        )}
         <div className="flex min-w-0 flex-1 justify-center">
           <ServiceModeSwitch
             hasDelivery={delivery}

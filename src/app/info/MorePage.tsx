@@ -11,7 +11,7 @@ import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { CustomerDisplayModeDialog } from "./CustomerDisplayModeDialog";
 import { ModuleTile } from "./ModuleTile";
 import { MODULES } from "./modules";
-import { useCustomerScreen } from "./useCustomerScreen";
+import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {
   const { orders, revenue } = useTodayStats();
@@ -42,7 +42,7 @@ export function MorePage() {
   const navigate = useNavigate();
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
-  const screen = useCustomerScreen();
+  const screen = useCustomerScreenShortcut();
   const modules = MODULES.filter(({ target, rights }) => canOpen(target, features) && rights.some(can));
   return (
     <div className="h-full overflow-y-auto bg-background">

@@ -1,5 +1,6 @@
 import { matchPath } from "react-router";
 import type { BusinessFeatures } from "@/core/business/features";
+import { i18n } from "@/i18n";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 /** A page without code of its own is named all the same: its address says so, and nothing on screen offers it. */
@@ -16,7 +17,7 @@ export interface PageRoute {
 
 /** Every screen of the signed-in till, fetched on first use, in the order in which they are fetched ahead of need. */
 export const PAGES: readonly PageRoute[] = [
-  { path: "/manual", page: null },
+  { path: "/manual", page: lazyComponent(() => import("@/register/ManualOrderPage").then((module) => module.ManualOrderPage)) },
   { path: "/tables", page: null, feature: "tables" },
   { path: "/tables/bills", page: null, feature: "tables" },
   { path: "/tables/:tableId", page: null, feature: "tables" },
@@ -84,8 +85,10 @@ export function prefetchPages(): () => void {
       if (isStopped) return;
       await part?.load();
     }
+    await i18n.prefetch();
   };
-  void fetchAll();
+  // What could not be fetched now is asked for again by whoever opens it.
+  fetchAll().catch(() => undefined);
   return () => {
     isStopped = true;
   };

@@ -20,7 +20,7 @@ async function openScreen(): Promise<"elsewhere" | "here" | "not found"> {
 }
 
 /** The customer's screen as the launcher opens and closes it. */
-export function useCustomerScreen() {
+export function useCustomerScreenShortcut() {
   const navigate = useNavigate();
   const mode = useStore(deviceSettingsStore, (state) => state.customerDisplayMode);
   const [isOpen, setOpen] = useState(false);
