@@ -58,6 +58,7 @@ function translatedTexts(): { uses: Use[]; builtAtRunTime: string[] } {
         for (const position of positions ?? []) {
           const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
           for (const text of literals(node.arguments?.[position])) {
+            if (text === "") continue;
             if (text !== null) uses.push({ text, at });
             else if (name !== "ApiError") builtAtRunTime.push(at);
           }
