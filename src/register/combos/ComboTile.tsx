@@ -1,10 +1,36 @@
+import { CirclePlus } from "lucide-react";
+import { memo } from "react";
 import type { Combo } from "@/core/menu/menu";
+import { formatMoney } from "@/i18n";
+import { DealTile } from "../catalog/panel/DealTile";
+import { comboStepSummaries } from "./comboSteps";
 
 export interface ComboTileProps {
   combo: Combo;
   onSelect: (combo: Combo) => void;
 }
 
-export function ComboTile({ combo }: ComboTileProps) {
-  return <div>{combo.name}</div>;
-}
+const SHOWN_STEPS = 3;
+
+export const ComboTile = memo(function ComboTile({ combo, onSelect }: ComboTileProps) {
+  return (
+    <DealTile
+      name={combo.name}
+      image={combo.image}
+      price={formatMoney(combo.price, { compact: true })}
+      mark={<CirclePlus aria-hidden className="size-[1.2em] shrink-0 text-action-text" />}
+      onSelect={() => onSelect(combo)}
+      details={
+        <>
+          {combo.description && <span className="truncate">{combo.description}</span>}
+          <span>{`${combo.steps.length} etape${combo.steps.length > 1 ? "s" : ""}`}</span>
+          {comboStepSummaries(combo)
+            .slice(0, SHOWN_STEPS)
+            .map(({ id, name, visible, more }) => (
+              <span key={id} className="truncate">{`${name}: ${visible.join(", ")}${more > 0 ? ` +${more}` : ""}`}</span>
+            ))}
+        </>
+      }
+    />
+  );
+});

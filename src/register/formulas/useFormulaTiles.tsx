@@ -1,5 +1,12 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import type { Formula } from "../pricing/formulas";
+import { FormulaComposer } from "./FormulaComposer";
+import { FormulaTile } from "./FormulaTile";
+import { formulaCatalog, visibleFormulaTiles } from "./formulaPicks";
+import { formulasStore } from "./formulasStore";
 
 export interface FormulaTilesInput {
   /** What the screen sells, at the prices of its tiles: a product goes on as it stands here. */
@@ -19,6 +26,40 @@ export interface FormulaTiles {
   modal: ReactNode;
 }
 
-export function useFormulaTiles(_input: FormulaTilesInput): FormulaTiles {
-  return { tileCount: 0, tiles: null, modal: null };
+/** The fixed-price formulas among the products, and what their composer adds to the cart. */
+export function useFormulaTiles({ categories, categoryId, search, onAddItem, optionsOpen }: FormulaTilesInput): FormulaTiles {
+  const formulas = useStore(formulasStore, (state) => state.formulas);
+  const timeZone = useStore(businessStore, (state) => state.timeZone);
+  const [open, setOpen] = useState<Formula | null>(null);
+  const [queue, setQueue] = useState<readonly Product[]>([]);
+  const searched = useDeferredValue(search);
+
+  // Only a formula under composition needs the whole catalogue.
+  const isOpen = open !== null;
+  const catalog = useMemo(() => (isOpen ? formulaCatalog(categories) : null), [isOpen, categories]);
+  const shown = useMemo(() => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }), [formulas, categoryId, searched, timeZone]);
+  const tiles = useMemo(() => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />), [shown]);
+
+  // One product at a time: each may open the options picker, and the next one waits for its end.
+  useEffect(() => {
+    const [next, ...rest] = queue;
+    if (!next || optionsOpen) return;
+    // oxlint-disable-next-line react/set-state-in-effect -- the queue moves on with the picker, which belongs to the screen
+    setQueue(rest);
+    onAddItem(next);
+  }, [queue, optionsOpen, onAddItem]);
+
+  const modal = open && catalog && (
+    <FormulaComposer
+      key={open.id}
+      formula={open}
+      catalog={catalog}
+      onClose={() => setOpen(null)}
+      onConfirm={(products) => {
+        setOpen(null);
+        setQueue((waiting) => [...waiting, ...products]);
+      }}
+    />
+  );
+  return { tileCount: shown.length, tiles, modal };
 }

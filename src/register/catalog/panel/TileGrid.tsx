@@ -43,7 +43,7 @@ export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, p
     "--tile-title": `${layout.titleSize}px`,
   };
   return (
-    <div className="grid content-start justify-start" style={style}>
+    <div data-compact={layout.compact || undefined} className="group/tiles grid content-start justify-start" style={style}>
       {showsExtra && extraTiles}
       {items.slice(Math.max(0, from - extraTileCount), Math.max(0, range.to - extraTileCount)).map(tile)}
     </div>

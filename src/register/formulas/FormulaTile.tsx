@@ -1,0 +1,31 @@
+import { memo } from "react";
+import { useStore } from "zustand";
+import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { hapticLight } from "@/core/platform/haptics";
+import { formatMoney, tr } from "@/i18n";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { DealTile } from "../catalog/panel/DealTile";
+import type { Formula } from "../pricing/formulas";
+
+export interface FormulaTileProps {
+  formula: Formula;
+  onSelect: (formula: Formula) => void;
+}
+
+export const FormulaTile = memo(function FormulaTile({ formula, onSelect }: FormulaTileProps) {
+  const showImage = useStore(deviceSettingsStore, (state) => state.showProductImages);
+  return (
+    <DealTile
+      label={tr("Formule {{p0}}", { p0: formula.name })}
+      name={formula.name}
+      image={resolveApiImageUrl(formula.image)}
+      showImage={showImage}
+      price={formatMoney(formula.price ?? 0)}
+      details={tr("{{p0}} étapes", { p0: formula.groups.filter((group) => !group.optional).length })}
+      onSelect={() => {
+        void hapticLight();
+        onSelect(formula);
+      }}
+    />
+  );
+});

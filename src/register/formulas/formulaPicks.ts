@@ -1,0 +1,101 @@
+import { foldText } from "@/core/lib/text";
+import { round2 } from "@/core/lib/money";
+import type { MenuCategory, Product } from "@/core/menu/menu";
+import { effectivePriceOf, flattenCategories } from "../catalog/menuSelection";
+import { flattenCatalogItems } from "../catalog/catalogHelpers";
+import {
+  buildCategoryAncestryIndex,
+  type CategoryIndex,
+  collectDiscountedProductIds,
+  computeCartFormulas,
+  type Formula,
+  type FormulaGroup,
+  isFormulaAvailableAt,
+  matchesFormulaGroup,
+  zonedDayTime,
+} from "../pricing/formulas";
+
+/** What formulas are composed from. */
+export interface FormulaCatalog {
+  products: readonly Product[];
+  productsById: ReadonlyMap<string, Product>;
+  categoryIndex: CategoryIndex;
+  categoryNames: ReadonlyMap<string, string>;
+  /** Products on offer: the deal does not count them. */
+  excludedProductIds: ReadonlySet<string>;
+}
+
+export function formulaCatalog(categories: readonly MenuCategory[]): FormulaCatalog {
+  const products = flattenCatalogItems(categories);
+  return {
+    products,
+    productsById: new Map(products.map((product) => [product.id, product])),
+    categoryIndex: buildCategoryAncestryIndex(categories),
+    categoryNames: new Map(flattenCategories(categories).map(({ id, name }) => [id, name])),
+    excludedProductIds: collectDiscountedProductIds(categories),
+  };
+}
+
+/** For each group of a formula, the ids of the products picked; one picked twice stands there twice. */
+export type FormulaPicks = ReadonlyArray<readonly string[]>;
+
+export const foldSearchText = (text: string): string => foldText(text).trim();
+
+interface FormulaTilesShown {
+  categoryId: string | null;
+  search: string;
+  now?: Date;
+  timeZone: string;
+}
+
+/** The fixed-price formulas on sale: those of the open category, or wherever the search finds them. */
+export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, search, now = new Date(), timeZone }: FormulaTilesShown): Formula[] {
+  const { day, time } = zonedDayTime(now, timeZone);
+  const wanted = search.trim().toLowerCase();
+  return formulas.filter(
+    (formula) =>
+      formula.kind === "FIXED_PRICE" &&
+      formula.active &&
+      formula.autoApply &&
+      isFormulaAvailableAt(formula, day, time) &&
+      (wanted === "" ? Boolean(formula.categoryId) && formula.categoryId === categoryId : formula.name.toLowerCase().includes(wanted)),
+  );
+}
+
+export const formulaGroupCandidates = (group: FormulaGroup, products: readonly Product[], categoryIndex: CategoryIndex): Product[] =>
+  products.filter(({ id }) => matchesFormulaGroup({ productId: id, categoryIds: categoryIndex.get(id) ?? [] }, group));
+
+export const isFormulaGroupComplete = (group: FormulaGroup, picks: readonly string[]): boolean => picks.length === group.quantity || (Boolean(group.optional) && picks.length === 0);
+
+/** Without a pick when the group takes no more. */
+export const pickProduct = (group: FormulaGroup, picks: readonly string[], productId: string): readonly string[] => {
+  if (group.quantity === 1) return [productId];
+  return picks.length < group.quantity ? [...picks, productId] : picks;
+};
+
+export const unpickProduct = (picks: readonly string[], productId: string): readonly string[] => {
+  const last = picks.lastIndexOf(productId);
+  return picks.filter((_, index) => index !== last);
+};
+
+export const pickedProducts = (picks: FormulaPicks, { productsById }: Pick<FormulaCatalog, "productsById">): Product[] =>
+  picks.flat().flatMap((id) => productsById.get(id) ?? []);
+
+const isMandatoryComplete = (formula: Formula, picks: FormulaPicks): boolean =>
+  formula.groups.every((group, index) => group.optional || isFormulaGroupComplete(group, picks[index] ?? []));
+
+/**
+ * What the picks will cost in the cart, options aside. Once the set is complete the pricing itself is asked: it
+ * charges an add-on for each article, and nothing above the articles' own prices.
+ */
+export function formulaPickPrice(formula: Formula, picks: FormulaPicks, catalog: FormulaCatalog): number {
+  if (isMandatoryComplete(formula, picks)) {
+    const lines = pickedProducts(picks, catalog).map((product, index) => ({ cartId: String(index), menuItemId: product.id, price: effectivePriceOf(product), quantity: 1 }));
+    const sum = lines.reduce((total, { price }) => total + price, 0);
+    return round2(sum - computeCartFormulas(lines, [formula], catalog.categoryIndex, catalog.excludedProductIds).total);
+  }
+  const addOns = formula.groups.flatMap((group, index) =>
+    group.optional ? pickedProducts([picks[index] ?? []], catalog).map((product) => Math.min(effectivePriceOf(product), Number(group.addOnPrice ?? 0))) : [],
+  );
+  return round2(addOns.reduce((sum, addOn) => sum + addOn, Number(formula.price ?? 0)));
+}
