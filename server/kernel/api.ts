@@ -90,13 +90,13 @@ export class Api {
   }
 
   /** An endpoint that must wait for something (a file, a terminal). It wraps its own writes in `store.transaction`. */
-  waiting<T>(method: Method, url: string, options: { permission?: EndpointOptions<z.ZodType>["permission"] }, handle: (call: Call) => Promise<T>): void {
+  waiting<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Promise<T>): void {
     this.app.route({
       method,
       url,
       handler: async (request, reply) => {
         const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
-        const answer = await handle({ ...call, body: request.body });
+        const answer = await handle({ ...call, body: parseBody(options.body, request.body) });
         tellEveryone();
         return answer ?? {};
       },

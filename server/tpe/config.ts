@@ -1,0 +1,74 @@
+import { z } from "zod";
+import { COMPTOIR, KIOSQUE } from "../demo/signIn";
+import type { Store } from "../kernel/store";
+
+const text = z.string().trim().max(500).nullish();
+
+/** What the settings screen sends. A field left empty keeps the value that is there. */
+export const tpeConfigChange = z.object({
+  provider: z.enum(["manual", "simulator", "stripe", "sumup", "adyen", "zettle", "worldline", "generic"]),
+  apiKey: text,
+  merchantId: text,
+  locationId: text,
+  terminalId: text,
+  environment: z.enum(["sandbox", "production"]).nullish(),
+  extra: z
+    .object({
+      sumupMode: z.enum(["android_payment_switch", "cloud"]).nullish(),
+      sumupAffiliateKey: text,
+      sumupAppId: text,
+      baseUrl: text,
+      apiKey: text,
+      clientSecret: text,
+      saleId: text,
+    })
+    .nullish(),
+});
+
+export type TpeProvider = z.infer<typeof tpeConfigChange>["provider"];
+type ProviderSettings = Partial<Record<string, string>>;
+
+interface TpeSettings {
+  provider: TpeProvider;
+  /** Each provider's own: a key of one must never be sent to another. */
+  providers: Partial<Record<TpeProvider, ProviderSettings>>;
+}
+
+const SETTING = "tpe";
+const DEMO_RESTAURANTS: ReadonlySet<string> = new Set([COMPTOIR.id, KIOSQUE.id]);
+
+/** A card payment that costs nobody anything must not exist in a restaurant that trades. */
+export const hasSimulator = (restaurantId: string): boolean => {
+  const wanted = process.env.TPE_SIMULATOR;
+  return wanted ? wanted !== "false" : DEMO_RESTAURANTS.has(restaurantId);
+};
+
+const read = (store: Store, restaurantId: string): TpeSettings =>
+  store.setting<TpeSettings>(restaurantId, SETTING, { provider: DEMO_RESTAURANTS.has(restaurantId) && hasSimulator(restaurantId) ? "simulator" : "manual", providers: {} });
+
+export function tpeSettings(store: Store, restaurantId: string): { provider: TpeProvider; own: ProviderSettings } {
+  const { provider, providers } = read(store, restaurantId);
+  return { provider, own: providers[provider] ?? {} };
+}
+
+export function saveTpeSettings(store: Store, restaurantId: string, { provider, extra, apiKey, ...fields }: z.infer<typeof tpeConfigChange>): void {
+  const { providers } = read(store, restaurantId);
+  const { apiKey: gatewayKey, ...more } = extra ?? {};
+  const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] => Boolean(entry[1]));
+  store.saveSetting<TpeSettings>(restaurantId, SETTING, { provider, providers: { ...providers, [provider]: { ...providers[provider], ...Object.fromEntries(given) } } });
+}
+
+/** The configuration as tills may see it: of a secret only that there is one. */
+export function tpeConfigAnswer(store: Store, restaurantId: string) {
+  const { provider, own } = tpeSettings(store, restaurantId);
+  const { apiKey, gatewayKey, clientSecret, sumupAffiliateKey, ...shown } = own;
+  return {
+    provider,
+    ...shown,
+    ...(provider === "sumup" && !shown.sumupMode ? { sumupMode: "android_payment_switch" } : {}),
+    hasApiKey: Boolean(apiKey),
+    hasGenericApiKey: Boolean(gatewayKey),
+    hasClientSecret: Boolean(clientSecret),
+    hasSumupAffiliateKey: Boolean(sumupAffiliateKey),
+  };
+}

@@ -1,0 +1,31 @@
+import { expandKitchenUnits, type KitchenLine, type KitchenUnit, kitchenOptionLabels, kitchenOptionLines, mergeTicketEntries, takeUnitByKey, type TicketEntry, type TicketLine, type TicketOption } from "./ticketDiff";
+
+const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
+
+/** What differs between two preparations of the same dish. */
+function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[] {
+  const had = new Set(kitchenOptionLabels(before));
+  const has = new Set(kitchenOptionLabels(after));
+  const dropped = kitchenOptionLines(before, "- ").filter(({ name }) => !has.has(name.slice(2)));
+  const added = kitchenOptionLines(after, "+ ").filter(({ name }) => !had.has(name.slice(2)));
+  const note = noteOf(after);
+  return [...dropped, ...added, ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])];
+}
+
+const wholeDish = (prefix: string, { line }: KitchenUnit): TicketLine => ({ name: prefix + line.name, quantity: 1, options: kitchenOptionLines(line) });
+
+/** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. */
+export function buildKitchenModificationLines(before: readonly KitchenLine[], after: readonly KitchenLine[]): TicketLine[] {
+  const gone = expandKitchenUnits(before);
+  const fresh = expandKitchenUnits(after).filter(({ key }) => !takeUnitByKey(gone, key));
+  const changes: TicketEntry[] = [];
+  const added: TicketEntry[] = [];
+  for (const unit of fresh) {
+    const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
+    const [former] = index < 0 ? [] : gone.splice(index, 1);
+    if (former) changes.push({ key: `mod|${former.key}>${unit.key}`, build: () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }) });
+    else added.push({ key: `add|${unit.key}`, build: () => wholeDish("AJOUT: ", unit) });
+  }
+  const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish("RETIRE: ", unit) }));
+  return mergeTicketEntries([...changes, ...removed, ...added]);
+}

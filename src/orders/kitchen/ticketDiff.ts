@@ -1,0 +1,77 @@
+import type { OrderItemOption } from "@/core/orders/order";
+
+/** A line as the kitchen sees it. Order items are such lines. */
+export interface KitchenLine {
+  menuItemId: string;
+  name: string;
+  quantity: number;
+  note?: string | null;
+  options?: readonly OrderItemOption[];
+}
+
+export interface KitchenOptionEntry {
+  label: string;
+  productId: string | null;
+}
+
+export interface TicketOption {
+  name: string;
+  price: 0;
+  productId?: string;
+}
+
+export interface KitchenUnit {
+  line: KitchenLine;
+  key: string;
+}
+
+export interface TicketLine {
+  name: string;
+  quantity: number;
+  options: TicketOption[];
+}
+
+export interface TicketEntry {
+  key: string;
+  build: () => TicketLine;
+}
+
+/** What the cook must know of the choices: default ones go without saying, unless they were taken out. */
+export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
+  (options ?? [])
+    .filter(({ isDefault, removed }) => !isDefault || removed)
+    .map(({ name, removed, productId }) => ({ label: removed ? `SANS ${name}` : name, productId: productId ?? null }))
+    .sort((a, b) => a.label.localeCompare(b.label));
+
+export const kitchenOptionLabels = (line: KitchenLine): string[] => kitchenOptionEntries(line).map(({ label }) => label);
+
+export const kitchenOptionLines = (line: KitchenLine, prefix = ""): TicketOption[] =>
+  kitchenOptionEntries(line).map(({ label, productId }) => ({ name: prefix + label, price: 0, ...(productId ? { productId } : {}) }));
+
+/** Two units with the same key are cooked the same. */
+export const kitchenLineKey = (line: KitchenLine): string => [line.menuItemId, ...kitchenOptionLabels(line), `note:${line.note?.trim() ?? ""}`].join("|");
+
+export const expandKitchenUnits = (lines: readonly KitchenLine[]): KitchenUnit[] =>
+  lines.flatMap((line) => {
+    const key = kitchenLineKey(line);
+    return Array.from({ length: Math.max(0, line.quantity) }, () => ({ line, key }));
+  });
+
+/** Takes the first unit with the key out of the list itself. */
+export function takeUnitByKey(units: KitchenUnit[], key: string): boolean {
+  const index = units.findIndex((unit) => unit.key === key);
+  if (index < 0) return false;
+  units.splice(index, 1);
+  return true;
+}
+
+/** One ticket line for all entries of a key, where the first of them stood. */
+export function mergeTicketEntries(entries: readonly TicketEntry[]): TicketLine[] {
+  const lines = new Map<string, TicketLine>();
+  for (const { key, build } of entries) {
+    const known = lines.get(key);
+    if (known) known.quantity += 1;
+    else lines.set(key, build());
+  }
+  return [...lines.values()];
+}

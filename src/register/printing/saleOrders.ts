@@ -1,0 +1,29 @@
+import type { Order } from "@/core/orders/order";
+import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import { type CartLine, isFreeTextLine } from "../cart/cartLine";
+import { paymentLinesFromDetails } from "./autoPrintPlan";
+
+/** The server lists the free-price lines after the others; an order made offline keeps the order of the cart. */
+const inOrderOf = (order: Pick<Order, "id">, lines: readonly CartLine[]): readonly CartLine[] =>
+  order.id.startsWith(OFFLINE_ORDER_PREFIX) ? lines : [...lines.filter((line) => !isFreeTextLine(line)), ...lines.filter(isFreeTextLine)];
+
+/** The order as the kitchen gets it: with the notes that the cashier typed. */
+export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitchenNote">>(order: T, cartLines: readonly CartLine[], cartKitchenNote?: string): T {
+  const lines = inOrderOf(order, cartLines);
+  return {
+    ...order,
+    kitchenNote: order.kitchenNote?.trim() || cartKitchenNote?.trim() || null,
+    items: order.items.map(({ note: known, ...item }, index) => {
+      const note = lines[index]?.note?.trim() || known?.trim();
+      return note ? { ...item, note } : item;
+    }),
+  };
+}
+
+/** The order as a receipt gets it: a payment by several means is listed leg by leg. */
+export function withPaymentLines(order: ReceiptOrder, method: string, details?: PaymentDetails): ReceiptOrder {
+  const paymentLines = paymentLinesFromDetails(method, details);
+  return paymentLines.length > 1 ? { ...order, paymentLines } : order;
+}
