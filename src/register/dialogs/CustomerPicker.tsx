@@ -1,4 +1,8 @@
+import { customerApiAdapter, customerNotify } from "@/customers/client/customerApiAdapter";
+import { CustomerApiClientProvider } from "@/customers/client/customerApiClient";
+import { CustomerSelect } from "@/customers/picker/CustomerSelect";
 import type { CustomerRef } from "@/customers/records";
+import { fetchAddressSuggestions } from "./addressLookup";
 
 export interface CustomerPickerProps {
   customer: CustomerRef | null;
@@ -8,6 +12,11 @@ export interface CustomerPickerProps {
   autoOpen?: boolean;
 }
 
-export function CustomerPicker(_props: CustomerPickerProps) {
-  return null;
+/** The customer chooser with the till's server, toasts and address suggestions. */
+export function CustomerPicker(props: CustomerPickerProps) {
+  return (
+    <CustomerApiClientProvider client={customerApiAdapter} notify={customerNotify} suggestAddress={fetchAddressSuggestions}>
+      <CustomerSelect {...props} />
+    </CustomerApiClientProvider>
+  );
 }

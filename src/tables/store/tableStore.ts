@@ -11,6 +11,7 @@ import { authStore } from "@/core/session/authStore";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { normalizeTableData } from "./defaultFloor";
 import { applyDecorEvent, applyRoomEvent, applyTableEvent, type Floor, type FloorChange, floorFromRooms, overviewBackgroundOf } from "./floorFromServer";
+import { splitSentLines } from "./sentLines";
 import type { TableData, TableDiscount, TableLine, TableSession } from "./tableData";
 
 /** A line as the register hands it to a table. `price` is the unit price before the line discount. */
@@ -32,6 +33,8 @@ export interface TableStoreState extends TableData {
   openSession: (tableId: string, covers: number) => void;
   /** Adds the lines as they are, without joining them to others, and returns them. Empty without a session. */
   addLinesToTable: (tableId: string, lines: readonly NewTableLine[]) => TableLine[];
+  /** What the kitchen has, as the server order that holds it. Without a list, every line of the table. */
+  markSentToKitchen: (tableId: string, orderId: string | null, sent?: ReadonlyArray<{ id: string; quantity: number }>) => void;
   setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
   loadFloorPlanFromBackend: () => Promise<void>;
   applyFloorRoomEvent: (kind: FloorChange, payload: unknown) => void;
@@ -151,6 +154,15 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
       changeSession(tableId, (session) => stampCurrentUser({ ...session, items: [...session.items, ...added] }));
       return added;
     },
+
+    markSentToKitchen: (tableId, orderId, sent) =>
+      changeSession(tableId, (session) =>
+        stampCurrentUser({
+          ...session,
+          items: sent ? splitSentLines(session.items, sent, orderId) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
+          ...(orderId ? { backendOrderIds: [...(session.backendOrderIds ?? []), orderId] } : {}),
+        }),
+      ),
 
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
 

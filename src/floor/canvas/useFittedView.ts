@@ -1,0 +1,21 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { fitToViewport, type Rect } from "../geometry";
+
+/** Keeps a rectangle of the plan whole and centred in the element, whatever size the element takes. */
+export function useFittedView({ x, y, width, height }: Rect): { ref: RefObject<HTMLDivElement | null>; view: { x: number; y: number; zoom: number } | null } {
+  const ref = useRef<HTMLDivElement>(null);
+  const [view, setView] = useState<{ x: number; y: number; zoom: number } | null>(null);
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (!element) return;
+    // The observer calls back at once, and then whenever the size changes.
+    const observer = new ResizeObserver(() => {
+      // Not the bounding box: the dialog around it may still be growing into place.
+      const fitted = fitToViewport({ width: element.clientWidth, height: element.clientHeight }, { width, height });
+      setView({ zoom: fitted.zoom, x: fitted.x - x * fitted.zoom, y: fitted.y - y * fitted.zoom });
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [x, y, width, height]);
+  return { ref, view };
+}

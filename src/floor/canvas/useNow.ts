@@ -1,0 +1,12 @@
+import { useEffect, useState } from "react";
+
+/** The time, brought up to date at this interval while it is wanted. */
+export function useNow(intervalMs: number, isWanted: boolean): Date {
+  const [now, setNow] = useState(() => new Date());
+  useEffect(() => {
+    if (!isWanted) return;
+    const timer = setInterval(() => setNow(new Date()), intervalMs);
+    return () => clearInterval(timer);
+  }, [intervalMs, isWanted]);
+  return now;
+}

@@ -1,0 +1,50 @@
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
+import { sendTableItemsToKitchen } from "@/orders/kitchen/sendTableItems";
+import { mergeSessionDiscounts } from "@/tables/store/sessionDiscounts";
+import type { FloorTable } from "@/tables/store/tableData";
+import { type NewTableLine, tableStore } from "@/tables/store/tableStore";
+import { type CartLine, isComboLine } from "../cart/cartLine";
+import { CartStore } from "../cart/CartStore";
+
+const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note, isHeld, lineDiscount }: CartLine): NewTableLine => ({
+  menuItemId,
+  name,
+  price,
+  quantity,
+  selectedOptions,
+  note,
+  isHeld,
+  lineDiscount,
+});
+
+/**
+ * Moves the cart onto a table, opened when it is free, and sends what is not held to the kitchen. False when nothing
+ * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers.
+ */
+export async function sendCartToTable({ id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">, covers: number): Promise<boolean> {
+  const restaurantId = authStore.getState().user?.restaurantId;
+  const { items, kitchenNote, discount, clear } = CartStore.getState();
+  if (!restaurantId || items.length === 0) return false;
+  // An open table outlives the training, with lines that nobody ordered.
+  if (trainingGuard()) return false;
+  if (items.some(isComboLine)) {
+    notifStore.getState().addNotif(tr("Les formules ne peuvent pas être envoyées à une table depuis la caisse."), "error");
+    return false;
+  }
+
+  const { openSession, addLinesToTable, setSessionDiscount } = tableStore.getState();
+  openSession(tableId, covers);
+  const before = tableStore.getState().sessions[tableId];
+  const added = addLinesToTable(tableId, items.map(toTableLine));
+  if (discount) {
+    const merged = mergeSessionDiscounts({ items: before?.items ?? [], discount: before?.discount }, { items: added, discount });
+    setSessionDiscount(tableId, merged.discount);
+  }
+  clear();
+
+  await sendTableItemsToKitchen({ tableId, tableName, restaurantId, items: added.filter((line) => !line.isHeld), customer: before?.customer, kitchenNote });
+  return true;
+}
