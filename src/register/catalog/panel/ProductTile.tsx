@@ -60,7 +60,7 @@ export const ProductTile = memo(function ProductTile({ item, onAdd, onShowInfo, 
           )}
           <span className={cn("line-clamp-2 w-full shrink leading-[1.2] font-bold break-words uppercase", hasPhoto && "mt-1")} style={{ fontSize: titleSize ?? (compact ? 11 : 13) }}>
             {item.name}
-            {item.allergens.length > 0 && displayOptions.allergenBadge && <TriangleAlert aria-label={tr("Allergenes")} className="ms-1 inline-block size-[1em] shrink-0 -translate-y-px text-warning" />}
+            {item.allergens.length > 0 && displayOptions.allergenBadge && <TriangleAlert aria-label={item.allergens.join(", ")} className="ms-1 inline-block size-[1em] shrink-0 -translate-y-px text-warning" />}
           </span>
           <span className={cn("mt-auto flex w-full shrink-0 flex-wrap items-baseline gap-x-1.5 pt-0.5 leading-tight tabular-nums", hasInfoButton && "pe-6")}>
             <span className={cn("font-bold", price.isSpecial && "text-action-text")} style={{ fontSize: titleSize ? titleSize + 2 : compact ? 14 : 17 }}>
