@@ -6,14 +6,14 @@ import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
 import { itemBasePrice } from "../../model/itemBasePrice";
-import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem } from "../../model/orderAmounts";
+import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../../model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
 import { resolveReceiptTip } from "../../model/receiptTip";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { optionGroupName } from "../templates/shared";
 import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, type ReceiptLayout, receiptHtmlDocument, receiptHtmlFooter, receiptHtmlHeader, receiptLayout, SEPARATOR } from "./htmlDocument";
 
-const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
+export const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   CASH: "Especes",
   CARD: "Carte bancaire",
   COUNTER: "Terminal",
@@ -21,6 +21,8 @@ const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   CREDIT_NOTE: "Avoir",
   MIXED: "Paiement mixte",
 };
+
+export const htmlPaymentLabel = (method: string): string => (Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method);
 
 const frenchNumber = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
@@ -103,10 +105,9 @@ function vatRows(order: Order, showBreakdown: boolean): string[] {
 
 function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
   if (!paymentMethod) return "";
-  const label = Object.hasOwn(HTML_PAYMENT_LABELS, paymentMethod) ? HTML_PAYMENT_LABELS[paymentMethod] : paymentMethod;
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
   return (
-    htmlLine("gap", `Paye par : ${escapeHtml(label)}`) + (tendered ? htmlTable(htmlRow("Recu", htmlAmount(cashReceived), "s11"), htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11")) : "")
+    htmlLine("gap", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) + (tendered ? htmlTable(htmlRow("Recu", htmlAmount(cashReceived), "s11"), htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11")) : "")
   );
 }
 
@@ -131,7 +132,7 @@ export function receiptHtmlBody(order: ReceiptOrder, restaurant: RestaurantInfo 
     SEPARATOR,
     htmlTable(...adjustmentRows(order), ...vatRows(order, layout.showVatBreakdown)),
     SEPARATOR,
-    htmlTable(htmlRow("TOTAL TTC", htmlAmount(order.totalAmount), "total"), tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : ""),
+    htmlTable(htmlRow("TOTAL TTC", htmlAmount(withTipApart(order).totalAmount), "total"), tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : ""),
     options.isDuplicate ? "" : htmlLine("bold gap", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
     payment(order),
     layout.showFiscalNumber && order.fiscalNumber !== null && order.fiscalNumber !== undefined ? htmlLine("s10 light", `N° fiscal : ${escapeHtml(order.fiscalNumber)}`) : "",
