@@ -12,7 +12,15 @@ export const creditNoteValidity = (desk: Pick<Desk, "store" | "restaurantId">): 
 
 // Without the letters and digits that people take for one another when they read a receipt aloud.
 const ALPHABET = "23456789ABCDEFGHJKMNPQRSTUVWXYZ";
-const newCode = () => `AV-${Array.from({ length: 8 }, () => ALPHABET[randomInt(ALPHABET.length)]).join("")}`;
+const CODE_LENGTH = 6;
+
+/** A code is all that a customer needs to pay with: no two credit notes may share one. */
+function newCode(desk: Desk): string {
+  for (;;) {
+    const code = `AV-${Array.from({ length: CODE_LENGTH }, () => ALPHABET[randomInt(ALPHABET.length)]).join("")}`;
+    if (!findCreditNote(desk, code)) return code;
+  }
+}
 
 function endOfValidity(desk: Desk): string | null {
   const months = creditNoteValidity(desk);
@@ -29,7 +37,7 @@ export const findCreditNote = (desk: Pick<Desk, "kinds" | "restaurantId">, code:
 export function issueCreditNote(desk: Desk, order: OrderRecord, { amount, reason, itemIds }: { amount: number; reason: string; itemIds?: string[] }): CreditNoteRecord {
   const note = desk.kinds.creditNotes.put(desk.restaurantId, {
     id: randomUUID(),
-    code: newCode(),
+    code: newCode(desk),
     amount: round2(amount),
     remainingAmount: round2(amount),
     status: "ACTIVE",

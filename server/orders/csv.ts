@@ -10,15 +10,16 @@ const cell = (value: string | number | undefined): string => {
   return /[";\n\r]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 };
 
-const row = (cells: ReadonlyArray<string | number | undefined>): string => `${cells.map(cell).join(";")}\r\n`;
+/** One line of a table as a French spreadsheet reads it. */
+export const csvRow = (cells: ReadonlyArray<string | number | undefined>): string => `${cells.map(cell).join(";")}\r\n`;
 
 /** The orders as a French spreadsheet reads them: semicolons, decimal commas, and the mark that says UTF-8. */
 export function ordersCsv(orders: Iterable<OrderRecord>, timeZone: string): string {
   const date = new Intl.DateTimeFormat("fr-FR", { timeZone, dateStyle: "short", timeStyle: "short" });
-  let text = `\uFEFF${row(COLUMNS)}`;
+  let text = `\uFEFF${csvRow(COLUMNS)}`;
   for (const order of orders) {
     const lines = order.items.map((line) => `${line.quantity} x ${[line.productName, ...optionNames(line)].join(" + ")}`).join(", ");
-    text += row([
+    text += csvRow([
       order.orderNumber,
       date.format(new Date(order.createdAt)),
       order.status,

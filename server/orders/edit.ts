@@ -5,7 +5,8 @@ import type { OrderLine, OrderRecord } from "../model";
 import { definedOnly, deliveryFeeOf, deliveryFields, optionNames, priceRequest, requireRights, rightsFor } from "./create";
 import { issueCreditNote } from "./creditNotes";
 import type { Desk } from "./desk";
-import { bookLeg, isPaid, keptFor, legsOf, requireUnpaid } from "./money";
+import { earnOnTop, takeBackEarned } from "./loyalty";
+import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { applyCartFormulas, totalOrder } from "./totals";
@@ -98,6 +99,8 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   if (delta === 0) return { order: changed, delta, deltaKind: "NONE" as DeltaKind, creditNoteCode: null };
   const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
   bookLeg(desk, changed, { kind: "ADJUSTMENT", method: "CREDIT_NOTE", amount: delta });
+  countForCustomer(desk, changed.customerId, 0, delta);
+  takeBackEarned(desk, changed, order.total > 0 ? -delta / order.total : 0);
   return { order: changed, delta, deltaKind: "CREDIT_NOTE_ISSUED" as DeltaKind, creditNoteCode: note.code };
 }
 
@@ -118,6 +121,8 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   if (Math.abs(due - payment.amount) > 0.01) throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
   const transactionId = payment.paymentDetails?.tpeTransactionId ?? payment.paymentDetails?.providerPaymentId;
   bookLeg(desk, order, { kind: "ADJUSTMENT", method: payment.method, amount: due, deviceId: payment.deviceId ?? null, ...definedOnly({ transactionId: transactionId ?? undefined }) });
+  countForCustomer(desk, order.customerId, 0, due);
+  earnOnTop(desk, order, due);
   desk.trace("PAYMENT_COUNTER_CONFIRM", order, { label: `#${order.displayOrderNumber}`, detail: { amount: due } });
   return { order, collected: due };
 }

@@ -17,7 +17,7 @@ export function loyaltyProgram(desk: Pick<Desk, "store" | "restaurantId">): Loya
   return { ...program, enabled: program.enabled && businessSettings(desk.store, desk.restaurantId).features.loyalty };
 }
 
-const accountOf = (desk: Desk, phone: string | undefined): LoyaltyAccountRecord | undefined => {
+export const accountOf = (desk: Pick<Desk, "kinds" | "restaurantId">, phone: string | undefined): LoyaltyAccountRecord | undefined => {
   const digits = phoneDigits(phone);
   return digits ? desk.kinds.loyaltyAccounts.findByRef(digits, desk.restaurantId)?.record : undefined;
 };
@@ -28,11 +28,11 @@ export function moveLoyaltyPoints(
   account: LoyaltyAccountRecord,
   type: LoyaltyTransactionRecord["type"],
   points: number,
-  more: { orderId?: string; note?: string } = {},
+  more: { id?: string; orderId?: string; note?: string } = {},
 ): LoyaltyAccountRecord {
   const { kinds, restaurantId, now } = desk;
   kinds.loyaltyTransactions.put(restaurantId, {
-    id: randomUUID(),
+    id: more.id ?? randomUUID(),
     accountId: account.id,
     type,
     points,
@@ -92,24 +92,43 @@ export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullabl
   };
 }
 
+/** The account whose balance an order moved at a moment. The number on the order may be another customer's by now. */
+function accountMovedBy(desk: Desk, order: OrderRecord, type: "EARN" | "REDEEM", at: string): LoyaltyAccountRecord | undefined {
+  const [moved] = desk.kinds.loyaltyTransactions
+    .list(desk.restaurantId, { from: at, to: new Date(Date.parse(at) + 1).toISOString(), holding: [`"orderId":"${order.id}"`] })
+    .filter((entry) => entry.type === type);
+  return moved && desk.kinds.loyaltyAccounts.find(desk.restaurantId, moved.accountId);
+}
+
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   const used = order.loyaltyRedeem;
-  const payer = used && accountOf(desk, used.phone);
+  const payer = used && accountMovedBy(desk, order, "REDEEM", order.receivedAt);
   if (used && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
   takeBackEarned(desk, order, 1);
 }
 
 /** Takes back a share of the points that an order earned. */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
-  const account = accountOf(desk, order.customerPhone ?? order.loyaltyRedeem?.phone);
-  if (!account || !order.paidAt) return;
+  if (!order.paidAt) return;
+  const account = accountMovedBy(desk, order, "EARN", order.paidAt);
+  if (!account) return;
   const ofOrder = desk.kinds.loyaltyTransactions.list(desk.restaurantId, { state: account.id, from: order.paidAt }).filter(({ orderId }) => orderId === order.id);
   const sum = (type: LoyaltyTransactionRecord["type"]) => ofOrder.filter((entry) => entry.type === type).reduce((total, entry) => total + entry.points, 0);
   const earned = sum("EARN");
   const left = earned + sum("EARN_REVERSAL");
   const back = Math.min(left, Math.round(earned * share), Math.max(0, account.points));
   if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
+}
+
+const pointsFor = (program: LoyaltyProgramSetting, spent: number): number => Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);
+
+/** A paid order became dearer: the difference earns points too. A stamp is for the visit, whatever it costs. */
+export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
+  const program = loyaltyProgram(desk);
+  const account = accountOf(desk, order.customerPhone ?? order.loyaltyRedeem?.phone);
+  const points = program.enabled && program.mode !== "STAMPS" ? pointsFor(program, spent) : 0;
+  if (account && points > 0) moveLoyaltyPoints(desk, account, "EARN", points, { orderId: order.id });
 }
 
 /** Credits a paid order and says where the customer stands: what the receipt and the customer display show. */
@@ -120,7 +139,7 @@ export function earnLoyalty(desk: Desk, order: OrderRecord) {
   if (!program.enabled || !digits || !phone) return null;
   const now = desk.now.toISOString();
   const spent = Math.max(0, round2(order.total - order.deliveryFee));
-  const earned = program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : Math.floor(spent * program.pointsPerEuro + 0.000000001);
+  const earned = program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : pointsFor(program, spent);
   let account =
     accountOf(desk, phone) ??
     desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: order.customerName ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });

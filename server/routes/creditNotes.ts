@@ -40,8 +40,7 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/credit-notes/:code/validate", { permission: ["process_payment", "issue_credit_note"] }, ({ restaurantId, params, now }) => {
     const note = findCreditNote({ kinds: shared, restaurantId }, params.code);
     const problem = creditNoteProblem({ now }, note);
-    // What the till may take off is what is left, under the name that it reads.
-    return { valid: problem === null, ...(note ? { creditNote: { ...shown(note, now), amount: note.remainingAmount } } : {}), ...(problem ? { message: problem } : {}) };
+    return { valid: problem === null, ...(note ? { creditNote: shown(note, now) } : {}), ...(problem ? { message: problem } : {}) };
   });
 
   api.get("/api/admin/settings/credit-notes", {}, ({ restaurantId }) => ({ validityMonths: creditNoteValidity({ store, restaurantId }) }));

@@ -5,11 +5,16 @@ import { authRoutes } from "./auth";
 import { cashRoutes } from "./cash";
 import { clientErrorRoutes } from "./clientErrors";
 import { creditNoteRoutes } from "./creditNotes";
+import { customerGroupRoutes } from "./customerGroups";
+import { customerRoutes } from "./customers";
 import { dailySpecialRoutes } from "./dailySpecials";
+import { deliveryRoutes } from "./delivery";
+import { depositRoutes } from "./deposits";
 import { deviceRoutes } from "./devices";
 import { fiscalRoutes } from "./fiscal";
 import { formulaRoutes } from "./formulas";
 import { healthRoutes } from "./health";
+import { loyaltyRoutes } from "./loyalty";
 import { menuRoutes } from "./menu";
 import { menusRoutes } from "./menus";
 import { offerRoutes } from "./offers";
@@ -20,8 +25,9 @@ import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { staffRoutes } from "./staff";
 import { teamRoutes } from "./team";
+import { tpeRoutes } from "./tpe";
 import { uploadRoutes } from "./uploads";
 import { waiterTicketRoutes } from "./waiterTickets";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, creditNoteRoutes, menuRoutes, adminMenuRoutes, adminOptionRoutes, dailySpecialRoutes, cashRoutes, fiscalRoutes, uploadRoutes, formulaRoutes, offerRoutes, menusRoutes, registerRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, deliveryRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, creditNoteRoutes, customerRoutes, customerGroupRoutes, loyaltyRoutes, menuRoutes, adminMenuRoutes, adminOptionRoutes, dailySpecialRoutes, cashRoutes, depositRoutes, fiscalRoutes, uploadRoutes, formulaRoutes, offerRoutes, menusRoutes, registerRoutes, tpeRoutes];

@@ -1,0 +1,47 @@
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { OrderRecord } from "../model";
+import type { Desk } from "./desk";
+import { bookLeg, depositOf, legsOf, requireUnpaid } from "./money";
+
+const partialOf = (desk: Desk, order: Pick<OrderRecord, "id">): number =>
+  legsOf(desk, order).reduce((sum, leg) => (leg.kind === "TABLE_PARTIAL" ? round2(sum + leg.amount) : sum), 0);
+
+/** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
+function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {
+  let left = amount;
+  for (const id of new Set(orderIds)) {
+    const order = desk.kinds.orders.find(desk.restaurantId, id);
+    const taken = order ? round2(Math.min(left, partialOf(desk, order))) : 0;
+    if (!order || taken <= 0) continue;
+    bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -taken, applied: true, deviceId });
+    left = round2(left - taken);
+  }
+}
+
+/** Takes cash in advance on an order that stays unpaid. Something is always left to pay, or the order would be settled. */
+export function takeDeposit(desk: Desk, orderId: string, { amount, deviceId, partialOrderIds }: { amount: number; deviceId: string | null; partialOrderIds: readonly string[] }): number {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  const held = depositOf(legsOf(desk, order));
+  if (amount > round2(order.total + order.tip - held - 0.01)) throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
+  takeFromPartials(desk, amount, partialOrderIds, deviceId);
+  bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount, deviceId });
+  desk.trace("DEPOSIT_TAKEN", order, { label: `#${order.displayOrderNumber}`, detail: { amount } });
+  return round2(held + amount);
+}
+
+export function returnDeposit(desk: Desk, orderId: string, deviceId: string | null): number {
+  const order = desk.order(orderId);
+  const held = depositOf(legsOf(desk, order));
+  if (held <= 0) throw new ApiError(400, "NO_DEPOSIT", "Il n'y a pas d'acompte à rendre sur cette commande.");
+  bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount: -held, deviceId });
+  desk.trace("DEPOSIT_RETURNED", order, { label: `#${order.displayOrderNumber}`, detail: { amount: held } });
+  return held;
+}
+
+export function takeTablePartial(desk: Desk, orderId: string, amount: number, deviceId: string | null): void {
+  const order = desk.order(orderId);
+  requireUnpaid(order);
+  bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount, deviceId });
+}

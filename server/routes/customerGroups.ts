@@ -1,0 +1,51 @@
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { foldText } from "@/core/lib/text";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { type CustomerGroupRecord, kinds } from "../model";
+
+const ids = z.array(z.string().min(1)).max(2000).default([]);
+const group = z.object({
+  name: z.string().trim().min(1).max(100),
+  discountPercent: z.number().positive().max(100).transform(round2),
+  scope: z.enum(["ALL", "SELECTION"]),
+  categoryIds: ids,
+  productIds: ids,
+  stackable: z.boolean(),
+  active: z.boolean(),
+});
+
+/** Groups of customers with a discount of their own. Everybody who sells reads them: a cart carries one. */
+export const customerGroupRoutes: RouteFamily = (api, { store }) => {
+  const { customers, customerGroups } = kinds(store);
+  const shown = (restaurantId: string, record: CustomerGroupRecord) => ({ ...record, customerCount: customers.count(restaurantId, { state: record.id }) });
+
+  const refuseTwin = (restaurantId: string, name: string, id?: string) => {
+    if (customerGroups.list(restaurantId).some((other) => other.id !== id && foldText(other.name) === foldText(name))) throw new ApiError(409, "GROUP_EXISTS", "Un groupe porte deja ce nom");
+  };
+
+  api.get("/api/admin/customer-groups", {}, ({ restaurantId }) => ({
+    data: customerGroups
+      .list(restaurantId)
+      .sort((a, b) => a.name.localeCompare(b.name, "fr"))
+      .map((record) => shown(restaurantId, record)),
+  }));
+
+  api.post("/api/admin/customer-groups", { permission: "manage_customer_groups", body: group }, ({ restaurantId, body, now }) => {
+    refuseTwin(restaurantId, body.name);
+    return { data: shown(restaurantId, customerGroups.create(restaurantId, { ...body, createdAt: now.toISOString() })) };
+  });
+
+  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group }, ({ restaurantId, params, body }) => {
+    refuseTwin(restaurantId, body.name, params.id);
+    return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", body)) };
+  });
+
+  api.delete("/api/admin/customer-groups/:id", { permission: "manage_customer_groups" }, ({ restaurantId, params }) => {
+    const { id } = customerGroups.get(restaurantId, params.id ?? "");
+    for (const member of customers.list(restaurantId, { state: id })) customers.put(restaurantId, { ...member, customerGroupId: null });
+    customerGroups.remove(restaurantId, id);
+    return { ok: true };
+  });
+};

@@ -1,0 +1,66 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { LoyaltyAccount } from "@/customers/loyaltyService";
+import type { Call, RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { kinds, type LoyaltyAccountRecord } from "../model";
+import { Desk } from "../orders/desk";
+import { accountOf, loyaltyProgram, moveLoyaltyPoints } from "../orders/loyalty";
+
+const MAX_TRANSACTIONS = 200;
+const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000).refine((points) => points !== 0), reason: z.string().trim().min(3).max(200) });
+
+/** The balances of the loyalty program, found by phone number. */
+export const loyaltyRoutes: RouteFamily = (api, context) => {
+  const shared = kinds(context.store);
+  const deskOf = (call: Call) => Desk.of(call, context, shared);
+
+  /** An account with what its program offers now: products that left the menu cannot be given. */
+  function shown(desk: Desk, { id, points, totalEarned, totalRedeemed }: LoyaltyAccountRecord): LoyaltyAccount {
+    const { mode, stampsRequired, rewardProductId, rewards, eurosPer100, pointsPerEuro } = loyaltyProgram(desk);
+    const onSale = (productId: string | null) => {
+      const product = productId ? desk.kinds.products.find(desk.restaurantId, productId) : undefined;
+      return product?.active ? { name: product.name, price: desk.catalogue.sold(product, desk.now).price } : null;
+    };
+    const stampReward = mode === "STAMPS" ? onSale(rewardProductId) : null;
+    return {
+      id,
+      mode,
+      points: Math.max(0, points),
+      totalEarned,
+      totalRedeemed,
+      stampsRequired,
+      rewardProduct: stampReward && rewardProductId ? { id: rewardProductId, ...stampReward } : null,
+      rewards:
+        mode === "REWARDS"
+          ? rewards.flatMap((reward) => {
+              const product = onSale(reward.productId);
+              return product ? [{ ...reward, ...product }] : [];
+            })
+          : [],
+      eurosPer100,
+      pointsPerEuro,
+    };
+  }
+
+  api.get("/api/loyalty/lookup", {}, (call) => {
+    const desk = deskOf(call);
+    const account = loyaltyProgram(desk).enabled ? accountOf(desk, call.query.phone) : undefined;
+    return { data: account ? shown(desk, account) : null };
+  });
+
+  api.get("/api/loyalty/transactions/:id", { permission: "view_customers" }, ({ restaurantId, params }) => {
+    const { id } = shared.loyaltyAccounts.get(restaurantId, params.id ?? "");
+    return { data: shared.loyaltyTransactions.list(restaurantId, { state: id, order: "newest", limit: MAX_TRANSACTIONS }) };
+  });
+
+  api.post("/api/admin/loyalty/accounts/:id/adjust", { permission: "manage_loyalty", body: adjustment }, (call) => {
+    const desk = deskOf(call);
+    const account = shared.loyaltyAccounts.get(call.restaurantId, call.params.id ?? "");
+    const { points, reason } = call.body;
+    if (account.points + points < 0) throw new ApiError(400, "LOYALTY_NEGATIVE_BALANCE", "Le solde du compte deviendrait négatif.");
+    const id = randomUUID();
+    const changed = moveLoyaltyPoints(desk, account, "ADJUST", points, { id, note: reason });
+    return { data: { account: shown(desk, changed), transaction: shared.loyaltyTransactions.get(call.restaurantId, id) } };
+  });
+};
