@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
+import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { availableUpdate } from "../settings/appUpdate";
 
@@ -29,6 +29,28 @@ const heartbeat = z.object({
   systemInfo: z.record(z.string(), z.unknown()).optional(),
 });
 
+/** How a till is set up for printing; a till that goes by several names has a set-up under each. */
+interface DeviceSettingsRecord {
+  id: string;
+  settings: Record<string, unknown>;
+}
+
+/** A setting takes the place of the one before as a whole: what it holds is the till's business. */
+const settingsChange = z.object({
+  settings: z.object({
+    printerCaisse: z.string().nullish(),
+    printerKitchen: z.string().nullish(),
+    autoPrintMode: z.string().optional(),
+    autoPrintKitchen: z.boolean().optional(),
+    kitchenPrinterRoutes: z.array(z.record(z.string(), z.unknown())).optional(),
+    cashDrawerMode: z.string().optional(),
+    cashDrawerPath: z.string().nullish(),
+    receiptCustomization: z.record(z.string(), z.unknown()).optional(),
+    kitchenReceiptCustomization: z.record(z.string(), z.unknown()).optional(),
+    orderNumberSettings: z.record(z.string(), z.unknown()).optional(),
+  }),
+});
+
 /** The tills and screens of the restaurant: each says once a minute that it is there. */
 export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
   const devices = store.kind<DeviceRecord>("device", { ref: (device) => device.identifier, state: (device) => device.type, label: "Appareil" });
@@ -42,6 +64,17 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
     if (known) devices.patch(restaurantId, known.id, beat);
     else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
     return { ok: true };
+  });
+
+  const settings = store.kind<DeviceSettingsRecord>("device-settings");
+  const settingsId = ({ params, query }: Pick<Call, "params" | "query">) => JSON.stringify([params.deviceId, query.posId ?? ""]);
+  const settingsOf = (call: Pick<Call, "restaurantId" | "params" | "query">) => settings.find(call.restaurantId, settingsId(call))?.settings ?? {};
+
+  api.get("/api/device/settings/:deviceId", {}, (call) => ({ settings: settingsOf(call) }));
+
+  api.put("/api/device/settings/:deviceId", { body: settingsChange }, (call) => {
+    const record = { id: settingsId(call), settings: { ...settingsOf(call), ...call.body.settings } };
+    return { settings: settings.put(call.restaurantId, record).settings };
   });
 
   api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));

@@ -6,10 +6,14 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderStatus } from "@/core/orders/order";
 import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
-import { rejectCounterPayment } from "@/core/payments/counterPayments";
+import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 
 const MAX_PENDING_EVENTS = 500;
@@ -26,6 +30,8 @@ export interface OrdersState {
   onOrderCreated: (order: Order) => void;
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
+  /** Books the payment of an order at the counter, then opens the drawer and prints what this till prints by itself. */
+  confirmOrder: (orderId: string, method?: string, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
   /** Moves an order on through the kitchen, also while the server is away. */
@@ -136,6 +142,16 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     onOrderUpdated: (order) => receive({ type: "updated", order }),
     onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
 
+    confirmOrder: async (orderId, method = "COUNTER", details, prints) => {
+      if (trainingGuard()) return;
+      await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
+        const { order, loyalty } = await confirmCounterPayment(orderId, method, details);
+        set(({ orders }) => ({ orders: replaceOrder(orders, order) }));
+        toast(tr("Paiement confirme"), "success");
+        await finishConfirmedOrder(withLoyaltyBalance(order, loyalty), method, details, prints);
+      });
+    },
+
     rejectOrder: (orderId) =>
       orFail("Erreur rejet paiement:", () => tr("Erreur lors du rejet"), async () => {
         await rejectCounterPayment(orderId);
@@ -197,6 +213,12 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       }),
   };
 });
+
+/** Collects an order that was left unpaid. Its kitchen ticket came out when it was sent. */
+export async function collectUnpaidOrder(orderId: string, method: string): Promise<void> {
+  await startCounterPayment(orderId);
+  await ordersStore.getState().confirmOrder(orderId, method, undefined, { printKitchen: false });
+}
 
 ConnectionStore.subscribe((state, previous) => {
   if (state.offlineQueue !== previous.offlineQueue) ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));

@@ -84,6 +84,8 @@ it("stays closed when the session is refused, until somebody looks at the till w
 
 it("announces the orders that customers place by themselves", async () => {
   const before = shown().length;
+  // This till leaves the kitchen's tickets to another one.
+  deviceSettingsStore.setState({ autoPrintKitchen: false });
   tableStore.setState({ tables: [{ id: "t-1", name: " 1 " }] as never });
   const order = { ...(await newOrder("Burger")).order, id: "qr-1", source: "TABLE_QR", kitchenNote: "Table 1 — sans sel" };
   emit("order:created", order);

@@ -5,6 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
+import { sweepRecentExternalOrders } from "@/orders/kitchen/externalOrderPrinting";
 import { catchUpWaiterKitchenTickets } from "@/orders/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -18,6 +19,7 @@ const MAX_RECONNECT_DELAY_MS = 5000;
 async function catchUpOrders(): Promise<void> {
   try {
     await ordersStore.getState().initLoad();
+    await sweepRecentExternalOrders(ordersStore.getState().orders);
     await catchUpWaiterKitchenTickets();
   } catch (error) {
     reportError("useSocket:initLoadOnConnect", error);

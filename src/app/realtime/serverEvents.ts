@@ -12,9 +12,12 @@ import { notifyOrderReady } from "@/core/platform/notifications";
 import { authStore } from "@/core/session/authStore";
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
+import { printExternalOrderKitchenTicket } from "@/orders/kitchen/externalOrderPrinting";
 import { claimWaiterKitchenTicket } from "@/orders/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableLinkFromKitchenNote } from "@/orders/tableLink";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/printing/model/layouts";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { playThreeToneChime, playTwoToneChime } from "./chimes";
@@ -51,9 +54,11 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "order:created": withOrder((order) => {
     ordersStore.getState().onOrderCreated(order);
     announceNewOrder(order);
+    void printExternalOrderKitchenTicket(order);
   }),
   "order:updated": withOrder((order) => {
     ordersStore.getState().onOrderUpdated(order);
+    void printExternalOrderKitchenTicket(order);
     if (order.status !== "READY") return;
     void hapticSuccess();
     void notifyOrderReady(getDisplayOrderNumber(order));
@@ -73,6 +78,12 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "config:updated": (payload) => {
     const { enabledFeatures } = asRecord(payload);
     if (isRecord(enabledFeatures)) businessStore.getState().applyFeaturesUpdate(enabledFeatures as Partial<BusinessFeatures>);
+  },
+  "deviceSettings:updated": (payload) => {
+    const { receiptCustomization, kitchenReceiptCustomization } = asRecord(payload);
+    const { applyRemoteReceiptCustomization, applyRemoteKitchenReceiptCustomization } = deviceSettingsStore.getState();
+    if (isRecord(receiptCustomization)) applyRemoteReceiptCustomization(receiptCustomization as unknown as ReceiptCustomization);
+    if (isRecord(kitchenReceiptCustomization)) applyRemoteKitchenReceiptCustomization(kitchenReceiptCustomization as unknown as KitchenReceiptCustomization);
   },
   "restaurant:updated": (payload) => {
     const { restaurantInfo } = asRecord(payload);

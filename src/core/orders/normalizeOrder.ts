@@ -100,6 +100,7 @@ export function normalizeOrder(serverOrder: object): Order {
     isFinalized: (order.isFinalized ?? false) as boolean,
     ...(isMissing(order.source) ? {} : { source: order.source as string }),
     externalDeliveryOrder: (order.externalDeliveryOrder ?? null) as JsonRecord | null,
+    ...(asText(order.externalTableBillId) ? { externalTableBillId: order.externalTableBillId as string } : {}),
     serviceMode: textOrNull(order.serviceMode) as Order["serviceMode"],
     deliveryZoneId: textOrNull(order.deliveryZoneId),
     deliveryAddress: textOrNull(order.deliveryAddress),

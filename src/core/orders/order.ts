@@ -115,6 +115,8 @@ export interface Order {
   source?: OrderSource;
   /** The delivery platform's own record, as it came. */
   externalDeliveryOrder?: Record<string, unknown> | null;
+  /** The waiter app's bill of the table that it was ordered at. */
+  externalTableBillId?: string;
   serviceMode?: ServiceMode | null;
   deliveryZoneId?: string | null;
   deliveryAddress?: string | null;

@@ -1,11 +1,12 @@
 import type { Order } from "@/core/orders/order";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 
 /** An order as the kitchen printer takes it, with what only its ticket says. */
 export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalAmount" | "createdAt" | "items"> &
   Partial<Order> & {
     /** Printed in place of the order number. */
     kitchenTableName?: string;
-    covers?: number;
+    covers?: number | null;
     /** The ticket takes back what an earlier one asked for. */
     kitchenCancellation?: { reason: string };
     /** The ticket changes what an earlier one asked for. */
@@ -24,12 +25,17 @@ export interface KitchenPrinter {
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
 
-let printer: KitchenPrinter | undefined;
+let replacement: KitchenPrinter | undefined;
 
-/** The print service announces itself here: a till that cannot print never loads it. */
+/** Puts another printer in the place of the till's own. */
 export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void => {
-  printer = next;
+  replacement = next;
 };
 
-/** The printer, when this device can reach one by itself. */
-export const getKitchenPrinter = (): KitchenPrinter | undefined => (printer?.supportsDirectPrinting() ? printer : undefined);
+/** The printer, when this device can reach one by itself. Every other till never loads the code that prints. */
+export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
+  if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
+  if (!supportsDirectPrinting()) return undefined;
+  const [jobs, planner, { retryPrint }] = await Promise.all([import("@/printing/service/kitchenJobs"), import("@/printing/service/kitchenPlanner"), import("@/printing/service/printResult")]);
+  return { supportsDirectPrinting, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
+}

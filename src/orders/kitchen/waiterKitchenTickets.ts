@@ -59,7 +59,7 @@ export async function releaseKitchenClaim(eventId: string): Promise<void> {
 }
 
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
-const automaticPrinter = (): KitchenPrinter | undefined => (deviceSettingsStore.getState().autoPrintKitchen ? getKitchenPrinter() : undefined);
+const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (deviceSettingsStore.getState().autoPrintKitchen ? getKitchenPrinter() : undefined);
 
 async function printTicket(printer: KitchenPrinter, order: KitchenOrder): Promise<void> {
   // One set for all tries: a copy that came out is not printed again because its neighbour failed.
@@ -99,11 +99,13 @@ const pendingKitchenClaims = new Set<string>();
 
 /** Prints one ticket, if the server grants it to this till. */
 export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
-  const printer = automaticPrinter();
-  if (!printer || pendingKitchenClaims.has(eventId)) return;
+  if (pendingKitchenClaims.has(eventId)) return;
   pendingKitchenClaims.add(eventId);
   try {
-    await claimAndPrint(eventId, printer);
+    const printer = await automaticPrinter();
+    if (printer) await claimAndPrint(eventId, printer);
+  } catch (error) {
+    reportError("waiterKitchenTickets:claim", error);
   } finally {
     pendingKitchenClaims.delete(eventId);
   }
@@ -111,8 +113,8 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 
 /** Prints the tickets that no till has taken, one after the other. */
 export async function catchUpWaiterKitchenTickets(): Promise<void> {
-  if (!automaticPrinter()) return;
   try {
+    if (!(await automaticPrinter())) return;
     const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
     for (const eventId of asList(asRecord(asRecord(data).data).eventIds)) {
       if (typeof eventId === "string") await claimWaiterKitchenTicket(eventId);

@@ -1,103 +1,188 @@
 import { createStore } from "zustand/vanilla";
+import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { setDisplayMode } from "@/core/display/displayTransport";
-import { asText } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { getDesktopShell } from "@/core/platform/desktopShell";
+import { authStore } from "@/core/session/authStore";
+import { onLogout } from "@/core/session/restaurantSession";
+import type { User } from "@/core/session/user";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "../model/layouts";
+import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeLegacyDeviceSettings } from "./deviceConfig";
+import { addUnsentSettings, type DeviceContext, isSameSetting, keepPlainSettings, readScopedDeviceSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";
+import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "./kitchenRoutes";
+import type { OrderNumberSettings } from "./layoutDefaults";
+import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "./layoutRecords";
+import { normalizeOrderNumberSettings } from "./orderNumbers";
+import { createSettingsSync } from "./settingsSync";
+import { type CatalogLayout, type DisplayOptions, type PaymentMethodToggles, PREFERENCE_KEYS, withPaymentMethod } from "./tillPreferences";
 
-export type CashDrawerMode = "printer" | "independent" | "disabled";
+export type { CashDrawerMode, DeviceSettings } from "./deviceSettings";
 
-const KEYS = {
-  printerCaisse: "caisse_printer_caisse",
-  printerKitchen: "caisse_printer_kitchen",
-  autoPrintMode: "caisse_auto_print_mode",
-  autoPrintKitchen: "caisse_auto_print_kitchen",
-  cashDrawerMode: "caisse_cash_drawer_mode",
-  cashDrawerPath: "caisse_cash_drawer_path",
-  showLanguageSwitcher: "caisse_language_switcher",
-  showKeyboardButton: "caisse_keyboard_button",
-  showTrackingTab: "caisse_tracking_tab",
-  customerDisplayMode: "caisse_customer_display_mode",
-} as const;
+export interface DeviceSettingsState extends DeviceSettings {
+  /** Reads the settings that belong to a restaurant and a till. */
+  hydrateFromContext: (user: Pick<User, "restaurantId"> | null, posId?: string | null) => void;
+  /** Takes over the printers and the drawer that the desktop shell was set up with. */
+  hydrateFromDesktopConfig: () => Promise<void>;
+  pullRemoteForCurrentContext: () => Promise<void>;
 
-interface DeviceSettings {
-  printerCaisse: string | null;
-  printerKitchen: string | null;
-  autoPrintKitchen: boolean;
-  cashDrawerMode: CashDrawerMode;
-  cashDrawerPath: string | null;
-  showLanguageSwitcher: boolean;
-  showKeyboardButton: boolean;
-  showTrackingTab: boolean;
-  customerDisplayMode: CustomerDisplayMode;
-}
-
-interface DeviceSettingsState extends DeviceSettings {
   setPrinters: (caisse: string | null, kitchen: string | null) => void;
+  setAutoPrintMode: (mode: AutoPrintMode) => void;
+  setAutoPrintKitchen: (on: boolean) => void;
+  setKitchenPrinterRoutes: (routes: readonly KitchenPrinterRoute[]) => void;
+  setSplitFormulaPrinting: (on: boolean) => void;
+  setCashDrawerConfig: (mode: CashDrawerMode, path?: string | null) => void;
+  setReceiptCustomization: (layout: ReceiptCustomization) => void;
+  setKitchenReceiptCustomization: (layout: KitchenReceiptCustomization) => void;
+  setOrderNumberSettings: (settings: OrderNumberSettings) => void;
+  /** A layout that the server announced: it has it already. */
+  applyRemoteReceiptCustomization: (layout: ReceiptCustomization) => void;
+  applyRemoteKitchenReceiptCustomization: (layout: KitchenReceiptCustomization) => void;
+  /** Gives the till another name, and with it the settings kept under that name. */
+  setPosId: (id: string | null) => void;
+
+  setCatalogLayout: (layout: CatalogLayout) => void;
+  setShowProductImages: (shown: boolean) => void;
+  setCustomerDisplayTip: (offered: boolean) => void;
   setShowLanguageSwitcher: (shown: boolean) => void;
   setShowKeyboardButton: (shown: boolean) => void;
   setShowTrackingTab: (shown: boolean) => void;
+  setShowAssistantButton: (shown: boolean) => void;
+  setDisplayOption: (option: keyof DisplayOptions, on: boolean) => void;
+  /** False, and nothing changes, when no way to take money would be left. */
+  setPaymentMethod: (method: keyof PaymentMethodToggles, on: boolean) => boolean;
   setCustomerDisplayMode: (mode: CustomerDisplayMode) => void;
-  /** Takes over the printers and the drawer that the desktop shell was set up with. */
-  hydrateFromDesktopConfig: () => Promise<void>;
 }
 
-const isOn = (key: string) => storage.get(key) !== "false";
+type BooleanPreference = "showProductImages" | "customerDisplayTip" | "showLanguageSwitcher" | "showKeyboardButton" | "showTrackingTab" | "showAssistantButton";
 
-function readSettings(): DeviceSettings {
-  const drawer = storage.get(KEYS.cashDrawerMode);
-  return {
-    printerCaisse: storage.get(KEYS.printerCaisse),
-    printerKitchen: storage.get(KEYS.printerKitchen),
-    autoPrintKitchen: storage.get(KEYS.autoPrintKitchen) === "true",
-    cashDrawerMode: drawer === "independent" || drawer === "disabled" ? drawer : "printer",
-    cashDrawerPath: storage.get(KEYS.cashDrawerPath),
-    showLanguageSwitcher: isOn(KEYS.showLanguageSwitcher),
-    showKeyboardButton: isOn(KEYS.showKeyboardButton),
-    showTrackingTab: isOn(KEYS.showTrackingTab),
-    customerDisplayMode: storage.get(KEYS.customerDisplayMode) === "interactive" ? "interactive" : "display",
+const readState = (context: DeviceContext): DeviceSettings => buildDeviceSettingsState(readScopedDeviceSettings(context), context.posId);
+
+/** Until the shell's configuration has been read, it may hold a change that this till does not know yet. */
+let isShellConfigRead = false;
+
+/** How this till is set up: its printers, its drawer, its receipts and what its screens show. */
+export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get) => {
+  /** Changes a synchronised setting: on the device at once, in the shell and on the server as soon as they answer. */
+  const change = (patch: DeviceSettingsPatch, jsonKey?: string) => {
+    const context = signedInContext();
+    keepPlainSettings(context);
+    writeScopedDeviceSettings(context, patch);
+    writeLegacyDeviceSettings(patch);
+    if (jsonKey) storage.setJson(jsonKey, Object.values(patch)[0]);
+    writeDesktopDeviceConfig(patch);
+    settingsSync.save(patch);
+    set(patch);
   };
-}
 
-function keep(key: string, value: string | null) {
-  if (value === null) storage.remove(key);
-  else storage.set(key, value);
-}
-
-/** How this till is set up: its printers, its drawer and what its screens show. */
-export const deviceSettingsStore = createStore<DeviceSettingsState>()((set) => {
-  const preference = (field: "showLanguageSwitcher" | "showKeyboardButton" | "showTrackingTab") => (shown: boolean) => {
-    storage.set(KEYS[field], String(shown));
-    set({ [field]: shown });
+  const preference = (field: BooleanPreference) => (on: boolean) => {
+    storage.set(PREFERENCE_KEYS[field], String(on));
+    set({ [field]: on });
   };
+
   return {
-    ...readSettings(),
-    setPrinters: (printerCaisse, printerKitchen) => {
-      keep(KEYS.printerCaisse, printerCaisse);
-      keep(KEYS.printerKitchen, printerKitchen);
-      set({ printerCaisse, printerKitchen });
+    ...readState(signedInContext()),
+
+    hydrateFromContext: (user, posId = get().posId) => {
+      set(readState({ restaurantId: user?.restaurantId, posId }));
+      if (isShellConfigRead) writeDesktopDeviceConfig(get());
     },
+
+    hydrateFromDesktopConfig: async () => {
+      const config = await readDesktopDeviceConfig();
+      isShellConfigRead = true;
+      if (!config) return;
+      const context = signedInContext();
+      const known = readScopedDeviceSettings(context);
+      // Somebody set the shell up anew: the server's older copy must not undo it.
+      const news = Object.entries(config).filter(([field, value]) => !isSameSetting(value, known[field as keyof DeviceSettingsPatch]));
+      if (news.length > 0) addUnsentSettings(context, Object.fromEntries(news));
+      keepPlainSettings(context);
+      writeScopedDeviceSettings(context, config);
+      writeLegacyDeviceSettings(config);
+      set(readState(context));
+    },
+
+    pullRemoteForCurrentContext: () => settingsSync.pull(),
+
+    setPrinters: (printerCaisse, printerKitchen) => change({ printerCaisse, printerKitchen }),
+    setAutoPrintMode: (autoPrintMode) => change({ autoPrintMode }),
+    setAutoPrintKitchen: (autoPrintKitchen) => change({ autoPrintKitchen }),
+    setKitchenPrinterRoutes: (routes) => change({ kitchenPrinterRoutes: normalizeKitchenPrinterRoutes(routes) }, SETTING_KEYS.kitchenPrinterRoutes),
+    setSplitFormulaPrinting: (splitFormulaPrinting) => change({ splitFormulaPrinting }),
+    setCashDrawerConfig: (cashDrawerMode, path) => change({ cashDrawerMode, cashDrawerPath: path?.trim() || null }),
+    setReceiptCustomization: (layout) => change({ receiptCustomization: normalizeReceiptCustomization(layout) }, SETTING_KEYS.receiptCustomization),
+    setKitchenReceiptCustomization: (layout) => change({ kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(layout) }, SETTING_KEYS.kitchenReceiptCustomization),
+    setOrderNumberSettings: (settings) => change({ orderNumberSettings: normalizeOrderNumberSettings(settings) }, SETTING_KEYS.orderNumberSettings),
+
+    applyRemoteReceiptCustomization: (layout) => {
+      const receiptCustomization = normalizeReceiptCustomization(layout);
+      storage.setJson(SETTING_KEYS.receiptCustomization, receiptCustomization);
+      set({ receiptCustomization });
+    },
+    applyRemoteKitchenReceiptCustomization: (layout) => {
+      const kitchenReceiptCustomization = normalizeKitchenReceiptCustomization(layout);
+      storage.setJson(SETTING_KEYS.kitchenReceiptCustomization, kitchenReceiptCustomization);
+      set({ kitchenReceiptCustomization });
+    },
+
+    // The change of session below reads the settings of the new name and asks the server for them.
+    setPosId: (id) => authStore.getState().setPosId(id),
+
+    setCatalogLayout: (catalogLayout) => {
+      storage.set(PREFERENCE_KEYS.catalogLayout, catalogLayout);
+      set({ catalogLayout });
+    },
+    setShowProductImages: preference("showProductImages"),
+    setCustomerDisplayTip: preference("customerDisplayTip"),
     setShowLanguageSwitcher: preference("showLanguageSwitcher"),
     setShowKeyboardButton: preference("showKeyboardButton"),
     setShowTrackingTab: preference("showTrackingTab"),
+    setShowAssistantButton: preference("showAssistantButton"),
+    setDisplayOption: (option, on) => {
+      const displayOptions = { ...get().displayOptions, [option]: on };
+      storage.setJson(PREFERENCE_KEYS.displayOptions, displayOptions);
+      set({ displayOptions });
+    },
+    setPaymentMethod: (method, on) => {
+      const paymentMethods = withPaymentMethod(get().paymentMethods, method, on);
+      if (!paymentMethods) return false;
+      storage.setJson(PREFERENCE_KEYS.paymentMethods, paymentMethods);
+      set({ paymentMethods });
+      return true;
+    },
     setCustomerDisplayMode: (customerDisplayMode) => {
-      storage.set(KEYS.customerDisplayMode, customerDisplayMode);
+      storage.set(PREFERENCE_KEYS.customerDisplayMode, customerDisplayMode);
       set({ customerDisplayMode });
       setDisplayMode(customerDisplayMode);
-    },
-    hydrateFromDesktopConfig: async () => {
-      const config = await getDesktopShell()?.config?.read();
-      if (!config) return;
-      const { printerCaisse = config.printerPath, printerKitchen, autoPrintMode, autoPrintKitchen, cashDrawerMode, cashDrawerPath } = config;
-      const found = { printerCaisse, printerKitchen, autoPrintMode, cashDrawerMode, cashDrawerPath };
-      for (const [field, value] of Object.entries(found)) {
-        const text = asText(value);
-        if (text) storage.set(KEYS[field as keyof typeof found], text);
-      }
-      if (typeof autoPrintKitchen === "boolean") storage.set(KEYS.autoPrintKitchen, String(autoPrintKitchen));
-      set(readSettings());
     },
   };
 });
 
+const settingsSync = createSettingsSync({
+  showStatus: (deviceSettingsSync) => deviceSettingsStore.setState({ deviceSettingsSync }),
+  replace: (record, posId) => {
+    keepPlainSettings(signedInContext());
+    writeLegacyDeviceSettings(record);
+    deviceSettingsStore.setState(buildDeviceSettingsState(record, posId));
+    if (isShellConfigRead) writeDesktopDeviceConfig(deviceSettingsStore.getState());
+  },
+});
+
+/** Whether the server still lacks a change of this till's settings. */
+export const hasPendingDeviceSettingsSave = (): boolean => settingsSync.hasPendingSave();
+
 setDisplayMode(deviceSettingsStore.getState().customerDisplayMode);
+
+let lastContext = "";
+authStore.subscribe(({ user, posId, token, apiUrl }) => {
+  const context = [user?.restaurantId, posId, token, apiUrl].map((part) => part ?? "").join(":");
+  if (context === lastContext) return;
+  lastContext = context;
+  const { hydrateFromContext, pullRemoteForCurrentContext } = deviceSettingsStore.getState();
+  hydrateFromContext(user, posId);
+  void pullRemoteForCurrentContext();
+});
+
+onLogout(() => keepPlainSettings(signedInContext()));
+onReconnectFlush(() => settingsSync.sendUnsent());

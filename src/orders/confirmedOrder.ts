@@ -1,0 +1,79 @@
+import { reportError } from "@/core/errors/reportError";
+import { notifStore } from "@/core/notify/notifStore";
+import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import { openCashDrawer } from "@/printing/service/cashDrawer";
+import { retryPrint } from "@/printing/service/printResult";
+import { getPrinterSettings } from "@/printing/settings/printerRoles";
+import { isCashInvolved, orderNumberText } from "@/register/checkout/paymentDetails";
+import { printExternalOrderKitchenTicket } from "./kitchen/externalOrderPrinting";
+import { getKitchenPrinter } from "./kitchen/kitchenPrinter";
+import { isOutsideOrder } from "./kitchen/outsideOrders";
+
+/** What must not print although this till prints it by itself. */
+export interface ConfirmedOrderPrints {
+  printReceipt?: boolean;
+  printKitchen?: boolean;
+}
+
+const warn = (message: string) => notifStore.getState().addNotif(message, "error");
+
+/** The sale is made: a print that fails is told, and the next one still comes out. */
+async function orWarn(message: (reason: string) => string, print: () => Promise<unknown>) {
+  try {
+    await print();
+  } catch (error) {
+    warn(message(printerErrorMessage(error)));
+  }
+}
+
+async function openDrawer(order: OrderWithLoyalty) {
+  try {
+    await openCashDrawer(undefined, { source: "CASH_PAYMENT", orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}` });
+  } catch (error) {
+    reportError("ordersStore:openCashDrawer", error);
+    warn(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"));
+  }
+}
+
+async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
+  if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
+  const { autoPrintKitchen, printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
+  if (!autoPrintKitchen || !(printerKitchen || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && printerPath))) return;
+  await orWarn(
+    (reason) => tr("Bon cuisine non imprime — {{p0}}", { p0: reason }),
+    async () => {
+      const printer = await getKitchenPrinter();
+      if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
+      const printed = printer.createPrintedCopySet();
+      await retryPrint(() => printer.printKitchenTickets(order, undefined, printed));
+    },
+  );
+}
+
+/** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
+export async function finishConfirmedOrder(order: OrderWithLoyalty, method: string, details?: PaymentDetails, { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {}): Promise<void> {
+  if (isCashInvolved(method, details)) void openDrawer(order);
+  const mode = printReceipt ? getPrinterSettings().autoPrintMode : "none";
+  if (mode === "detailed" || mode === "both") {
+    await orWarn(
+      (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
+      async () => {
+        const receipts = await import("@/printing/service/receipts");
+        await retryPrint(() => receipts.printReceipt(order));
+      },
+    );
+  }
+  if (mode === "simplified" || mode === "both") {
+    await orWarn(
+      (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason }),
+      async () => {
+        const receipts = await import("@/printing/service/receipts");
+        await retryPrint(() => receipts.printSimplifiedReceipt(order));
+      },
+    );
+  }
+  if (printKitchen) await printInKitchen(order);
+}

@@ -1,0 +1,86 @@
+import { reportError } from "@/core/errors/reportError";
+import { getDesktopShell } from "@/core/platform/desktopShell";
+import { requireNativePlugin } from "@/core/platform/nativePlugins";
+import { getCurrency, tr } from "@/i18n";
+import type { ReceiptCustomization } from "../model/layouts";
+import type { PrintPayload } from "../model/printPayload";
+import { createReceiptBuilder } from "../render/createReceiptBuilder";
+import { decodeLogoImage } from "../render/escpos/decodeLogoImage";
+import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
+import { EscPosEncoder } from "../render/escpos/EscPosEncoder";
+import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
+import { effectiveReceiptCustomization, paperColumns, resolveReceiptFormat } from "../render/receiptFormat";
+import { renderReceipt } from "../render/renderReceipt";
+import { renderTestPage } from "../render/templates/testPage";
+import { isLabelPrinterPath } from "../settings/printerPaths";
+import { isAndroidPhoneShell } from "./devicePrinters";
+import { asPrintResult, type PrintResult } from "./printResult";
+
+/** An address may say how wide its paper is: "58mm:tcp://…". */
+export function splitPaperWidth(path: string, otherwise: string): { path: string; paperWidth: string } {
+  const width = /^(58|80)mm:/.exec(path)?.[1];
+  return width ? { path: path.slice("58mm:".length), paperWidth: width } : { path, paperWidth: otherwise };
+}
+
+/** Prints through the plugin of an Android device: the till writes the printer's bytes itself. */
+async function printRaw(printerPath: string, layoutWidth: string, write: (encoder: EscPosEncoder) => Promise<void> | void): Promise<PrintResult> {
+  if (!printerPath.trim()) return { success: false, error: "Aucune imprimante configuree" };
+  const { path, paperWidth } = splitPaperWidth(printerPath.trim(), layoutWidth);
+  if (isLabelPrinterPath(path)) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
+  const encoder = new EscPosEncoder(paperColumns(paperWidth), undefined, decodeLogoImage);
+  await write(encoder);
+  return requireNativePlugin("KeloHardware").printRaw({ printerPath: path, data: encodeBase64Bytes(encoder.bytes()) });
+}
+
+/** Prints on the payload's printer. Never fails: what went wrong stands in the answer. */
+export async function sendPrintPayload(payload: PrintPayload): Promise<PrintResult> {
+  const priced = { ...payload, currency: payload.currency || getCurrency() };
+  const shell = getDesktopShell()?.printer;
+  if (shell) return asPrintResult(() => shell.print(priced));
+  if (!isAndroidPhoneShell()) return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
+  return asPrintResult(() =>
+    printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (encoder) => renderReceipt(createReceiptBuilder(encoder, resolveReceiptFormat(priced)), priced)),
+  );
+}
+
+export async function testPrinter(path: string, message?: string, feedLines?: number, paperWidth: "58" | "80" = "80"): Promise<PrintResult> {
+  const shell = getDesktopShell()?.printer;
+  if (shell) return asPrintResult(() => shell.test(path, message, feedLines));
+  if (!isAndroidPhoneShell()) return { success: false, error: tr("Test imprimante indisponible sur cette plateforme") };
+  return asPrintResult(() => printRaw(path, paperWidth, (encoder) => renderTestPage(encoder, message, feedLines)));
+}
+
+/** The page needs a moment to lay itself out, and the dialogue may stay open for a while. */
+const PRINT_AFTER_MS = 250;
+const REMOVE_AFTER_MS = 60_000;
+
+/** Prints a page through the browser's own dialogue. What comes of it nobody learns. */
+export function webPrint(body: string, layout: ReceiptCustomization): void {
+  const frame = document.createElement("iframe");
+  const fail = (error: unknown) => {
+    reportError("printer:webPrint", error);
+    frame.remove();
+  };
+  try {
+    frame.setAttribute("aria-hidden", "true");
+    frame.style.cssText = "position:fixed;right:0;bottom:0;width:0;height:0;border:0;visibility:hidden";
+    frame.srcdoc = receiptHtmlDocument(body, layout);
+    frame.onload = () => {
+      const page = frame.contentWindow;
+      if (!page) return;
+      setTimeout(() => {
+        try {
+          fitPageToContent(page.document);
+          page.focus();
+          page.print();
+          setTimeout(() => frame.remove(), REMOVE_AFTER_MS);
+        } catch (error) {
+          fail(error);
+        }
+      }, PRINT_AFTER_MS);
+    };
+    document.body.append(frame);
+  } catch (error) {
+    fail(error);
+  }
+}

@@ -1,0 +1,84 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import type { Order } from "@/core/orders/order";
+import { authStore } from "@/core/session/authStore";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
+import { resolveReceiptTip } from "../model/receiptTip";
+import { receiptHtmlBody } from "../render/html/receiptHtml";
+import { getPrinterSettings } from "../settings/printerRoles";
+import { supportsDirectPrinting } from "./devicePrinters";
+import { sendPrintPayload, webPrint } from "./printBridge";
+import { receiptPrinterPath } from "./printerPath";
+import { requireSuccess } from "./printResult";
+import { buildReceiptPayload, loyaltyBalanceField, paymentFields, receiptMarks, restaurantField } from "./receiptPayload";
+import { summaryReceiptHtml } from "./summaryReceiptHtml";
+
+/** Through the browser, or on a printer as a detailed or a summary receipt. */
+export type ReceiptPrintKind = "WEB" | "DETAILED" | "SIMPLIFIED";
+
+/** Has the server note that a receipt was handed out. The receipt is out by then: nothing here may fail it. */
+export async function recordReceiptPrint(order: Pick<Order, "id">, kind: ReceiptPrintKind, printerPath?: string): Promise<void> {
+  try {
+    await getClient().post(`/api/admin/orders/${encodeURIComponent(order.id)}/receipt-print`, { kind, printerPath: printerPath ?? null });
+  } catch (error) {
+    reportError("printer:recordReceiptPrint", error);
+  }
+}
+
+export interface PrintReceiptOptions {
+  /** Off for a copy that is no receipt of its own. */
+  recordPrint?: boolean;
+  /** Paid items at a table that stays open. */
+  nonFiscalPaymentSlip?: boolean;
+}
+
+/** Prints the detailed receipt of an order. Fails with the reason when nothing came out. */
+export async function printReceipt(order: ReceiptOrder, path?: string, isDuplicate = false, { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {}): Promise<void> {
+  const { receiptCustomization, printerCaisse } = getPrinterSettings();
+  const { restaurantInfo } = authStore.getState();
+  const { isTraining } = trainingModeStore.getState();
+  const tip = resolveReceiptTip(order, false);
+  if (!supportsDirectPrinting()) {
+    webPrint(receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, { isDuplicate, isTraining, nonFiscalPaymentSlip, fallbackToCartTip: false }), receiptCustomization);
+    if (recordPrint) void recordReceiptPrint(order, "WEB");
+    return;
+  }
+  const printerPath = receiptPrinterPath(path, printerCaisse);
+  const payload = buildReceiptPayload(order, { receiptCustomization, restaurantInfo, tip, isDuplicate, isTraining, nonFiscalPaymentSlip });
+  requireSuccess(await sendPrintPayload({ ...payload, printerPath }), "Erreur impression");
+  if (recordPrint) await recordReceiptPrint(order, "DETAILED", printerPath);
+}
+
+/** Prints the total and the payment of an order without its articles. */
+export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string): Promise<void> {
+  const { receiptCustomization, printerCaisse } = getPrinterSettings();
+  const { restaurantInfo } = authStore.getState();
+  const marks = receiptMarks(order, trainingModeStore.getState().isTraining);
+  if (!supportsDirectPrinting()) {
+    webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization);
+    void recordReceiptPrint(order, "WEB");
+    return;
+  }
+  const printerPath = receiptPrinterPath(path, printerCaisse);
+  const tip = resolveReceiptTip(order, false);
+  const result = await sendPrintPayload({
+    orderNumber: getDisplayOrderNumber(order),
+    items: [],
+    total: withTipApart(order).totalAmount,
+    // The payments hold it: without it they would come to more than the total.
+    ...(tip > 0 ? { tip } : {}),
+    date: order.createdAt,
+    ...paymentFields(order),
+    isSimplified: true,
+    itemCount: order.items.length,
+    ...loyaltyBalanceField(order),
+    ...marks,
+    receiptCustomization,
+    ...restaurantField(restaurantInfo),
+    printerPath,
+  });
+  requireSuccess(result, "Erreur impression ticket simplifie");
+  await recordReceiptPrint(order, "SIMPLIFIED", printerPath);
+}

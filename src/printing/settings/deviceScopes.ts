@@ -1,0 +1,86 @@
+import { isRecord, type JsonRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { authStore } from "@/core/session/authStore";
+import { readLegacyDeviceSettings } from "./deviceConfig";
+import { type DeviceSettingsPatch, mergeDeviceSettingsRecord, normalizeDeviceSettingsRecord } from "./deviceSettings";
+
+/** A till has settings of its own in each restaurant, and under each name that the owner gives it. */
+export interface DeviceContext {
+  restaurantId: string | null | undefined;
+  posId: string | null;
+}
+
+const SCOPES_KEY = "caisse_device_settings_by_scope";
+const UNSENT_KEY = "caisse_device_settings_unsent";
+
+export const signedInContext = (): DeviceContext => {
+  const { user, posId } = authStore.getState();
+  return { restaurantId: user?.restaurantId, posId };
+};
+
+const defaultScope = ({ restaurantId }: DeviceContext) => `${restaurantId}:default`;
+
+/** Nothing while no restaurant is signed in. */
+export const scopeKey = (context: DeviceContext): string | undefined => (context.restaurantId ? (context.posId ? `${context.restaurantId}:${context.posId}` : defaultScope(context)) : undefined);
+
+function readMap(key: string): Record<string, DeviceSettingsPatch> {
+  const stored = storage.getJson(key);
+  if (!isRecord(stored)) return {};
+  const entries = Object.entries(stored).filter((entry): entry is [string, JsonRecord] => isRecord(entry[1]));
+  return Object.fromEntries(entries.map(([scope, patch]) => [scope, normalizeDeviceSettingsRecord(patch)]));
+}
+
+export const readDeviceSettingsScopes = (): Record<string, DeviceSettingsPatch> => readMap(SCOPES_KEY);
+
+export function readScopedDeviceSettings(context: DeviceContext): DeviceSettingsPatch {
+  const key = scopeKey(context);
+  const scopes = key ? readDeviceSettingsScopes() : {};
+  return (key && (scopes[key] ?? scopes[defaultScope(context)])) || readLegacyDeviceSettings();
+}
+
+/** A scope without an entry goes on from what it read until now: one change must not empty the rest. */
+export function writeScopedDeviceSettings(context: DeviceContext, patch: DeviceSettingsPatch): void {
+  const key = scopeKey(context);
+  if (key) storage.setJson(SCOPES_KEY, { ...readDeviceSettingsScopes(), [key]: mergeDeviceSettingsRecord(readScopedDeviceSettings(context), patch) });
+}
+
+const hasPrinter = ({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: DeviceSettingsPatch) => Boolean(printerCaisse || printerKitchen || kitchenPrinterRoutes?.some(({ printerPath }) => printerPath));
+
+/**
+ * The plain keys serve every restaurant and every till that has no entry yet. Before they change hands, the restaurant
+ * keeps what it had in them: else it would come back to the printers of another one.
+ */
+export function keepPlainSettings(context: DeviceContext): void {
+  if (!context.restaurantId) return;
+  const scopes = readDeviceSettingsScopes();
+  const plain = readLegacyDeviceSettings();
+  if (!scopes[defaultScope(context)] && hasPrinter(plain)) storage.setJson(SCOPES_KEY, { ...scopes, [defaultScope(context)]: plain });
+}
+
+/** What the server has not confirmed yet. It survives a restart, and the server's older values. */
+export const readUnsentSettings = (context: DeviceContext): DeviceSettingsPatch | undefined => {
+  const key = scopeKey(context);
+  return key ? readMap(UNSENT_KEY)[key] : undefined;
+};
+
+function writeUnsent(key: string, patch: DeviceSettingsPatch) {
+  const { [key]: _replaced, ...others } = readMap(UNSENT_KEY);
+  const left = Object.keys(patch).length > 0 ? { ...others, [key]: patch } : others;
+  if (Object.keys(left).length > 0) storage.setJson(UNSENT_KEY, left);
+  else storage.remove(UNSENT_KEY);
+}
+
+export function addUnsentSettings(context: DeviceContext, patch: DeviceSettingsPatch): void {
+  const key = scopeKey(context);
+  if (key) writeUnsent(key, { ...readUnsentSettings(context), ...patch });
+}
+
+export const isSameSetting = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
+
+/** Forgets what has arrived. A setting that was changed again meanwhile stays. */
+export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsPatch): void {
+  const key = scopeKey(context);
+  if (!key) return;
+  const left = Object.entries(readUnsentSettings(context) ?? {}).filter(([field, value]) => !(field in sent) || !isSameSetting(value, sent[field as keyof DeviceSettingsPatch]));
+  writeUnsent(key, Object.fromEntries(left));
+}

@@ -1,0 +1,35 @@
+import axios from "axios";
+import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import { asRecord } from "@/core/lib/json";
+import { authStore } from "@/core/session/authStore";
+import { getDeviceId, regenerateDeviceId } from "@/core/session/device";
+import { tr } from "@/i18n";
+import { buildDeviceSettingsServerPayload, type DeviceSettingsPatch, normalizeDeviceSettingsRecord } from "./deviceSettings";
+
+/** One save runs at a time: without an end to its wait, a dead connection would hold up all the others. */
+const TIMEOUT_MS = 30_000;
+
+/**
+ * Reads this till's settings from the server, or sends a change. Beside the shared client: a till whose settings
+ * cannot be saved still sells, so a failure here says nothing about the server and ends no session.
+ */
+export async function deviceSettingsRequest(method: "GET" | "PUT", posId: string | null, change: DeviceSettingsPatch = {}, canRetry = true): Promise<DeviceSettingsPatch | undefined> {
+  const { token, apiUrl } = authStore.getState();
+  if (!token) return undefined;
+  const { status, data } = await axios.request<unknown>({
+    adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)),
+    method,
+    url: `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`,
+    headers: { Authorization: `Bearer ${token}`, ...(method === "PUT" ? { "Content-Type": "application/json" } : {}) },
+    ...(method === "PUT" ? { data: { settings: buildDeviceSettingsServerPayload(change) } } : {}),
+    timeout: TIMEOUT_MS,
+    validateStatus: () => true,
+  });
+  if (status === 409 && canRetry) {
+    // Another till has this identifier.
+    regenerateDeviceId();
+    return deviceSettingsRequest(method, posId, change, false);
+  }
+  if (status < 200 || status > 299) throw new Error(tr("Synchronisation reglages impossible ({{p0}})", { p0: status }));
+  return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
+}

@@ -1,0 +1,104 @@
+import { uuid } from "@/core/lib/ids";
+import type { ServiceMode } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import type { KitchenPrinterRoute } from "./kitchenRoutes";
+import type { FlatProduct } from "./menuLists";
+
+/** One kitchen printer for everything, or preparation zones. */
+export type KitchenMode = "simple" | "advanced";
+
+export const ZONE_SERVICE_MODE_OPTIONS: ReadonlyArray<{ mode: ServiceMode; label: string }> = [
+  {
+    mode: "DINE_IN",
+    get label() {
+      return tr("Sur place");
+    },
+  },
+  {
+    mode: "TAKEAWAY",
+    get label() {
+      return tr("A emporter");
+    },
+  },
+  {
+    mode: "DELIVERY",
+    get label() {
+      return tr("Livraison");
+    },
+  },
+];
+
+export const newKitchenRoute = (printerPath = ""): KitchenPrinterRoute => ({
+  id: uuid(),
+  name: tr("Nouveau poste"),
+  printerPath,
+  categoryIds: [],
+  productIds: [],
+  copies: 1,
+  enabled: true,
+  allMenu: false,
+});
+
+export function withAddedRoute(routes: readonly KitchenPrinterRoute[], kitchenPrinter: string | null, create: (printerPath?: string) => KitchenPrinterRoute = newKitchenRoute) {
+  const route = create(kitchenPrinter ?? undefined);
+  return { routes: [...routes, route], selectedRouteId: route.id, mode: "advanced" as KitchenMode };
+}
+
+export function withoutRoute(routes: readonly KitchenPrinterRoute[], id: string): { routes: KitchenPrinterRoute[]; selectedRouteId: string | null; mode: KitchenMode | null } {
+  const left = routes.filter((route) => route.id !== id);
+  return { routes: left, selectedRouteId: left[0]?.id ?? null, mode: left.length === 0 ? "simple" : null };
+}
+
+export const withPatchedRoute = (routes: readonly KitchenPrinterRoute[], id: string, patch: Partial<KitchenPrinterRoute>): KitchenPrinterRoute[] =>
+  routes.map((route) => (route.id === id ? { ...route, ...patch } : route));
+
+export const findSelectedRoute = (routes: readonly KitchenPrinterRoute[], id: string | null): KitchenPrinterRoute | null => routes.find((route) => route.id === id) ?? routes[0] ?? null;
+
+export const routeCoversWholeMenu = ({ allMenu, categoryIds, productIds }: Pick<KitchenPrinterRoute, "allMenu" | "categoryIds" | "productIds">): boolean =>
+  allMenu ?? (categoryIds.length === 0 && productIds.length === 0);
+
+/** The chain is a category's id followed by those of its ancestors. */
+export const routeHoldsCategoryChain = ({ categoryIds }: Pick<KitchenPrinterRoute, "categoryIds">, chain: readonly string[]): boolean => chain.some((id) => categoryIds.includes(id));
+
+export const routeTakesProduct = (route: KitchenPrinterRoute, productId: string, chain: readonly string[]): boolean =>
+  route.productIds.includes(productId) || (routeHoldsCategoryChain(route, chain) && !route.excludedProductIds?.includes(productId));
+
+const toggled = <T>(list: readonly T[] | undefined, entry: T): T[] => (list?.includes(entry) ? list.filter((other) => other !== entry) : [...(list ?? []), entry]);
+
+export const routeCategoryTogglePatch = (route: KitchenPrinterRoute, categoryId: string, productIds: readonly string[] = []) => ({
+  categoryIds: toggled(route.categoryIds, categoryId),
+  excludedProductIds: (route.excludedProductIds ?? []).filter((id) => !productIds.includes(id)),
+  allMenu: false,
+});
+
+/** A product that comes with its category is switched off by an exception, any other one is named. */
+export function routeProductTogglePatch(route: KitchenPrinterRoute, productId: string, chain: readonly string[] = []): Partial<KitchenPrinterRoute> {
+  if (routeHoldsCategoryChain(route, chain) && !route.productIds.includes(productId)) return { excludedProductIds: toggled(route.excludedProductIds, productId) };
+  return {
+    productIds: toggled(route.productIds, productId),
+    excludedProductIds: (route.excludedProductIds ?? []).filter((id) => id !== productId),
+    allMenu: false,
+  };
+}
+
+export const toggleRouteServiceMode = (route: Pick<KitchenPrinterRoute, "serviceModes">, mode: ServiceMode) => ({ serviceModes: toggled(route.serviceModes, mode) });
+
+export const kitchenPreviewZoneName = (mode: KitchenMode, route: Pick<KitchenPrinterRoute, "name"> | null): string => (mode === "advanced" ? route?.name || "Poste cuisine" : tr("Cuisine"));
+
+export interface PrinterReadinessInput {
+  mode: KitchenMode;
+  kitchenPrinterRoutes: readonly KitchenPrinterRoute[];
+  cashDrawerMode: string;
+  cashDrawerPath: string | null;
+  flatProducts: readonly FlatProduct[];
+}
+
+/** What the printing settings still lack. */
+export function printerReadiness({ mode, kitchenPrinterRoutes, cashDrawerMode, cashDrawerPath, flatProducts }: PrinterReadinessInput): { drawerReady: boolean; unroutedProducts: FlatProduct[] } {
+  const zones = kitchenPrinterRoutes.filter(({ enabled, printerPath }) => enabled && printerPath);
+  const isTaken = ({ id, categoryId }: FlatProduct) => zones.some((zone) => zone.productIds.includes(id) || routeCoversWholeMenu(zone) || zone.categoryIds.includes(categoryId));
+  return {
+    drawerReady: cashDrawerMode === "disabled" || cashDrawerMode === "printer" || Boolean(cashDrawerPath),
+    unroutedProducts: mode === "advanced" ? flatProducts.filter((product) => !isTaken(product)) : [],
+  };
+}

@@ -1,0 +1,76 @@
+import { isRecord, type JsonRecord } from "@/core/lib/json";
+import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "../model/layouts";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
+
+const PNG_DATA_URL = "data:image/png;base64,";
+const MAX_TITLE = 40;
+const MAX_FOOTER = 200;
+
+/** Printers get PNG images only. */
+const pngLogo = (logo: unknown): string | null => (typeof logo === "string" && logo.startsWith(PNG_DATA_URL) ? logo : null);
+
+const oneOf = <T extends string>(value: unknown, accepted: readonly T[], otherwise: T): T => accepted.find((entry) => entry === value) ?? otherwise;
+
+const textOr = (value: unknown, otherwise: string): string => (typeof value === "string" ? value : otherwise);
+
+/** Each switch of the defaults: on or off only when exactly that was stored. */
+function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): Partial<Layout> {
+  const flags = Object.entries(defaults).filter(([, value]) => typeof value === "boolean");
+  return Object.fromEntries(flags.map(([name, on]) => [name, on ? stored[name] !== false : stored[name] === true])) as Partial<Layout>;
+}
+
+/** Reads a layout that was stored or received, whatever it is. */
+export function readReceiptCustomization(value: unknown): ReceiptCustomization {
+  const defaults: ReceiptCustomization = { ...DEFAULT_RECEIPT_CUSTOMIZATION };
+  if (!isRecord(value)) return defaults;
+  return {
+    ...defaults,
+    ...value,
+    ...switches(RECEIPT_LAYOUT_DEFAULTS, value),
+    logoDataUrl: pngLogo(value.logoDataUrl),
+    paperWidth: value.paperWidth === "58" ? "58" : "80",
+    headerTitle: textOr(value.headerTitle, defaults.headerTitle),
+    headerSubtitle: textOr(value.headerSubtitle, defaults.headerSubtitle),
+    footerMessage: textOr(value.footerMessage, defaults.footerMessage),
+    legalNote: textOr(value.legalNote, defaults.legalNote),
+    cutFeedLines: clampFeedLines(value.cutFeedLines),
+    language: oneOf(value.language, ["fr", "en"], "auto"),
+    charset: oneOf(value.charset, ["accents", "ascii"], "auto"),
+    textSize: oneOf(value.textSize, ["small", "large"], "normal"),
+    timeFormat: oneOf(value.timeFormat, ["12h"], "24h"),
+    billTitle: textOr(value.billTitle, "").slice(0, MAX_TITLE),
+    billFooterMessage: textOr(value.billFooterMessage, "").slice(0, MAX_FOOTER),
+  };
+}
+
+function fromText<T>(text: string | null, read: (value: unknown) => T): T {
+  try {
+    return read(JSON.parse(text ?? "null"));
+  } catch {
+    return read(undefined);
+  }
+}
+
+export const parseReceiptCustomization = (text: string | null): ReceiptCustomization => fromText(text, readReceiptCustomization);
+
+/** A layout as the screens and the server hand it over, ready to be kept. */
+export const normalizeReceiptCustomization = (layout: Partial<ReceiptCustomization>): ReceiptCustomization => ({
+  ...DEFAULT_RECEIPT_CUSTOMIZATION,
+  ...layout,
+  logoDataUrl: pngLogo(layout.logoDataUrl),
+  paperWidth: layout.paperWidth === "58" ? "58" : "80",
+  showLogo: layout.showLogo !== false,
+  cutFeedLines: clampFeedLines(layout.cutFeedLines),
+});
+
+export const normalizeKitchenReceiptCustomization = (layout: Partial<KitchenReceiptCustomization>): KitchenReceiptCustomization => ({
+  ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION,
+  ...layout,
+  ...switches(KITCHEN_LAYOUT_DEFAULTS, layout as JsonRecord),
+  cutFeedLines: clampCutFeedLines(layout.cutFeedLines, KITCHEN_LAYOUT_DEFAULTS.cutFeedLines),
+  textSize: resolveKitchenTextSize(layout),
+});
+
+const readKitchenReceiptCustomization = (value: unknown): KitchenReceiptCustomization => normalizeKitchenReceiptCustomization(isRecord(value) ? value : {});
+
+export const parseKitchenReceiptCustomization = (text: string | null): KitchenReceiptCustomization => fromText(text, readKitchenReceiptCustomization);

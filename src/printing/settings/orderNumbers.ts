@@ -1,0 +1,33 @@
+import { asRecord } from "@/core/lib/json";
+import { DEFAULT_ORDER_NUMBER_SETTINGS, type OrderNumberSettings } from "./layoutDefaults";
+
+const MAX_NUMBER = 9999;
+
+/** The nearest whole number inside the bounds; what is no number counts as the lower one. */
+function bounded(value: unknown, min: number, max: number): number {
+  const number = typeof value === "object" ? (value === null ? 0 : Number.NaN) : Number(value);
+  return Number.isNaN(number) ? min : Math.min(max, Math.max(min, Math.round(number)));
+}
+
+/** Brings the numbers into order: 1 to 9999, the smallest first, the next one between the two. */
+export function normalizeOrderNumberSettings(settings: Partial<Record<keyof OrderNumberSettings, unknown>> | null | undefined): OrderNumberSettings {
+  const { mode, min: smallest = DEFAULT_ORDER_NUMBER_SETTINGS.min, max: largest = DEFAULT_ORDER_NUMBER_SETTINGS.max, next } = settings ?? {};
+  const min = bounded(smallest, 1, MAX_NUMBER);
+  const max = bounded(largest, min, MAX_NUMBER);
+  return { mode: mode === "cyclic" ? "cyclic" : "daily", min, max, next: bounded(next === undefined ? min : next, min, max) };
+}
+
+export function parseOrderNumberSettings(text: string | null): OrderNumberSettings {
+  try {
+    return normalizeOrderNumberSettings(asRecord(JSON.parse(text ?? "null")));
+  } catch {
+    return { ...DEFAULT_ORDER_NUMBER_SETTINGS };
+  }
+}
+
+/** The settings with what was typed into the form. */
+export const mergeOrderNumberSettings = (settings: OrderNumberSettings, patch: Partial<Record<keyof OrderNumberSettings, unknown>>): OrderNumberSettings =>
+  normalizeOrderNumberSettings({ ...settings, ...patch });
+
+/** What the next order will be called; null while the numbers start again each day, which the server counts. */
+export const previewDisplayOrderNumber = ({ mode, next }: OrderNumberSettings): string | null => (mode === "cyclic" ? String(next) : null);

@@ -1,0 +1,93 @@
+import { authStore } from "@/core/session/authStore";
+import { deviceSettingsRequest } from "./deviceSettingsServer";
+import { addUnsentSettings, type DeviceContext, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import { type DeviceSettingsPatch, mergeDeviceSettingsRecord } from "./deviceSettings";
+import type { DeviceSettingsSync } from "./layoutDefaults";
+
+/* Kept in French: the screen that shows the status translates it. */
+const SAVED_HERE = "Sauvegarde locale effectuee";
+const SYNCED = "Synchronise serveur";
+const FAILED = "Synchronisation serveur impossible";
+
+interface SyncedStore {
+  showStatus: (sync: DeviceSettingsSync) => void;
+  /** The settings changed by more than a setter: the whole record is new. */
+  replace: (record: DeviceSettingsPatch, posId: string | null) => void;
+}
+
+/** Keeps the server's copy of this till's settings and the device's own in step. */
+export function createSettingsSync({ showStatus, replace }: SyncedStore) {
+  let isSending = false;
+  /** Counts changes made and changes confirmed: an answer asked for before one of them is out of date. */
+  let revision = 0;
+
+  const show = (status: DeviceSettingsSync["status"], message: string) => showStatus({ status, message, updatedAt: Date.now() });
+  const isCurrent = (context: DeviceContext, apiUrl: string) => scopeKey(context) === scopeKey(signedInContext()) && apiUrl === authStore.getState().apiUrl;
+  const showFailure = (error: unknown) => show("error", (error instanceof Error && error.message) || FAILED);
+
+  /** Sends what the server does not have yet, one request at a time and the latest values only. */
+  const sendUnsent = async (): Promise<void> => {
+    if (isSending) return;
+    isSending = true;
+    for (;;) {
+      const context = signedInContext();
+      const { token, apiUrl } = authStore.getState();
+      const change = token ? readUnsentSettings(context) : undefined;
+      if (!change) break;
+      try {
+        await deviceSettingsRequest("PUT", context.posId, change);
+      } catch (error) {
+        if (!isCurrent(context, apiUrl)) continue;
+        showFailure(error);
+        break;
+      }
+      settleSentSettings(context, change);
+      revision += 1;
+      if (isCurrent(context, apiUrl) && !readUnsentSettings(context)) show("synced", SYNCED);
+    }
+    isSending = false;
+  };
+
+  return {
+    /** Whether the server still lacks a change of this till. */
+    hasPendingSave: () => isSending || readUnsentSettings(signedInContext()) !== undefined,
+
+    sendUnsent,
+
+    save: (change: DeviceSettingsPatch): void => {
+      show("local", SAVED_HERE);
+      revision += 1;
+      const context = signedInContext();
+      addUnsentSettings(context, change);
+      if (context.restaurantId && authStore.getState().token) void sendUnsent();
+      // Nobody to tell: the device's copy is all there is.
+      else void Promise.resolve().then(() => show("synced", SYNCED));
+    },
+
+    /** Takes over the server's copy, and lays over it what the server does not have yet. */
+    pull: async (): Promise<void> => {
+      const context = signedInContext();
+      const { apiUrl } = authStore.getState();
+      if (!context.restaurantId) return;
+      let remote: DeviceSettingsPatch | undefined;
+      let asked: number;
+      try {
+        do {
+          asked = revision;
+          remote = await deviceSettingsRequest("GET", context.posId);
+          if (!isCurrent(context, apiUrl)) return;
+        } while (asked !== revision);
+      } catch (error) {
+        if (isCurrent(context, apiUrl)) showFailure(error);
+        return;
+      }
+      if (remote && Object.keys(remote).length > 0) {
+        const merged = mergeDeviceSettingsRecord(readScopedDeviceSettings(context), { ...remote, ...readUnsentSettings(context) });
+        writeScopedDeviceSettings(context, merged);
+        replace(merged, context.posId);
+        show("synced", SYNCED);
+      }
+      if (readUnsentSettings(context)) void sendUnsent();
+    },
+  };
+}
