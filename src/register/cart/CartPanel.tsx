@@ -1,4 +1,38 @@
+import { Trash2 } from "lucide-react";
+import { useCallback, useState } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { CreditNoteModal } from "@/payments/customer/CreditNoteModal";
+import { CustomerModal } from "@/payments/customer/CustomerModal";
+import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { cn, ds } from "@/ui/kit";
+import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
+import { CustomerGroupDialog } from "../dialogs/CustomerGroupDialog";
+import { useCustomerGroups } from "../dialogs/useCustomerGroups";
+import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
+import { sendsToTableInsteadOfPay } from "../salesRules/salesRules";
+import { salesRulesStore } from "../salesRules/salesRulesStore";
+import { SendToTableDialog } from "../table/SendToTableDialog";
+import { CartPanelShell } from "./CartPanelShell";
+import type { CartPanelRequest } from "./cartPanelRequestStore";
+import { CART_TITLE, EMPTY_CART_TEXT, KITCHEN_NOTE_PLACEHOLDER, payButtonLabel, SERVICE_MODE_LABELS, TOTAL_LABEL } from "./cartPanelTexts";
+import { CartStore, useCartTotals } from "./CartStore";
+import { hasGroupConflict } from "./groupConflict";
+import { CartLines } from "./lines/CartLines";
+import { CartQuickActions } from "./panel/CartQuickActions";
+import { CartTotalRows } from "./panel/CartTotalRows";
+import { DeliveryBanner } from "./panel/DeliveryBanner";
+import { FreeItemDialog } from "./panel/FreeItemDialog";
+import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
+import { useCustomerGroupSync } from "./panel/useCustomerGroupSync";
+import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {
   onPay: () => void;
@@ -11,6 +45,137 @@ export interface CartPanelProps {
   onOpenDeliveryModal: () => void;
 }
 
-export function CartPanel(_props: CartPanelProps) {
-  return null;
+const KITCHEN_NOTE_LENGTH = 200;
+
+/** The order being taken at the counter: its lines, what concerns it as a whole, and the way to its payment. */
+export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions, onShowItemInfo, onOpenDeliveryModal }: CartPanelProps) {
+  const cart = useStore(CartStore);
+  const totals = useCartTotals();
+  const amounts = useCheckoutAmounts();
+  const mode = useStore(serviceModeStore, (state) => state.mode);
+  const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
+  const { tables: hasTables, loyalty: hasLoyalty } = useStore(businessStore, (state) => state.features);
+  const directPayment = useStore(salesRulesStore, (state) => state.rules.directPayment);
+  const isEditingOrder = useStore(editingOrderStore, (state) => state.editingOrder !== null);
+  const { can } = usePermissions();
+  const { anyLine } = useLineDiscountRights();
+  const groups = useCustomerGroups();
+  useCustomerGroupSync(groups);
+  const { clearCart, dialog: clearCartDialog } = useClearCart();
+  const [editingNoteId, setEditingNoteId] = useState<string | null>(null);
+
+  const { items, customer, customerGroup, discount, kitchenNote } = cart;
+  const isEmpty = items.length === 0;
+  const isDelivery = mode === "DELIVERY";
+  const hasGroups = customerGroup !== null || groups.some((group) => group.active);
+  const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? anyLine && !isEmpty : hasGroups), [anyLine, isEmpty, hasGroups]);
+  const { dialog, open, close } = useCartPanelDialogs(mayOpen);
+
+  const sendsOnly = sendsToTableInsteadOfPay({ hasTables, directPayment, serviceMode: mode }) || (hasTables && !can("process_payment"));
+  // The lines of an order under edit are an order already: on a table they would be made and paid twice.
+  const cannotSend = isEmpty || isProcessing || isEditingOrder;
+  const sendToTable = { label: tr("Envoyer à une table"), onClick: () => open("table"), disabled: cannotSend };
+  const due = formatMoney(amounts.restToPay, { compact: true });
+
+  const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
+  return (
+    <>
+      <CartPanelShell
+        footerInFlow
+        title={
+          <span className="flex items-center gap-2">
+            {tr(CART_TITLE)}
+            <span className={cn(ds.badge.base, ds.badge.neutral, "font-sans")}>{tr(SERVICE_MODE_LABELS[mode])}</span>
+          </span>
+        }
+        itemCount={items.length}
+        headerAction={
+          !isEmpty && (
+            <button type="button" onClick={clearCart} className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}>
+              <Trash2 aria-hidden size={18} />
+              {tr("Vider")}
+            </button>
+          )
+        }
+        isEmpty={isEmpty}
+        emptyLabel={tr(EMPTY_CART_TEXT)}
+        emptyHint={tr("Ajoute un article pour demarrer la commande.")}
+        items={
+          <CartLines
+            items={items}
+            applications={totals.formulaResult.applications}
+            editingNoteId={editingNoteId}
+            setEditingNoteId={setEditingNoteId}
+            onEditItem={onEditItem}
+            canEditItemOptions={canEditItemOptions}
+            onShowItemInfo={onShowItemInfo}
+          />
+        }
+        quickActions={
+          <CartQuickActions
+            onDiscount={() => open("discount")}
+            onCreditNote={() => open("credit-note")}
+            onCustomer={isDelivery ? onOpenDeliveryModal : () => open("customer")}
+            onGroup={hasGroups ? () => open("group") : undefined}
+          />
+        }
+        expandedPanels={hasLoyalty && <LoyaltyPanel />}
+        banner={isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}
+        note={
+          <div className="px-3 pt-3">
+            <input
+              type="text"
+              maxLength={KITCHEN_NOTE_LENGTH}
+              autoComplete="off"
+              title={tr("Note pour toute la commande (envoyee a la cuisine)")}
+              aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
+              placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}
+              value={kitchenNote}
+              onChange={(event) => setKitchenNote(event.target.value)}
+              className={ds.form.input}
+            />
+          </div>
+        }
+        footerRows={<CartTotalRows deliveryFee={isDelivery ? zoneFee : 0} creditNoteApplied={amounts.creditNoteApplied} />}
+        totalLabel={tr(TOTAL_LABEL)}
+        totalValue={due}
+        payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
+        onPay={sendsOnly ? sendToTable.onClick : onPay}
+        payDisabled={sendsOnly ? cannotSend : isEmpty || isProcessing || hasGroupConflict(cart, totals)}
+        secondaryAction={!sendsOnly && hasTables && !isDelivery ? sendToTable : undefined}
+      />
+      {clearCartDialog}
+      {dialog === "free-item" && <FreeItemDialog onClose={close} />}
+      {dialog === "discount" && (
+        <OrderDiscountModal
+          title={tr("Remise sur la commande")}
+          wholeLabel={tr("Toute la commande")}
+          current={discount}
+          total={totals.subtotal}
+          items={items.map((line) => ({ ...line, id: line.cartId, paidQuantity: 0 }))}
+          onApply={(next) => {
+            setDiscount(next);
+            close();
+          }}
+          onApplyItems={(selection, next) => {
+            for (const { id, quantity } of selection) setLineDiscount(id, next, quantity);
+            close();
+          }}
+          onClose={close}
+        />
+      )}
+      {dialog === "credit-note" && (
+        <CreditNoteModal
+          onApply={(available, code) => {
+            setCreditNote({ code, available });
+            return true;
+          }}
+          onClose={close}
+        />
+      )}
+      {dialog === "customer" && <CustomerModal customer={customer} onChange={setCustomer} onClose={close} />}
+      {dialog === "group" && <CustomerGroupDialog groups={groups} onClose={close} />}
+      {dialog === "table" && <SendToTableDialog onClose={close} />}
+    </>
+  );
 }

@@ -1,4 +1,4 @@
-import type { ReactElement } from "react";
+import { type ReactElement, useCallback } from "react";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
@@ -10,14 +10,16 @@ import { CartStore } from "./CartStore";
  */
 export function useClearCart(): { clearCart: () => void; dialog: ReactElement } {
   const { confirm, dialog } = useConfirm();
-  const clearCart = async () => {
+  const clearCart = useCallback(async () => {
     const { editingOrder, exitEditMode } = editingOrderStore.getState();
     if (editingOrder) {
       const message = tr("Le panier sera vidé et la commande restera comme elle était.");
-      if (!(await confirm(tr("Abandonner la modification ?"), message, "warning", { confirm: tr("Vider") }))) return;
+      const isSure = await confirm(tr("Abandonner la modification ?"), message, "warning", { confirm: tr("Vider") });
+      // Another order may have taken its place while the question stood.
+      if (!isSure || editingOrderStore.getState().editingOrder !== editingOrder) return;
       exitEditMode();
     }
     CartStore.getState().clear();
-  };
-  return { clearCart: () => void clearCart(), dialog };
+  }, [confirm]);
+  return { clearCart: useCallback(() => void clearCart(), [clearCart]), dialog };
 }

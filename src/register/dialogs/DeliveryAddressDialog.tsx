@@ -1,8 +1,173 @@
+import { useEffect, useId, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { notifStore } from "@/core/notify/notifStore";
+import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
+import type { AddressSuggestion } from "@/customers/client/customerApiClient";
+import { updateCustomer } from "@/customers/customerService";
+import type { CustomerRef } from "@/customers/records";
+import { tr } from "@/i18n";
+import { type DeliveryDraft, deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { CartStore } from "../cart/CartStore";
+import { AddressField, useAddressSuggestions } from "./AddressField";
+import { CustomerPicker } from "./CustomerPicker";
+import { DeliveryZoneLine } from "./DeliveryZoneLine";
+import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
+
 export interface DeliveryAddressDialogProps {
   onConfirm: () => void;
   onCancel: () => void;
 }
 
-export function DeliveryAddressDialog(_props: DeliveryAddressDialogProps) {
-  return null;
+type TextField = "address" | "addressComplement" | "postalCode" | "city";
+
+function editByHand(field: TextField, value: string) {
+  const { markManuallyEdited, setField } = deliveryDraftStore.getState();
+  markManuallyEdited();
+  setField(field, value);
+}
+
+function changeCustomer(customer: CustomerRef | null) {
+  CartStore.getState().setCustomer(customer);
+  deliveryDraftStore.getState().prefillFromCustomer(customer);
+}
+
+async function saveOnRecord(customerId: string, { address, addressComplement, postalCode, city }: DeliveryDraft) {
+  const { addNotif } = notifStore.getState();
+  try {
+    await updateCustomer(customerApiAdapter, customerId, {
+      addressLine1: address.trim(),
+      addressLine2: addressComplement.trim() || null,
+      postalCode: postalCode.trim() || null,
+      city: city.trim() || null,
+    });
+    addNotif(tr("Adresse enregistree sur la fiche client"), "success");
+  } catch {
+    addNotif(tr("Impossible d'enregistrer l'adresse sur la fiche client"), "error");
+  }
+}
+
+interface DraftFieldProps {
+  label: string;
+  placeholder?: string;
+  value: string;
+  onChange: (value: string) => void;
+  className?: string;
+}
+
+function DraftField({ label, placeholder, value, onChange, className }: DraftFieldProps) {
+  const id = useId();
+  return (
+    <div className={className}>
+      <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>
+        {label}
+      </label>
+      <input id={id} type="text" autoComplete="off" placeholder={placeholder} value={value} onChange={(event) => onChange(event.target.value)} className={ds.form.input} />
+    </div>
+  );
+}
+
+/** Where the order goes. What is typed is in the draft at once, and the fee in the amount due. */
+export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDialogProps) {
+  const draft = useStore(deliveryDraftStore, (state) => state.draft);
+  const customer = useStore(CartStore, (state) => state.customer);
+  const [isListOpen, setListOpen] = useState(false);
+  const [hasTried, setTried] = useState(false);
+  const [savesAddress, setSavesAddress] = useState(false);
+  const [isSaving, setSaving] = useState(false);
+  const suggestions = useAddressSuggestions(draft.address);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const error = hasTried ? deliveryDraftError(draft) : null;
+  const offersSave = shouldOfferAddressSave(draft, customer);
+  // Without a suggestion there is nothing to choose, and the other fields must stay within reach.
+  const isChoosing = isListOpen && suggestions.length > 0;
+
+  const pick = ({ label, street, postalCode, city }: AddressSuggestion) => {
+    editByHand("address", street || label);
+    if (postalCode) editByHand("postalCode", postalCode);
+    if (city) editByHand("city", city);
+    setListOpen(false);
+  };
+  const confirm = async () => {
+    if (deliveryDraftError(draft)) {
+      setTried(true);
+      return;
+    }
+    if (savesAddress && offersSave && customer?.id) {
+      setSaving(true);
+      await saveOnRecord(customer.id, draft);
+      // Closed meanwhile, the dialog has no say any more in what the register does next.
+      if (!isOpen.current) return;
+      setSaving(false);
+    }
+    onConfirm();
+  };
+
+  return (
+    <ModalShell
+      title={tr("Livraison")}
+      onClose={onCancel}
+      maxWidth="max-w-xl"
+      footer={
+        <div className="flex justify-end gap-2">
+          <POSButton variant="secondary" onClick={onCancel}>
+            {tr("Annuler")}
+          </POSButton>
+          <POSButton variant="action" disabled={isSaving} onClick={() => void confirm()} className="min-w-40">
+            {isSaving ? tr("Enregistrement…") : tr("Valider")}
+          </POSButton>
+        </div>
+      }
+    >
+      <div data-no-popup-editor="true" className="flex flex-col gap-4">
+        <div>
+          <p className={cn(ds.form.label, "mb-1.5")}>{tr("Client (optionnel)")}</p>
+          <CustomerPicker customer={customer} onChange={changeCustomer} size="compact" />
+        </div>
+        <AddressField
+          address={draft.address}
+          onType={(address) => editByHand("address", address)}
+          suggestions={suggestions}
+          isListOpen={isListOpen}
+          setListOpen={setListOpen}
+          onPick={pick}
+          isInvalid={error !== null}
+        />
+        {!isChoosing && (
+          <>
+            <div aria-live="polite" className="-mt-2 flex min-h-6 flex-col gap-1 text-sm">
+              {customer?.addressLine1 && !draft.isManuallyEdited && <p className="text-muted">{tr("Adresse du client — modifiable pour cette commande")}</p>}
+              <DeliveryZoneLine />
+              {error && <p className="font-semibold text-error">{error}</p>}
+            </div>
+            <DraftField label={tr("Complément (optionnel)")} placeholder={tr("Étage, digicode…")} value={draft.addressComplement} onChange={(value) => editByHand("addressComplement", value)} />
+            <div className="flex gap-3">
+              <DraftField label={tr("Code postal")} value={draft.postalCode} onChange={(value) => editByHand("postalCode", value)} className="w-32 shrink-0" />
+              <DraftField label={tr("Ville")} value={draft.city} onChange={(value) => editByHand("city", value)} className="flex-1" />
+            </div>
+            <DraftField
+              label={tr("Instructions (optionnel)")}
+              placeholder={tr("Ex : sonner à l'interphone")}
+              value={draft.instructions}
+              onChange={(value) => deliveryDraftStore.getState().setField("instructions", value)}
+            />
+            {offersSave && (
+              <label className="flex min-h-11 cursor-pointer items-center gap-3">
+                <input type="checkbox" checked={savesAddress} onChange={(event) => setSavesAddress(event.target.checked)} className="size-6 shrink-0" />
+                <span>{`${tr("Enregistrer cette adresse sur la fiche de")} ${customer?.name} ${tr("pour la prochaine commande")}`}</span>
+              </label>
+            )}
+          </>
+        )}
+      </div>
+    </ModalShell>
+  );
 }

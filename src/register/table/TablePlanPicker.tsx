@@ -12,7 +12,7 @@ export interface TablePlanPickerProps {
   onPick: (table: FloorTable) => void;
 }
 
-const NO_RESERVATIONS: ReadonlyMap<string, never> = new Map();
+const NO_RESERVATIONS: ReadonlyMap<string, never> = new Map<string, never>();
 
 /** The floor plan, to point at a table. */
 export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPickerProps) {

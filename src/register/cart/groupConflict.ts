@@ -1,0 +1,10 @@
+import type { OrderTotals } from "../pricing/orderTotals";
+import type { CartState } from "./CartStore";
+import { totalsOf } from "./cartTotals";
+
+/**
+ * A group that does not add up with other discounts stands beside one: the cart cannot be paid until one of them
+ * is taken away.
+ */
+export const hasGroupConflict = (cart: CartState, { discountAmount }: Pick<OrderTotals, "discountAmount"> = totalsOf(cart)): boolean =>
+  cart.customerGroup !== null && !cart.customerGroup.stackable && (discountAmount > 0 || (cart.loyalty?.redemptionEuros ?? 0) > 0);

@@ -1,0 +1,68 @@
+import { Percent, TicketPercent, User, Users } from "lucide-react";
+import type { ComponentPropsWithRef, ReactNode } from "react";
+import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { cn, ds } from "@/ui/kit";
+import { CartStore } from "../CartStore";
+
+interface QuickActionProps extends ComponentPropsWithRef<"button"> {
+  title: string;
+  icon: ReactNode;
+  isOn?: boolean;
+  label: string;
+}
+
+function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isOn}
+      className={cn(
+        ds.focusRing,
+        "flex h-11 min-w-0 max-w-full items-center gap-1.5 rounded-md border px-3 text-sm font-semibold transition-colors disabled:opacity-40",
+        isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-main can-hover:bg-surface-2",
+      )}
+      {...rest}
+    >
+      <span aria-hidden className="shrink-0">
+        {icon}
+      </span>
+      <span className="truncate">{label}</span>
+    </button>
+  );
+}
+
+export interface CartQuickActionsProps {
+  onDiscount: () => void;
+  onCreditNote: () => void;
+  onCustomer: () => void;
+  /** Missing when the restaurant has no group to choose. */
+  onGroup?: () => void;
+}
+
+/** What concerns the whole order rather than one line. */
+export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup }: CartQuickActionsProps) {
+  const { can } = usePermissions();
+  const { anyLine } = useLineDiscountRights();
+  const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
+  const hasLines = useStore(CartStore, (state) => state.items.length > 0);
+  const discount = useStore(CartStore, (state) => state.discount);
+  const customerName = useStore(CartStore, (state) => state.customer?.name);
+  const isCustomerSet = useStore(CartStore, (state) => state.customer !== null);
+  const groupName = useStore(CartStore, (state) => state.customerGroup?.name);
+
+  const discountLabel = discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
+  return (
+    <>
+      {anyLine && <QuickAction title={tr("Remise")} icon={<Percent size={18} />} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
+      {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
+        <QuickAction title={tr("Utiliser ou creer un avoir")} icon={<TicketPercent size={18} />} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
+      )}
+      <QuickAction title={tr("Client")} icon={<User size={18} />} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} onClick={onCustomer} />
+      {onGroup && <QuickAction title={tr("Groupe client (Police, VTC...)")} icon={<Users size={18} />} isOn={groupName !== undefined} label={groupName ?? tr("Groupe")} onClick={onGroup} />}
+    </>
+  );
+}

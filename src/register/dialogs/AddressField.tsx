@@ -1,0 +1,78 @@
+import { MapPin } from "lucide-react";
+import { useEffect, useId, useState } from "react";
+import type { AddressSuggestion } from "@/customers/client/customerApiClient";
+import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { fetchAddressSuggestions } from "./addressLookup";
+
+const SUGGEST_MIN_LENGTH = 3;
+const SUGGEST_DELAY_MS = 300;
+
+/** What may be meant by the address typed so far. */
+export function useAddressSuggestions(address: string): readonly AddressSuggestion[] {
+  const [suggestions, setSuggestions] = useState<readonly AddressSuggestion[]>([]);
+  const text = address.trim();
+  const isAsked = text.length >= SUGGEST_MIN_LENGTH;
+  useEffect(() => {
+    if (!isAsked) return;
+    let isOutdated = false;
+    const pause = setTimeout(async () => {
+      const found = await fetchAddressSuggestions(text);
+      if (!isOutdated) setSuggestions(found);
+    }, SUGGEST_DELAY_MS);
+    return () => {
+      isOutdated = true;
+      clearTimeout(pause);
+    };
+  }, [text, isAsked]);
+  return isAsked ? suggestions : [];
+}
+
+export interface AddressFieldProps {
+  address: string;
+  onType: (address: string) => void;
+  suggestions: readonly AddressSuggestion[];
+  isListOpen: boolean;
+  setListOpen: (isOpen: boolean) => void;
+  onPick: (suggestion: AddressSuggestion) => void;
+  isInvalid: boolean;
+}
+
+export function AddressField({ address, onType, suggestions, isListOpen, setListOpen, onPick, isInvalid }: AddressFieldProps) {
+  const id = useId();
+  const entry = "flex min-h-12 w-full items-center gap-3 border-t border-border px-3 text-start first:border-t-0 can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
+  return (
+    <div>
+      <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>
+        {tr("Adresse")}
+      </label>
+      <input
+        id={id}
+        type="text"
+        autoComplete="off"
+        placeholder={tr("Numéro et rue, ville")}
+        value={address}
+        aria-invalid={isInvalid}
+        onFocus={() => setListOpen(true)}
+        onChange={(event) => {
+          onType(event.target.value);
+          setListOpen(true);
+        }}
+        className={cn(ds.form.input, "h-12 text-base", isInvalid && "border-error")}
+      />
+      {isListOpen && suggestions.length > 0 && (
+        <div className="mt-2 overflow-hidden rounded-md border border-border">
+          {suggestions.map((suggestion) => (
+            <button key={suggestion.label} type="button" onClick={() => onPick(suggestion)} className={entry}>
+              <MapPin aria-hidden size={18} className="shrink-0 text-muted" />
+              {suggestion.label}
+            </button>
+          ))}
+          <button type="button" onClick={() => setListOpen(false)} className={cn(entry, "justify-center text-muted")}>
+            {tr("Fermer les suggestions")}
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}

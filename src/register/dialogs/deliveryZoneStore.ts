@@ -1,0 +1,80 @@
+import { createStore } from "zustand/vanilla";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { matchDeliveryZone } from "./addressLookup";
+
+/** `error`: nobody could tell which zone it is. Only `no-match` means that there is none. */
+export type ZoneStatus = "idle" | "searching" | "matched" | "no-match" | "error";
+
+interface DeliveryZoneState {
+  status: ZoneStatus;
+  zoneName: string | null;
+  /** Asks again after a failure. */
+  retry: () => void;
+}
+
+export const ZONE_MATCH_MIN_LENGTH = 6;
+export const ZONE_MATCH_DELAY_MS = 600;
+
+/**
+ * Keeps the zone and fee of the delivery draft in step with its address, however the address came there: typed,
+ * picked, from the customer's record or from an order under edit.
+ */
+export const deliveryZoneStore = createStore<DeliveryZoneState>()(() => ({ status: "idle", zoneName: null, retry: () => void match() }));
+
+const currentAddress = (): string => deliveryDraftStore.getState().draft.address.trim();
+
+/** The address that the zone was last asked for. */
+let followed = "";
+let pause: ReturnType<typeof setTimeout> | undefined;
+/** Grows with each address: an answer for an earlier one, or for the customer before, is dropped. */
+let latest = 0;
+
+let isWriting = false;
+
+function setZone(zoneId: string | null, zoneFee: number) {
+  const { setField } = deliveryDraftStore.getState();
+  isWriting = true;
+  setField("zoneId", zoneId);
+  setField("zoneFee", zoneFee);
+  isWriting = false;
+}
+
+async function match() {
+  clearTimeout(pause);
+  const request = ++latest;
+  deliveryZoneStore.setState({ status: "searching", zoneName: null });
+  try {
+    const { zone } = await matchDeliveryZone(followed);
+    if (request !== latest) return;
+    setZone(zone?.id ?? null, zone?.deliveryFee ?? 0);
+    deliveryZoneStore.setState(zone ? { status: "matched", zoneName: zone.name } : { status: "no-match", zoneName: null });
+  } catch {
+    if (request === latest) deliveryZoneStore.setState({ status: "error" });
+  }
+}
+
+/** Looks for the zone of the address as it now stands. The old zone and fee go at once: they may be wrong. */
+function follow(keepsZone: boolean) {
+  const address = currentAddress();
+  clearTimeout(pause);
+  latest += 1;
+  // Outside deliveries nothing is asked; the address is looked at again when the mode comes back.
+  const isDelivery = serviceModeStore.getState().mode === "DELIVERY";
+  followed = isDelivery ? address : "";
+  if (!keepsZone) setZone(null, 0);
+  const isAsked = isDelivery && address.length >= ZONE_MATCH_MIN_LENGTH;
+  deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });
+  if (isAsked) pause = setTimeout(() => void match(), ZONE_MATCH_DELAY_MS);
+}
+
+deliveryDraftStore.subscribe(({ draft }, { draft: previous }) => {
+  if (isWriting) return;
+  const hasOtherZone = draft.zoneId !== previous.zoneId || draft.zoneFee !== previous.zoneFee;
+  // An order under edit brings its zone with its address, but not the fee: the zone holds until that is known.
+  if (hasOtherZone || currentAddress() !== followed) follow(hasOtherZone && draft.zoneId !== null);
+});
+serviceModeStore.subscribe(() => {
+  if (currentAddress() !== followed) follow(deliveryDraftStore.getState().draft.zoneId !== null);
+});
+if (currentAddress() !== "") follow(true);
