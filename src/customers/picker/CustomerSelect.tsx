@@ -1,4 +1,10 @@
-import type { CustomerRef } from "../records";
+import { User, X } from "lucide-react";
+import { useState } from "react";
+import { cn, ds } from "@/ui/kit";
+import { customerTranslate } from "../i18n";
+import { type Customer, type CustomerRef, toCustomerRef } from "../records";
+import { CustomerCreation, type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./CustomerCreation";
+import { CustomerSearch } from "./CustomerSearch";
 
 export interface CustomerSelectProps {
   customer: CustomerRef | null | undefined;
@@ -9,6 +15,61 @@ export interface CustomerSelectProps {
   autoOpen?: boolean;
 }
 
-export function CustomerSelect(_props: CustomerSelectProps) {
-  return null;
+/** Attaches a customer to an order: found by name or number, or created on the spot. */
+export function CustomerSelect({ customer, onChange, size = "default", autoOpen = false }: CustomerSelectProps) {
+  const [face, setFace] = useState<"closed" | "search" | "create">(autoOpen ? "search" : "closed");
+  const [text, setText] = useState("");
+  const [draft, setDraft] = useState<CustomerDraft>(EMPTY_CUSTOMER_DRAFT);
+
+  const reset = () => {
+    setFace("closed");
+    setText("");
+    setDraft(EMPTY_CUSTOMER_DRAFT);
+  };
+  const choose = (chosen: Customer) => {
+    onChange(toCustomerRef(chosen));
+    reset();
+  };
+
+  if (customer) return <ChosenCustomer customer={customer} size={size} onRemove={() => onChange(null)} />;
+  if (face === "search") {
+    const create = (name: string) => {
+      setDraft((current) => ({ ...current, name }));
+      setFace("create");
+    };
+    return <CustomerSearch text={text} onTextChange={setText} onPick={choose} onCreate={create} onClose={reset} size={size} />;
+  }
+  if (face === "create") {
+    return <CustomerCreation draft={draft} onChange={(changes) => setDraft((current) => ({ ...current, ...changes }))} onCreated={choose} onBack={() => setFace("search")} size={size} />;
+  }
+  return (
+    <button
+      type="button"
+      onClick={() => setFace("search")}
+      className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "w-full justify-start px-3", size === "compact" ? "h-11 text-sm" : "h-12")}
+    >
+      <User aria-hidden size={18} className="shrink-0 text-muted" />
+      {customerTranslate("Attribuer a un client (optionnel)")}
+    </button>
+  );
+}
+
+function ChosenCustomer({ customer, size, onRemove }: { customer: CustomerRef; size: "default" | "compact"; onRemove: () => void }) {
+  const remove = customerTranslate("Retirer le client");
+  return (
+    <div className={cn("flex items-center gap-3 rounded-md border border-border bg-surface-2 ps-3 pe-1", size === "compact" ? "min-h-12" : "min-h-16")}>
+      <User aria-hidden size={size === "compact" ? 18 : 22} className="shrink-0 text-action-text" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-semibold text-main">{customer.name}</span>
+        {customer.phone && (
+          <span dir="ltr" className="block truncate text-sm text-muted tabular-nums rtl:text-end">
+            {customer.phone}
+          </span>
+        )}
+      </span>
+      <button type="button" aria-label={remove} title={remove} onClick={onRemove} className={ds.iconButton}>
+        <X aria-hidden size={18} />
+      </button>
+    </div>
+  );
 }

@@ -1,9 +1,37 @@
+import { useState } from "react";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { SegmentButton, SegmentedControl } from "@/ui/kit";
+import { CreditNoteIssue } from "./CreditNoteIssue";
+import { CreditNoteRedeem } from "./CreditNoteRedeem";
+
 export interface CreditNoteModalProps {
   /** Takes what the credit note can still pay, and its code. False refuses it. The dialog closes itself. */
   onApply: (available: number, code: string) => boolean | Promise<boolean>;
   onClose: () => void;
 }
 
-export function CreditNoteModal(_props: CreditNoteModalProps) {
-  return null;
+/** Pays with a credit note, or issues one for an order that was paid. */
+export function CreditNoteModal({ onApply, onClose }: CreditNoteModalProps) {
+  const { can } = usePermissions();
+  const canRedeem = can("process_payment");
+  const [isIssuing, setIsIssuing] = useState(!canRedeem);
+  return (
+    <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} maxWidth="max-w-md">
+      <div className="flex flex-col gap-4">
+        {canRedeem && can("issue_credit_note") && (
+          <SegmentedControl>
+            <SegmentButton active={!isIssuing} onClick={() => setIsIssuing(false)} className="h-11 flex-1 px-3">
+              {tr("Utiliser un code")}
+            </SegmentButton>
+            <SegmentButton active={isIssuing} onClick={() => setIsIssuing(true)} className="h-11 flex-1 px-3">
+              {tr("Creer un avoir")}
+            </SegmentButton>
+          </SegmentedControl>
+        )}
+        {isIssuing ? <CreditNoteIssue /> : <CreditNoteRedeem onApply={onApply} onClose={onClose} />}
+      </div>
+    </ModalShell>
+  );
 }

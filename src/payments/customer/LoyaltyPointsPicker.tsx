@@ -1,3 +1,9 @@
+import { Minus, Plus } from "lucide-react";
+import { useState } from "react";
+import { formatMoney, tr } from "@/i18n";
+import { clampPointsChoice, pointsToEuros } from "@/register/pricing/loyalty";
+import { cn, ds, POSButton } from "@/ui/kit";
+
 export interface LoyaltyPointsPickerProps {
   balance: number;
   usablePoints: number;
@@ -7,6 +13,50 @@ export interface LoyaltyPointsPickerProps {
   scopeLabel?: string;
 }
 
-export function LoyaltyPointsPicker(_props: LoyaltyPointsPickerProps) {
-  return null;
+/** How many of a customer's points to spend, and what they take off. */
+export function LoyaltyPointsPicker({ balance, usablePoints, eurosPer100, onUse, scopeLabel = tr("utilisables sur ce panier") }: LoyaltyPointsPickerProps) {
+  // Without a choice, all that can be used: also when the cart has grown since.
+  const [choice, setChoice] = useState<number | null>(null);
+  const [isEmptied, setIsEmptied] = useState(false);
+  if (usablePoints <= 0) return <p className="text-sm text-muted">{`${balance} ${tr("points disponibles · ajoutez des articles pour les utiliser")}`}</p>;
+
+  const points = clampPointsChoice(choice ?? usablePoints, usablePoints);
+  const step = cn(ds.iconButton, "border border-border bg-surface text-main");
+  const move = (to: number) => {
+    setIsEmptied(false);
+    setChoice(clampPointsChoice(to, usablePoints));
+  };
+  return (
+    <div className="flex flex-col gap-2">
+      <p className="text-sm text-muted">{`${balance} ${tr("points disponibles ·")} ${usablePoints} ${scopeLabel}`}</p>
+      <div className="flex flex-wrap items-center gap-2">
+        <button type="button" aria-label={tr("Moins de points")} disabled={points <= 1} onClick={() => move(points - 1)} className={step}>
+          <Minus aria-hidden size={18} />
+        </button>
+        <input
+          type="number"
+          inputMode="numeric"
+          min={1}
+          max={usablePoints}
+          aria-label={tr("Points à utiliser")}
+          // An emptied field stays empty while the next number is typed, though all points count meanwhile.
+          value={isEmptied ? "" : points}
+          onFocus={(event) => event.target.select()}
+          onBlur={() => setIsEmptied(false)}
+          onChange={({ target }) => {
+            setIsEmptied(target.value === "");
+            setChoice(target.value === "" ? null : clampPointsChoice(Number(target.value), usablePoints));
+          }}
+          className={cn(ds.input, "w-20 text-center text-base font-semibold tabular-nums")}
+        />
+        <button type="button" aria-label={tr("Plus de points")} disabled={points >= usablePoints} onClick={() => move(points + 1)} className={step}>
+          <Plus aria-hidden size={18} />
+        </button>
+        <output className="min-w-16 font-semibold tabular-nums">{`= ${formatMoney(pointsToEuros(points, eurosPer100), { compact: true })}`}</output>
+        <POSButton variant="action" onClick={() => onUse(points)} className="ms-auto h-11 px-4 text-sm">
+          {tr("Utiliser")}
+        </POSButton>
+      </div>
+    </div>
+  );
 }

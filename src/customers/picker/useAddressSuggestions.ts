@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import { type AddressSuggestion, useSuggestAddress } from "../client/customerApiClient";
+
+/** What is shorter could be any address. */
+const MIN_LENGTH = 3;
+const TYPING_PAUSE_MS = 300;
+
+/** Addresses that begin like what is being typed. */
+export function useAddressSuggestions(address: string) {
+  const suggest = useSuggestAddress();
+  const [suggestions, setSuggestions] = useState<AddressSuggestion[]>([]);
+  const wanted = address.trim();
+
+  useEffect(() => {
+    if (!suggest || wanted.length < MIN_LENGTH) return;
+    let isOver = false;
+    const timer = setTimeout(async () => {
+      const found = await suggest(wanted);
+      if (!isOver) setSuggestions(found);
+    }, TYPING_PAUSE_MS);
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
+  }, [suggest, wanted]);
+
+  return { suggestions: wanted.length < MIN_LENGTH ? [] : suggestions, clearSuggestions: () => setSuggestions([]) };
+}

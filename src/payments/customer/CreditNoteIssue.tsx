@@ -1,0 +1,162 @@
+import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { fetchOrders } from "@/core/orders/orderService";
+import { dateLocale, formatMoney, tr } from "@/i18n";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { type CreditNote, createCreditNote } from "../credits/creditNotes";
+import { readDecimal } from "../discounts/discountEntry";
+
+const MAX_RESULTS = 5;
+
+interface Draft {
+  order: Order;
+  amount: string;
+  reason: string;
+}
+
+const money = (amount: number) => formatMoney(amount, { compact: true });
+
+/** Owes a customer something on an order that they paid. */
+export function CreditNoteIssue() {
+  const [search, setSearch] = useState("");
+  const [orders, setOrders] = useState<Order[]>([]);
+  const [draft, setDraft] = useState<Draft | null>(null);
+  const [created, setCreated] = useState<CreditNote | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [busy, setBusy] = useState<"searching" | "creating" | null>(null);
+
+  const find = async () => {
+    if (!search.trim() || busy) return;
+    setBusy("searching");
+    setError(null);
+    setDraft(null);
+    setCreated(null);
+    const found = await fetchOrders(1, MAX_RESULTS, search.trim()).then(
+      (page) => page.orders.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED"),
+      () => [],
+    );
+    setOrders(found);
+    if (found.length === 0) setError(tr("Aucune commande payee trouvee"));
+    setBusy(null);
+  };
+
+  const choose = (order: Order) => {
+    setDraft({ order, amount: order.totalAmount.toFixed(2), reason: "" });
+    setCreated(null);
+    setError(null);
+  };
+
+  const create = async () => {
+    if (!draft?.reason.trim() || busy) return;
+    const amount = readDecimal(draft.amount);
+    if (!(Number.isFinite(amount) && amount > 0)) {
+      setError(tr("Erreur lors de la creation de l avoir"));
+      return;
+    }
+    setBusy("creating");
+    setError(null);
+    try {
+      const note = await createCreditNote({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
+      setCreated(note);
+      setDraft(null);
+      setOrders([]);
+      setSearch("");
+      notifStore.getState().addNotif(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: money(note.amount) }), "success");
+    } catch {
+      setError(tr("Erreur lors de la creation de l avoir"));
+    } finally {
+      setBusy(null);
+    }
+  };
+
+  return (
+    <>
+      <p className="text-muted">{tr("Depuis une commande payee")}</p>
+      <div className="flex flex-wrap gap-2">
+        <input
+          type="text"
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key === "Enter") void find();
+          }}
+          placeholder={tr("N° commande, client...")}
+          aria-label={tr("N° commande, client...")}
+          autoComplete="off"
+          enterKeyHint="search"
+          className={cn(ds.form.input, "h-12 w-auto min-w-44 flex-1 text-base")}
+        />
+        <POSButton variant="secondary" disabled={busy !== null || !search.trim()} onClick={() => void find()}>
+          {busy === "searching" ? "..." : tr("Rechercher commande")}
+        </POSButton>
+      </div>
+      {created && (
+        <div role="status" className="rounded-md border border-border bg-surface-2 p-4">
+          <p className="text-sm font-semibold text-success">{tr("Avoir cree")}</p>
+          <p className="flex flex-wrap items-baseline justify-between gap-2 text-2xl font-bold tabular-nums">
+            <span className="select-text">{created.code}</span>
+            <span>{money(created.amount)}</span>
+          </p>
+        </div>
+      )}
+      {orders.length > 0 && (
+        <ul className="flex flex-col gap-2">
+          {orders.map((order) => (
+            <li key={order.id}>
+              <OrderChoice order={order} isChosen={order.id === draft?.order.id} onChoose={choose} />
+            </li>
+          ))}
+        </ul>
+      )}
+      {draft && (
+        <div className="flex flex-col gap-2">
+          <label className="flex flex-col gap-1.5">
+            <span className={ds.form.label}>{tr("Montant")}</span>
+            <input
+              type="text"
+              inputMode="decimal"
+              autoComplete="off"
+              value={draft.amount}
+              onChange={(event) => setDraft({ ...draft, amount: event.target.value })}
+              className={cn(ds.form.input, "h-12 text-lg font-semibold tabular-nums")}
+            />
+          </label>
+          <input
+            type="text"
+            value={draft.reason}
+            onChange={(event) => setDraft({ ...draft, reason: event.target.value })}
+            placeholder={tr("Motif de l avoir")}
+            aria-label={tr("Motif de l avoir")}
+            autoComplete="off"
+            className={cn(ds.form.input, "h-12 text-base")}
+          />
+          <POSButton variant="action" disabled={busy !== null || !draft.reason.trim()} onClick={() => void create()}>
+            {busy === "creating" ? tr("Creation...") : tr("Creer l avoir")}
+          </POSButton>
+        </div>
+      )}
+      {error && (
+        <p role="alert" className="font-medium text-error">
+          {error}
+        </p>
+      )}
+    </>
+  );
+}
+
+function OrderChoice({ order, isChosen, onChoose }: { order: Order; isChosen: boolean; onChoose: (order: Order) => void }) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isChosen}
+      onClick={() => onChoose(order)}
+      className={cn(ds.focusRing, "flex min-h-12 w-full items-center gap-3 rounded-md border px-3 py-2 text-start transition-colors", isChosen ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2")}
+    >
+      <span className="font-semibold">{`#${getDisplayOrderNumber(order)}`}</span>
+      <span className="flex-1 text-sm text-muted">{new Date(order.createdAt).toLocaleDateString(dateLocale())}</span>
+      <span className="font-semibold tabular-nums">{money(order.totalAmount)}</span>
+    </button>
+  );
+}
