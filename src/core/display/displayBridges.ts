@@ -1,7 +1,7 @@
 import type { ShellDisplayArea } from "@/core/platform/desktopShell";
 import { getNativePlatformName, isNativePlatform } from "@/core/platform/platform";
 import { nativePlugin, type NativePlugins } from "@/core/platform/nativePlugins";
-import { type CustomerDisplayAction, type DisplayEnvelope, parseDisplayEnvelope } from "./displayMessages";
+import { type DisplayEnvelope, parseDisplayEnvelope } from "./displayMessages";
 
 export const DISPLAY_OK = { success: true } as const;
 
@@ -67,7 +67,7 @@ export function createHostDisplayBridge(host: DisplayHost): DisplayBridge {
     onSyncRequest: nothing,
     onAction: () => nothing,
     ready: () => post({ type: "ready" }),
-    sendAction: (action: CustomerDisplayAction) => post({ type: "action", action }),
+    sendAction: (action) => post({ type: "action", action }),
     onUpdate: (callback) => {
       globalThis.__varnoDisplayReceive = (text) => {
         const envelope = parseDisplayEnvelope(text);

@@ -1,16 +1,10 @@
 import { asList, isRecord } from "@/core/lib/json";
+import type { CustomerDisplayAction, OptionRef } from "./displayMessages";
 
-/** An option that the customer chose, by its id: the till looks everything else up itself. */
-export interface OptionRef {
-  id: string;
-  removed?: true;
-}
+export type { OptionRef } from "./displayMessages";
 
 /** What a customer may do to the cart from the second screen. */
-export type CustomerDisplayCommand =
-  | { type: "add-item"; menuItemId: string; options: OptionRef[]; upsell?: true }
-  | { type: "set-quantity"; cartId: string; quantity: number }
-  | { type: "upsell-dismiss" };
+export type CustomerDisplayCommand = Extract<CustomerDisplayAction, { type: "add-item" | "set-quantity" | "upsell-dismiss" }>;
 
 const MAX_OPTIONS = 50;
 const MAX_QUANTITY = 20;

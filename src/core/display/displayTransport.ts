@@ -1,3 +1,4 @@
+import { isCustomerWindow } from "@/core/connection/sessionWindow";
 import { isRecord } from "@/core/lib/json";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { type DisplayBridge, getEmbeddedDisplayBridge } from "./displayBridges";
@@ -23,21 +24,31 @@ export function getDisplayChannel(): BroadcastChannel | undefined {
   return channel;
 }
 
+type EnvelopeListener = (envelope: DisplayEnvelope) => void;
+
+const ownListeners = new Set<EnvelopeListener>();
+
 export function postDisplayMessage(envelope: DisplayEnvelope): void {
   try {
     getDisplayChannel()?.postMessage(envelope);
   } catch {
     // The content cannot travel between windows: the display keeps what it shows.
   }
+  // A till without a second screen shows the customer's in its own window, which a channel never speaks to.
+  queueMicrotask(() => ownListeners.forEach((listener) => listener(envelope)));
 }
 
-export function subscribeDisplayChannel(callback: (envelope: DisplayEnvelope) => void): () => void {
+export function subscribeDisplayChannel(callback: EnvelopeListener): () => void {
   const target = getDisplayChannel();
   const listener = (event: MessageEvent<unknown>) => {
     if (isRecord(event.data)) callback(event.data as DisplayEnvelope);
   };
   target?.addEventListener("message", listener);
-  return () => target?.removeEventListener("message", listener);
+  ownListeners.add(callback);
+  return () => {
+    target?.removeEventListener("message", listener);
+    ownListeners.delete(callback);
+  };
 }
 
 /** Bridges of outside programs may fail at once, later, or answer nothing at all. */
@@ -50,6 +61,8 @@ async function quietly(call: () => unknown): Promise<void> {
 }
 
 export function sendDisplayUpdate(data: unknown): void {
+  // The queue board holds a cart too, as old as its window: the till alone speaks to the display.
+  if (isCustomerWindow()) return;
   const bridge = getDisplayBridge();
   if (bridge) void quietly(() => bridge.update(data));
   else postDisplayMessage({ type: "update", data });
@@ -59,14 +72,20 @@ export function sendDisplayUpdate(data: unknown): void {
 
 let displayMode: CustomerDisplayMode = "display";
 const syncListeners = new Set<() => void>();
-const actionListeners = new Set<(action: CustomerDisplayAction) => void>();
+const actionListeners = new Set<(action: unknown) => void>();
 let isListening = false;
 
-const requestSync = () => syncListeners.forEach((listener) => listener());
-const takeAction = (action: CustomerDisplayAction) => actionListeners.forEach((listener) => listener(action));
+/** The upsell offer and the product on show. Nobody sends them again when a display starts in the middle of them. */
+const onShow = new Map<string, unknown>();
+
+const requestSync = () => {
+  syncListeners.forEach((listener) => listener());
+  for (const payload of onShow.values()) sendDisplayUpdate(payload);
+};
+const takeAction = (action: unknown) => actionListeners.forEach((listener) => listener(action));
 
 function ensureDisplayListeners(): void {
-  if (isListening) return;
+  if (isListening || isCustomerWindow()) return;
   isListening = true;
   const bridge = getDisplayBridge();
   if (bridge) {
@@ -82,8 +101,14 @@ function ensureDisplayListeners(): void {
 
 export const sendDisplayCart = (state: unknown): void => sendDisplayUpdate(isRecord(state) ? { ...state, mode: displayMode } : state);
 export const sendDisplayCatalog = (categories: unknown): void => sendDisplayUpdate({ kind: "catalog", categories });
-export const sendDisplayUpsell = (offer: unknown): void => sendDisplayUpdate({ kind: "upsell", offer });
-export const sendDisplayPreview = (product: unknown): void => sendDisplayUpdate({ kind: "preview", product });
+export const sendDisplayUpsell = (offer: unknown): void => show({ kind: "upsell", offer }, offer !== null);
+export const sendDisplayPreview = (product: unknown): void => show({ kind: "preview", product }, product !== null);
+
+function show<Payload extends { kind: string }>(payload: Payload, isOpen: boolean): void {
+  if (isOpen) onShow.set(payload.kind, payload);
+  else onShow.delete(payload.kind);
+  sendDisplayUpdate(payload);
+}
 
 /** A change of mode asks the till for its content again, so that the display receives it with the new mode. */
 export function setDisplayMode(mode: CustomerDisplayMode): void {
@@ -99,7 +124,7 @@ export function onDisplaySyncRequest(listener: () => void): () => void {
   return () => void syncListeners.delete(listener);
 }
 
-export function onDisplayAction(listener: (action: CustomerDisplayAction) => void): () => void {
+export function onDisplayAction(listener: (action: unknown) => void): () => void {
   ensureDisplayListeners();
   actionListeners.add(listener);
   return () => void actionListeners.delete(listener);

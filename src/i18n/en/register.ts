@@ -88,4 +88,10 @@ export const registerTexts = {
   "Étape {{p0}} sur {{p1}}": "Step {{p0}} of {{p1}}",
   "Étape {{p0}}": "Step {{p0}}",
   Étapes: "Steps",
+  Fidélité: "Loyalty",
+  "Validation de la commande": "Order confirmation",
+  Pourboire: "Tip",
+  "Avec ceci ?": "Something with that?",
+  "Écran client : le client a accepté la suggestion {{p0}}": "Customer screen: the customer accepted the suggestion {{p0}}",
+  "Écran client : {{p0}} ajouté par le client": "Customer screen: {{p0}} added by the customer",
 } as const satisfies Record<string, string>;

@@ -91,6 +91,11 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
   return { ...untiered, price: Math.max(0, round2(price - tierDelta)) };
 }
 
+/** Counts the customers whom the cart has served: what was asked of one must not be answered for the next. */
+export const cartTurnStore = createStore<{ turn: number }>()(() => ({ turn: 0 }));
+
+const endTurn = () => cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
+
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
 export const CartStore = createStore<CartState & CartActions>()((set, get) => {
   const change = (changes: Partial<CartState>) => {
@@ -219,7 +224,10 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     removeSold: (sold) => {
       const left = withoutSold(get(), sold, EMPTY_CART);
       if (left === EMPTY_CART) get().clear();
-      else changeAndShow(left);
+      else {
+        changeAndShow(left);
+        endTurn();
+      }
     },
   };
 });
@@ -248,6 +256,10 @@ setDisplayCartSource(() => {
   };
 });
 onDisplaySyncRequest(() => pushCartToDisplay(CartStore.getState().items));
+
+CartStore.subscribe(({ items }, previous) => {
+  if (items.length === 0 && previous.items.length > 0) endTurn();
+});
 
 CartStore.subscribe((state) => {
   if (!state.loyalty) return;

@@ -38,9 +38,9 @@ export const findCatalogProduct = (categories: readonly MenuCategory[], id: stri
 export const isProductAvailableNow = (product: Product & ProductSchedule, now: Date = new Date()): boolean =>
   isProductAvailable(product, now) && isWithinSchedule(product.availableFrom, product.availableTo, product.availableDays, now);
 
-/** Top-level categories with what can be sold now; empty ones are left out. */
+/** Top-level categories with what can be sold now, that of their sub-categories included; empty ones are left out. */
 export const availableTopCategories = (categories: readonly MenuCategory[], now: Date = new Date()): MenuCategory[] =>
-  categories.map((category) => ({ ...category, items: category.items.filter((item) => isProductAvailableNow(item, now)) })).filter((category) => category.items.length > 0);
+  categories.map((category) => ({ ...category, items: flattenCatalogItems([category]).filter((item) => isProductAvailableNow(item, now)) })).filter((category) => category.items.length > 0);
 
 /** The sub-categories that have something to show. */
 export const activeChildCategories = (category: MenuCategory | null | undefined): Array<MenuCategory & { activeItemCount: number }> =>

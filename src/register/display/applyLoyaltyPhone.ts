@@ -1,0 +1,34 @@
+import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
+import { searchCustomers } from "@/customers/customerService";
+import type { CustomerRef } from "@/customers/records";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { checkoutStore } from "../checkout/checkoutStore";
+import { formatPhone, samePhoneFr } from "./phone";
+
+/** A customer whom the restaurant does not know yet: the loyalty account is looked up by the phone all the same. */
+const unknownCustomer = (phone: string): CustomerRef => ({ id: "", name: formatPhone(phone), phone });
+
+async function findCustomer(phone: string): Promise<CustomerRef> {
+  try {
+    const found = (await searchCustomers(customerApiAdapter, phone)).find((customer) => samePhoneFr(customer.phone, phone));
+    if (!found) return unknownCustomer(phone);
+    const { id, name, email, customerGroupId } = found;
+    return { id, name, phone: found.phone || phone, ...(email ? { email } : {}), customerGroupId };
+  } catch {
+    // The sale goes on: the phone alone is enough for the points.
+    return unknownCustomer(phone);
+  }
+}
+
+/** Whose cart it is now. */
+const cartOwner = () => [cartTurnStore.getState().turn, CartStore.getState().customer, editingOrderStore.getState().editingOrder] as const;
+
+/** Makes the customer with that phone the cart's. An answer that comes when the cart is somebody else's is dropped. */
+export async function applyLoyaltyPhone(phone: string): Promise<void> {
+  const asked = cartOwner();
+  const customer = await findCustomer(phone);
+  // A sale under way was written down without the customer, who would stay behind for the next one.
+  if (checkoutStore.getState().isProcessing) return;
+  if (cartOwner().every((part, index) => part === asked[index])) CartStore.getState().setCustomer(customer);
+}

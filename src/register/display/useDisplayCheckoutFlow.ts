@@ -1,0 +1,54 @@
+import { useCallback, useEffect, useRef } from "react";
+import { businessStore } from "@/core/business/businessStore";
+import { onDisplayAction } from "@/core/display/displayTransport";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
+import { parseFlowAnswer } from "./displaySteps";
+
+interface CheckoutFlowInputs {
+  /** The payment dialog is open. */
+  isPaymentOpen: boolean;
+  /** The customer says that something in the order is wrong. */
+  onReportError: () => void;
+}
+
+/**
+ * Binds the customer's questions to the register page. Mount it once; call `start` when the pay button opens the
+ * payment dialog, and `finish` when a payment is chosen, before the dialog closes.
+ */
+export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: CheckoutFlowInputs): { start: () => void; finish: () => void } {
+  const reportError = useRef(onReportError);
+  useEffect(() => {
+    reportError.current = onReportError;
+  });
+
+  useEffect(() => {
+    const { handleAction, stop } = customerDisplayFlowStore.getState();
+    const stopListening = onDisplayAction((message) => {
+      const answer = parseFlowAnswer(message);
+      if (answer) handleAction(answer);
+    });
+    return () => {
+      stopListening();
+      stop();
+    };
+  }, []);
+
+  // An invitation to pay outlives the dialog: the customer pays after the choice.
+  useEffect(() => {
+    if (isPaymentOpen) return undefined;
+    const { step, stop } = customerDisplayFlowStore.getState();
+    if (step !== "done") stop();
+    return undefined;
+  }, [isPaymentOpen]);
+
+  const start = useCallback(() => {
+    void customerDisplayFlowStore.getState().start({
+      loyaltyEnabled: businessStore.getState().features.loyalty,
+      tipEnabled: deviceSettingsStore.getState().customerDisplayTip,
+      onReportError: () => reportError.current(),
+    });
+  }, []);
+  const finish = useCallback(() => customerDisplayFlowStore.getState().finish(), []);
+  return { start, finish };
+}
