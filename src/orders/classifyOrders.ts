@@ -34,3 +34,7 @@ export function computeTodayStats(orders: readonly Order[], now = new Date()): {
   const revenue = counted.filter((order) => REVENUE_STATUSES.includes(order.status)).reduce((sum, order) => sum + order.totalAmount, 0);
   return { orders: counted.length, revenue };
 }
+
+/** In the kitchen or on the counter, and not paid yet. */
+export const isUnpaidKitchenOrder = ({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "paymentStatus" | "isFinalized">): boolean =>
+  (status === "PREPARING" || status === "READY") && paymentStatus !== "SUCCEEDED" && !isFinalized;

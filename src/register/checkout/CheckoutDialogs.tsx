@@ -1,4 +1,94 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { reportError } from "@/core/errors/reportError";
+import { tr } from "@/i18n";
+import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
+import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
+import { PromptDialog } from "@/ui/dialogs";
+import { CartStore } from "../cart/CartStore";
+import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "../terminal/tpeStatus";
+import { useCheckoutAmounts } from "./checkoutAmounts";
+import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+import { MealVoucherModal } from "./dialogs/MealVoucherModal";
+import { PaymentModal } from "./dialogs/PaymentModal";
+import { UnknownChargeDialog } from "./dialogs/UnknownChargeDialog";
+import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
+import { payLater } from "./payLater";
+import { resumeCardSales } from "./resumeCardSales";
+
+const REASON_LENGTH = 120;
+
+/** Every outcome is told by the payment itself; what still fails is a fault of the till. */
+const run = (payment: Promise<void>): void => void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
+
+function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
+  const { items, tip, setTip } = useStore(CartStore);
+  const { restToPay } = useCheckoutAmounts();
+  const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
+  const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
+  const status = useStore(tpeStatusStore, (state) => state.status);
+  const terminal = { integratedCardReady: isIntegratedCardReady(status), integratedCardLabel: integratedCardStatusLabel(status) };
+  switch (dialog) {
+    case "payment":
+      return (
+        <PaymentModal
+          cartItems={items}
+          cartTotal={restToPay}
+          tip={tip}
+          isProcessing={isProcessing}
+          {...terminal}
+          onTipChange={setTip}
+          onPaymentChoice={(method) => run(handlePaymentChoice(method))}
+          onPayLater={() => checkoutStore.setState({ isPayLaterOpen: true })}
+          onSplitFromItem={(cartId) => run(splitFromItem(cartId))}
+          onCancel={closeCheckoutDialogs}
+        />
+      );
+    case "split-payment":
+      return (
+        <SplitPaymentModal
+          cartItems={items}
+          cartTotal={restToPay}
+          isProcessing={isProcessing}
+          {...terminal}
+          initialSelectedId={splitFromId}
+          onConfirm={(payments) => run(confirmSplit(payments))}
+          onCancel={closeCheckoutDialogs}
+        />
+      );
+    case "meal-voucher":
+      return <MealVoucherModal total={restToPay} {...terminal} onConfirm={(complement) => run(confirmMealVoucher(complement))} onCancel={closeCheckoutDialogs} />;
+    default:
+      return <CashCalculatorModal total={restToPay} onConfirm={(given) => run(confirmCash(given))} onCancel={closeCheckoutDialogs} />;
+  }
+}
+
 /** Every dialog of a payment, shown while `checkoutStore` says that it is open. The register page places it once. */
 export function CheckoutDialogs() {
-  return null;
+  const dialog = useStore(checkoutStore, (state) => state.dialog);
+  const isPayLaterOpen = useStore(checkoutStore, (state) => state.isPayLaterOpen);
+  const unknownCharge = useStore(checkoutStore, (state) => state.unknownCharge);
+
+  useEffect(() => void resumeCardSales(), []);
+  // The first receipt of the day must not wait for its code, nor lack it when the network is gone.
+  useEffect(() => void import("../printing/printRun").catch(() => undefined), []);
+
+  const closePrompt = () => checkoutStore.setState({ isPayLaterOpen: false });
+  return (
+    <>
+      {dialog && <OpenDialog dialog={dialog} />}
+      <PromptDialog
+        isOpen={isPayLaterOpen}
+        title={tr("Payer plus tard")}
+        fields={[{ key: "reason", label: tr("Raison (facultatif)"), placeholder: tr("Ex. CB refusée, repassera") }]}
+        confirmText={tr("Remettre la commande")}
+        onConfirm={({ reason = "" }) => {
+          closePrompt();
+          run(payLater(reason.trim().slice(0, REASON_LENGTH) || undefined));
+        }}
+        onCancel={closePrompt}
+      />
+      {unknownCharge && <UnknownChargeDialog charge={unknownCharge} />}
+    </>
+  );
 }

@@ -2,6 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/printing/settings/tillPreferences";
+import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { currentAmounts } from "./checkoutAmounts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
@@ -21,6 +22,7 @@ const mealVoucherCap = () => salesRulesStore.getState().rules.mealVoucherDailyCa
 export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
   if (checkoutStore.getState().isProcessing || !isPaymentMethodEnabled(method, deviceSettingsStore.getState().paymentMethods)) return;
   const { splitFromId } = checkoutStore.getState();
+  customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();
   const { creditNoteApplied, restToPay } = currentAmounts();
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");

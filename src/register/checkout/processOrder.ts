@@ -1,4 +1,166 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { describeFailure, hasNoAnswer, isServerBusy } from "@/core/connection/failures";
+import { withWindowLock } from "@/core/connection/windowLock";
+import { reportError } from "@/core/errors/reportError";
+import { isNetworkError } from "@/core/http/networkError";
+import { uuid } from "@/core/lib/ids";
+import { round2 } from "@/core/lib/money";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { createOrder, fullEditOrder } from "@/core/orders/orderService";
+import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { validateCreditNote } from "@/payments/credits/creditNotes";
+import { CartStore } from "../cart/CartStore";
+import { loyaltyErrorMessage } from "../pricing/loyalty";
+import { refreshTpeStatus } from "../terminal/tpeStatus";
+import { checkoutStore } from "./checkoutStore";
+import { completeSale, payByCard } from "./completeSale";
+import { wait } from "./confirmSale";
+import { printEditModificationTicket } from "./editTicket";
+import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
+import { cardSaleLock, resumeSetAside } from "./resumeCardSales";
+import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
+import { forgetSaleKey, idempotencyKeyFor } from "./saleKey";
 
-/** Turns the cart into a paid order. Every outcome is shown as a toast. */
-export async function processOrder(_method: CheckoutMethod, _details?: PaymentDetails): Promise<void> {}
+const TRAINING_MS = 500;
+const OPEN_ATTEMPTS = 3;
+
+const fail = (message: string) => notifStore.getState().addNotif(message, "error");
+
+/** Nobody can say whether the server did it: the same request again tells. */
+const mayBeDone = (error: unknown): boolean => hasNoAnswer(error) || isServerBusy(error) || (describeFailure(error).status ?? 0) >= 500;
+
+/** Why this card may not be charged now; nothing when it may. */
+async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined> {
+  const status = await refreshTpeStatus();
+  if (!isTpeConnected(status)) return tpeUnavailableMessage(status);
+  const { creditNote } = cart;
+  if (!creditNote || amounts.creditNoteApplied <= 0) return undefined;
+  const check = await validateCreditNote(creditNote.code).catch(() => null);
+  // The rest would be on the card already when the server refused the credit note.
+  if (check?.valid && check.creditNote && check.creditNote.remainingAmount + 0.005 >= amounts.creditNoteApplied) return undefined;
+  return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", { p0: creditNote.code, p1: formatMoney(amounts.creditNoteApplied) });
+}
+
+async function placeOrder({ editedOrder }: Sale, request: RegisterOrderInput): Promise<Order> {
+  if (editedOrder) {
+    const { order } = await fullEditOrder(editedOrder.id, request);
+    printEditModificationTicket(editedOrder, order);
+    return order;
+  }
+  const create = async () => (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
+  const order = await create();
+  if (order.status !== "CANCELLED") return order;
+  // An earlier attempt of the same cart was cancelled since: that order cannot be paid any more.
+  forgetSaleKey();
+  return create();
+}
+
+/** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
+async function openPaymentOf(order: Order): Promise<Order | null> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return (await startCounterPayment(order.id)).order;
+    } catch (error) {
+      if (isOrderAlreadyConfirmed(error)) return null;
+      if (attempt === OPEN_ATTEMPTS || !mayBeDone(error)) throw error;
+      await wait(1000 * attempt);
+    }
+  }
+}
+
+/** Gives back the error of a payment that the server did not confirm. */
+async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
+  const end = () => resetAfterOrder(sale);
+  const opened = await openPaymentOf(order);
+  if (opened) {
+    const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
+    if (!check.ok) {
+      fail(totalMismatchMessage(getDisplayOrderNumber(opened), check));
+      end();
+      return undefined;
+    }
+    if (cardAmount > 0) {
+      const id = uuid();
+      await withWindowLock(cardSaleLock(id), () => payByCard({ ...sale, id, order: opened, cardAmount }));
+      return undefined;
+    }
+  }
+  return completeSale(sale, opened ?? order, end);
+}
+
+/** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
+async function afterUnpaidOrder(sale: Sale, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
+  if (mayBeDone(error) && !offlineBlocker(sale, request) && !(await probeServerReachable())) {
+    recordOfflineSale(sale, request);
+    return;
+  }
+  fail(message);
+  resetAfterOrder(sale);
+}
+
+function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
+  const loyaltyProblem = loyaltyErrorMessage(error);
+  if (loyaltyProblem) {
+    CartStore.getState().setLoyalty(null);
+    fail(loyaltyProblem);
+  } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable) recordOfflineSale(sale, request);
+  else fail(orderErrorMessage(error));
+}
+
+async function submit(sale: Sale): Promise<void> {
+  const { method, details, amounts } = sale;
+  if (trainingModeStore.getState().isTraining) {
+    await wait(TRAINING_MS);
+    resetAfterOrder(sale);
+    notifStore.getState().addNotif(tr("[FORMATION] Commande simulee"), "info");
+    return;
+  }
+  const legs = details?.payments ?? [];
+  if (method === "MIXED" && Math.abs(legs.reduce((sum, leg) => sum + leg.amount, 0) - amounts.restToPay) > 0.01) {
+    return fail(tr("Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé."));
+  }
+  const ruleError = mixedCardRuleError(method, details);
+  if (ruleError) return fail(ruleError);
+  const built = buildRegisterOrderPayload(sale);
+  if ("error" in built) return fail(built.error);
+  const { orderPayload: request } = built;
+
+  if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable())) return recordOfflineSale(sale, request);
+  const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
+  if (cardAmount > 0) {
+    await resumeSetAside();
+    const blocker = await cardBlocker(sale);
+    if (blocker) return fail(blocker);
+  }
+
+  let order: Order | undefined;
+  try {
+    order = await placeOrder(sale, request);
+    const failure = await payOrder(sale, order, cardAmount);
+    if (!failure) return;
+    reportError("ManualOrderPage:confirmPayment", failure.error);
+    await afterUnpaidOrder(sale, request, failure.error, tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", { p0: getDisplayOrderNumber(order) }));
+  } catch (error) {
+    reportError("ManualOrderPage:processOrder", error);
+    if (order) await afterUnpaidOrder(sale, request, error, tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."));
+    else afterRefusedOrder(sale, request, error);
+  }
+}
+
+/** Turns the cart into a paid order. Every outcome is shown as a toast; a payment under way keeps a second one out. */
+export async function processOrder(method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
+  if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
+  checkoutStore.setState({ isProcessing: true });
+  try {
+    await submit(takeSale(method, details));
+  } finally {
+    checkoutStore.setState({ isProcessing: false });
+  }
+}

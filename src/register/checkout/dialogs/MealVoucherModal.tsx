@@ -1,0 +1,60 @@
+import { Banknote, CreditCard } from "lucide-react";
+import { useStore } from "zustand";
+import { round2 } from "@/core/lib/money";
+import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { salesRulesStore } from "../../salesRules/salesRulesStore";
+
+export interface MealVoucherModalProps {
+  total: number;
+  integratedCardReady: boolean;
+  integratedCardLabel: string;
+  onConfirm: (complementMethod: "CASH" | "CARD") => void;
+  onCancel: () => void;
+}
+
+/** A bill above the cap of meal vouchers: how the rest is paid. */
+export function MealVoucherModal({ total, integratedCardReady, integratedCardLabel, onConfirm, onCancel }: MealVoucherModalProps) {
+  const trap = useFocusTrap();
+  const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
+  const voucher = Math.min(total, cap);
+  const rest = round2(total - voucher);
+  return (
+    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Paiement titre-restaurant")} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-5")}>
+        <h2 className="font-display text-xl font-bold">{tr("Ticket restaurant")}</h2>
+        <dl className={cn(ds.surface.inset, "mt-4 grid grid-cols-[1fr_auto] gap-x-4 gap-y-2 px-4 py-3 tabular-nums")}>
+          <dt>{tr("Total commande")}</dt>
+          <dd className="text-end font-semibold">{formatMoney(total)}</dd>
+          <dt>
+            {tr("Ticket resto")} ({tr("max")} {cap}
+            {currencySymbol()})
+          </dt>
+          <dd className="text-end font-semibold">-{formatMoney(voucher)}</dd>
+          <div className="col-span-2 border-t border-border" />
+          <dt className="self-center font-semibold">{tr("Reste a payer")}</dt>
+          <dd className="text-end font-display text-3xl font-bold">{formatMoney(rest)}</dd>
+        </dl>
+        <p className="mt-4 text-sm text-muted">
+          {tr("Le complement de")} <strong className="text-main">{formatMoney(rest)}</strong> {tr("doit etre regle par un autre moyen")}
+        </p>
+        <div className="mt-4 flex flex-col gap-2">
+          <POSButton variant="action" size="lg" onClick={() => onConfirm("CASH")}>
+            <Banknote aria-hidden size={22} />
+            {tr("Complement en especes")} ({formatMoney(rest)})
+          </POSButton>
+          <POSButton variant="secondary" size="lg" disabled={!integratedCardReady} onClick={() => onConfirm("CARD")}>
+            <CreditCard aria-hidden size={22} />
+            <span className="leading-tight">
+              {tr("Complement en carte")} ({formatMoney(rest)}){!integratedCardReady && <span className="block text-xs font-medium">{integratedCardLabel}</span>}
+            </span>
+          </POSButton>
+          <POSButton variant="ghost" onClick={onCancel}>
+            {tr("Annuler")}
+          </POSButton>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

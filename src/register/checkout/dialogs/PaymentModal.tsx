@@ -1,0 +1,173 @@
+import { LoaderCircle, Percent, Users } from "lucide-react";
+import { useStore } from "zustand";
+import { formatMoney, tr } from "@/i18n";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { isPaymentMethodEnabled } from "@/printing/settings/tillPreferences";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { type CartLine, cartLineTotal } from "../../cart/cartLine";
+import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
+import { CartStore } from "../../cart/CartStore";
+import { CustomerPicker } from "../../dialogs/CustomerPicker";
+import { useCustomerGroups } from "../../dialogs/useCustomerGroups";
+import { salesRulesStore } from "../../salesRules/salesRulesStore";
+import type { PaymentChoice } from "../handlePaymentChoice";
+import { DisplayFlowBanner } from "./DisplayFlowBanner";
+import { PaymentMethods } from "./PaymentMethods";
+import { TipRow } from "./TipRow";
+
+export interface PaymentModalProps {
+  cartItems: readonly CartLine[];
+  /** What is due: tip and delivery included, the credit note taken off. */
+  cartTotal: number;
+  tip: number;
+  isProcessing: boolean;
+  integratedCardReady: boolean;
+  integratedCardLabel: string;
+  onTipChange: (tip: number) => void;
+  onPaymentChoice: (method: PaymentChoice) => void;
+  onPayLater?: () => void;
+  onSplitFromItem?: (cartId: string) => void;
+  onCancel: () => void;
+}
+
+const unitsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
+
+/** Discount and customer group: the cart panel under this dialog has the pickers. */
+function PriceButtons({ onLeave }: { onLeave: () => void }) {
+  const discount = useStore(CartStore, (state) => state.discount);
+  const group = useStore(CartStore, (state) => state.customerGroup);
+  const rights = useLineDiscountRights();
+  const hasGroups = useCustomerGroups().some(({ active }) => active) || group !== null;
+  if (!rights.discount && !hasGroups) return null;
+  const open = (kind: CartPanelRequest) => () => {
+    onLeave();
+    cartPanelRequestStore.getState().request(kind);
+  };
+  const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w-0 flex-1 px-3 text-sm");
+  const value = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value));
+  return (
+    <div className="flex gap-2">
+      {rights.discount && (
+        <button type="button" onClick={open("discount")} className={button}>
+          <Percent aria-hidden size={18} className="shrink-0" />
+          <span className="truncate">{value ? tr("Remise {{p0}}", { p0: value }) : tr("Remise")}</span>
+        </button>
+      )}
+      {hasGroups && (
+        <button type="button" onClick={open("group")} className={button}>
+          <Users aria-hidden size={18} className="shrink-0" />
+          <span className="truncate">{group?.name || tr("Groupe")}</span>
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** Phones have no room for the tiles. */
+function CompactLines({ lines }: { lines: readonly CartLine[] }) {
+  return (
+    <ul className="max-h-32 overflow-y-auto overscroll-contain rounded-md bg-surface-2 px-3 py-2 text-sm md:hidden">
+      {lines.map((line) => (
+        <li key={line.cartId} className="flex justify-between gap-3 py-0.5">
+          <span className="min-w-0 truncate">
+            {line.quantity}x {line.name}
+          </span>
+          <span className="tabular-nums">{formatMoney(cartLineTotal(line))}</span>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function GuestName() {
+  const name = useStore(CartStore, (state) => state.guestName);
+  const isAsked = useStore(salesRulesStore, (state) => state.rules.askCustomerFirstName);
+  const customer = useStore(CartStore, (state) => state.customer);
+  if (!isAsked || customer) return null;
+  return (
+    <label className="block">
+      <span className={ds.form.label}>{tr("Prénom du client")}</span>
+      <input
+        type="text"
+        maxLength={60}
+        autoComplete="off"
+        placeholder={tr("Pour appeler la commande")}
+        value={name}
+        onChange={(event) => CartStore.getState().setGuestName(event.target.value)}
+        className={cn(ds.form.input, "mt-1.5")}
+      />
+    </label>
+  );
+}
+
+/** What is due, and how the customer pays it. */
+export function PaymentModal(props: PaymentModalProps) {
+  const { cartItems, cartTotal, tip, isProcessing, onTipChange, onPayLater, onSplitFromItem, onCancel } = props;
+  const trap = useFocusTrap();
+  const customer = useStore(CartStore, (state) => state.customer);
+  const canSplit = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("MIXED", state.paymentMethods)) && onSplitFromItem !== undefined;
+  return (
+    <DialogLayer className={ds.overlay} {...(isProcessing ? {} : { onDismiss: onCancel })}>
+      <div
+        ref={trap}
+        role="dialog"
+        aria-modal="true"
+        aria-label={tr("Encaisser")}
+        className={cn(ds.modal, "flex max-h-full w-full max-w-5xl overflow-hidden max-md:h-full max-md:rounded-none max-md:border-0 md:mx-4 md:h-[min(46rem,96dvh)]")}
+      >
+        <div className="min-w-0 flex-1 overflow-y-auto overscroll-contain border-e border-border p-4 max-md:hidden">
+          <SplitItemsSection
+            items={cartItems}
+            title={tr("Commande · {{p0}} article(s)", { p0: unitsOf(cartItems) })}
+            {...(canSplit ? { hint: tr("Touchez un article pour séparer l’addition"), onSelect: onSplitFromItem } : {})}
+          />
+        </div>
+
+        <div className="relative flex w-full flex-col md:w-[27rem] md:shrink-0">
+          {isProcessing && (
+            <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
+              <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
+              {tr("Traitement en cours...")}
+            </div>
+          )}
+          <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
+            <h2 className="font-display text-xl font-bold">{tr("Encaisser")}</h2>
+            <div className="text-end">
+              <div className="text-sm text-muted">{tr("À payer")}</div>
+              <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
+            </div>
+          </header>
+          <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-5 py-4">
+            <DisplayFlowBanner />
+            <CompactLines lines={cartItems} />
+            <PriceButtons onLeave={onCancel} />
+            <TipRow tip={tip} onTipChange={onTipChange} />
+            {tip > 0 && (
+              <p className="flex justify-between text-sm font-semibold">
+                <span>{tr("Total avec pourboire")}</span>
+                <span className="tabular-nums">{formatMoney(cartTotal)}</span>
+              </p>
+            )}
+            <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
+            <GuestName />
+            <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
+            <PaymentMethods {...props} />
+          </div>
+          <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
+            <POSButton variant="secondary" onClick={onCancel} className={cn("px-4", !onPayLater && "flex-1")}>
+              {tr("Annuler")}
+            </POSButton>
+            {onPayLater && (
+              <POSButton variant="secondary" disabled={isProcessing} onClick={onPayLater} className="min-w-0 flex-1 px-3 text-sm leading-tight">
+                {customer ? tr("Payer plus tard") : tr("Payer plus tard · choisir le client")}
+              </POSButton>
+            )}
+          </footer>
+        </div>
+      </div>
+    </DialogLayer>
+  );
+}

@@ -1,0 +1,62 @@
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { probeServerHealth } from "@/core/connection/health";
+import { notifStore } from "@/core/notify/notifStore";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { buildOfflinePriceLines, getOfflinePaymentBlocker, toOfflinePaymentMethod } from "@/core/payments/offlineSaleRules";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import { totalsOf } from "../cart/cartTotals";
+import { catalogStore } from "../catalog/catalogStore";
+import { openDrawerFor, printInBackground } from "./confirmSale";
+import { normalizeCheckoutPayment } from "./paymentDetails";
+import { resetAfterOrder, type Sale } from "./sale";
+import { idempotencyKeyFor } from "./saleKey";
+
+const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
+
+/** Asks the server how it is, and tells the whole till. */
+export async function probeServerReachable(): Promise<boolean> {
+  const isReachable = await probeServerHealth().catch(() => false);
+  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
+  if (isReachable) markServerReachable();
+  else markServerUnreachable();
+  return isReachable;
+}
+
+/** Why the sale cannot be made without the server; nothing when it can. */
+export function offlineBlocker({ method, details, amounts, editedOrder }: Sale, payload: RegisterOrderInput): string | undefined {
+  return getOfflinePaymentBlocker({
+    method,
+    ...(details ? { details } : {}),
+    payload,
+    cardAmountToCharge: cardAmountToCharge(method, details, amounts.restToPay),
+    creditNoteApplied: amounts.creditNoteApplied,
+    isEditing: editedOrder !== null,
+  });
+}
+
+/**
+ * Makes the sale while the server is out of reach. It is written down with the key of every earlier attempt, so that
+ * the server counts it once whatever it received before.
+ */
+export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void {
+  const blocker = offlineBlocker(sale, request);
+  if (blocker) return toast(blocker, "error");
+  const { method, details, cart, amounts } = sale;
+  const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
+  const totals = totalsOf(cart);
+  const { menuItemById } = catalogStore.getState();
+  const priceLines = buildOfflinePriceLines({
+    items: cart.items,
+    formula: totals.formulaResult,
+    discountAmount: totals.discountAmount,
+    total: totals.total - cart.tip,
+    vatRateOf: (productId) => menuItemById.get(productId)?.vatRate,
+  });
+  const local = ConnectionStore.getState().addToOfflineQueue({ ...request, idempotencyKey: idempotencyKeyFor(request) }, toOfflinePaymentMethod(payment.method), payment.details, priceLines);
+  const order = cart.tip > 0 ? { ...local, tip: cart.tip } : local;
+  openDrawerFor(order, method, payment, true);
+  printInBackground(({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
+  resetAfterOrder(sale);
+  toast(tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", { p0: order.orderNumber }), "success");
+}

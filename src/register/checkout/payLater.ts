@@ -1,0 +1,59 @@
+import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { createOrder } from "@/core/orders/orderService";
+import { orderErrorMessage } from "@/core/payments/paymentRules";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { CartStore } from "../cart/CartStore";
+import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+import { printInBackground } from "./confirmSale";
+import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
+import { idempotencyKeyFor } from "./saleKey";
+
+const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
+
+async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
+  printInBackground(({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
+  try {
+    await updateKdsStatus(order.id, "PREPARING");
+  } catch (error) {
+    reportError("ManualOrderPage:payLaterKds", error);
+    toast(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
+  }
+}
+
+async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
+  let order: Order;
+  try {
+    order = (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
+  } catch (error) {
+    reportError("ManualOrderPage:payLater", error);
+    return toast(orderErrorMessage(error), "error");
+  }
+  resetAfterOrder(sale);
+  closeCheckoutDialogs();
+  await sendToKitchen(order, sale);
+  const { customer } = sale.cart;
+  const who = customer?.name || customer?.phone || tr("le client");
+  toast(tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", { p0: getDisplayOrderNumber(order), p1: formatMoney(order.totalAmount), p2: who }), "success");
+}
+
+/** Sends the order to the kitchen; the customer, who must be known, pays it another time. */
+export async function payLater(reason?: string): Promise<void> {
+  if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
+  const sale = takeSale("COUNTER");
+  if (!sale.cart.customer) return toast(tr("Payer plus tard nécessite un client"), "error");
+  if (trainingModeStore.getState().isTraining || sale.editedOrder) return toast(tr("Indisponible en formation ou pendant la modification d'une commande"), "error");
+  const built = buildRegisterOrderPayload(sale);
+  if ("error" in built) return toast(built.error, "error");
+  checkoutStore.setState({ isProcessing: true });
+  try {
+    await defer(sale, { ...built.orderPayload, paymentDeferred: true, ...(reason ? { deferReason: reason } : {}) });
+  } finally {
+    checkoutStore.setState({ isProcessing: false });
+  }
+}

@@ -1,0 +1,72 @@
+import type { Order, ServiceMode } from "@/core/orders/order";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { authStore } from "@/core/session/authStore";
+import { type DeliveryDraft, deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { type CartState, CartStore } from "../cart/CartStore";
+import { totalsOf } from "../cart/cartTotals";
+import { deliveryDraftError } from "../dialogs/deliveryDraft";
+import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
+import { buildOrderInput } from "./orderInput";
+import { forgetSaleKey } from "./saleKey";
+
+/** What is being sold, as it stood when the payment was chosen: the cart may go on changing meanwhile. */
+export interface Sale {
+  restaurantId: string;
+  method: CheckoutMethod;
+  details?: PaymentDetails;
+  cart: CartState;
+  amounts: CheckoutAmounts;
+  serviceMode: ServiceMode;
+  deliveryDraft: DeliveryDraft;
+  /** The order that this sale rewrites. */
+  editedOrder: Order | null;
+}
+
+export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale => ({
+  restaurantId: authStore.getState().user?.restaurantId ?? "",
+  method,
+  ...(details ? { details } : {}),
+  cart: CartStore.getState(),
+  amounts: currentAmounts(),
+  serviceMode: serviceModeStore.getState().mode,
+  deliveryDraft: deliveryDraftStore.getState().draft,
+  editedOrder: editingOrderStore.getState().editingOrder,
+});
+
+type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode" | "deliveryDraft">;
+
+/** The order request of a sale, or why there can be none yet. */
+export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, deliveryDraft }: SoldCart = takeSale("COUNTER")): { orderPayload: RegisterOrderInput } | { error: string } {
+  const isDelivery = serviceMode === "DELIVERY";
+  const error = isDelivery ? deliveryDraftError(deliveryDraft) : null;
+  if (error) return { error };
+  return {
+    orderPayload: buildOrderInput({
+      items: cart.items,
+      restaurantId,
+      kitchenNote: cart.kitchenNote,
+      discountAmount: totalsOf(cart).discountAmount,
+      loyalty: cart.loyalty,
+      tip: cart.tip,
+      posId: authStore.getState().posId,
+      customer: cart.customer,
+      customerGroupId: cart.customerGroup?.id ?? null,
+      guestName: cart.guestName,
+      serviceMode,
+      delivery: isDelivery ? deliveryDraft : null,
+    }),
+  };
+}
+
+/** Takes the sale out of the register. What was tapped, scanned or typed since it began belongs to the next one. */
+export function resetAfterOrder({ cart, deliveryDraft, editedOrder }: Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">): void {
+  forgetSaleKey();
+  CartStore.getState().removeSold(cart);
+  const { editingOrder, exitEditMode } = editingOrderStore.getState();
+  if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();
+  const { draft, reset } = deliveryDraftStore.getState();
+  if (draft === deliveryDraft) reset();
+}

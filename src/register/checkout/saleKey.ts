@@ -1,0 +1,44 @@
+import { uuid } from "@/core/lib/ids";
+import { isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { onLogout } from "@/core/session/restaurantSession";
+import { CartStore } from "../cart/CartStore";
+import { checkoutStore } from "./checkoutStore";
+
+interface SaleKey {
+  /** The request as text: any change of the cart makes another sale of it. */
+  signature: string;
+  key: string;
+}
+
+/** On the device: whoever reloads the page while a sale is being sent must send the same one again. */
+const KEY = "caisse_sale_key";
+
+function readKept(): SaleKey | null {
+  const value = storage.getJson(KEY);
+  return isRecord(value) && typeof value.signature === "string" && typeof value.key === "string" ? { signature: value.signature, key: value.key } : null;
+}
+
+let current = readKept();
+
+/** The same request gives the same key until it is sold: the server then makes one order of all its copies. */
+export function idempotencyKeyFor(request: RegisterOrderInput): string {
+  const signature = JSON.stringify(request);
+  if (current?.signature !== signature) {
+    current = { signature, key: uuid() };
+    storage.setJson(KEY, current);
+  }
+  return current.key;
+}
+
+/** The next sale is another one, even of the same things. */
+export function forgetSaleKey(): void {
+  current = null;
+  storage.remove(KEY);
+}
+
+CartStore.subscribe(({ items }) => {
+  if (current && items.length === 0 && !checkoutStore.getState().isProcessing) forgetSaleKey();
+});
+onLogout(forgetSaleKey);

@@ -1,0 +1,130 @@
+import { reportError } from "@/core/errors/reportError";
+import { notifStore } from "@/core/notify/notifStore";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import { printKitchenTickets } from "@/printing/service/kitchenJobs";
+import { createPrintedCopySet, planKitchenTickets } from "@/printing/service/kitchenPlanner";
+import { retryPrint } from "@/printing/service/printResult";
+import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
+import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
+import { getPrinterSettings } from "@/printing/settings/printerRoles";
+import type { CartLine } from "../cart/cartLine";
+import { type CheckoutPayment, orderNumberText } from "../checkout/paymentDetails";
+import type { LoyaltyRedemption } from "../pricing/loyalty";
+import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";
+import { autoPrintDiagnostic, autoPrintErrorDiagnostic, buildPrintTraceIds, kitchenRuntimeDiagnostic, logDiagnostic, tracedPrintAction } from "./printDiagnostics";
+import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
+
+interface PrintPlanRun {
+  printingPlan: AutoPrintPlan;
+  printDetailedReceipt: () => Promise<unknown>;
+  printSimplifiedReceipt: () => Promise<unknown>;
+  printKitchenReceipt: () => Promise<unknown>;
+  onPrintError: (action: PrintAction, error: unknown) => void;
+}
+
+/** Starts every print of the plan; each retries on its own, and none waits for another. */
+export async function runPrintPlan({ printingPlan, onPrintError, ...prints }: PrintPlanRun): Promise<void> {
+  const printOf: Record<PrintAction, () => Promise<unknown>> = {
+    "client-detailed": prints.printDetailedReceipt,
+    "client-simplified": prints.printSimplifiedReceipt,
+    kitchen: prints.printKitchenReceipt,
+  };
+  await Promise.all(printingPlan.map((action) => retryPrint(printOf[action]).catch((error: unknown) => onPrintError(action, error))));
+}
+
+/** What was sold, as its prints need it. */
+export interface PrintedSale {
+  order: ReceiptOrder;
+  payment: CheckoutPayment;
+  cartLines: readonly CartLine[];
+  kitchenNote: string;
+  /** What the customer's points or stamps paid. */
+  loyalty?: LoyaltyRedemption | null;
+}
+
+const warn = (message: string) => notifStore.getState().addNotif(message, "error");
+
+/** One set for all attempts: a copy that is out is not printed again because its neighbour failed. */
+function kitchenPrint(order: ReceiptOrder): () => Promise<void> {
+  const printed = createPrintedCopySet();
+  return () => printKitchenTickets(order, undefined, printed);
+}
+
+const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => string }> = {
+  "client-detailed": { context: "ManualOrderPage:autoPrintReceipt", text: (p0) => tr("Ticket non imprime — {{p0}}", { p0 }) },
+  "client-simplified": { context: "ManualOrderPage:autoPrintSimplifiedReceipt", text: (p0) => tr("Ticket simplifie non imprime — {{p0}}", { p0 }) },
+  kitchen: { context: "ManualOrderPage:autoPrintKitchenReceipt", text: (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }) },
+};
+
+/** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
+export async function printPaidSale({ order: paidOrder, payment, cartLines, kitchenNote, loyalty }: PrintedSale): Promise<void> {
+  try {
+    const order = withLoyaltyRewardName(paidOrder, loyalty);
+    const settings = getPrinterSettings();
+    const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
+    const visibleOrderNumber = orderNumberText(order);
+    const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
+    const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
+    const idsOf = (action: PrintAction) => {
+      const actionPrintTraceId = ids.actionPrintTraceIds.find((entry) => entry.action === action)?.actionPrintTraceId;
+      return { orderPrintTraceId: ids.orderPrintTraceId, ...(actionPrintTraceId ? { actionPrintTraceId } : {}) };
+    };
+    logDiagnostic(
+      autoPrintDiagnostic({
+        printingPlan,
+        traceCorrelation: ids,
+        configDiagnostic: autoPrintConfigDiagnostic(settings),
+        ...(printingPlan.includes("kitchen") ? { kitchenRuntimeDiagnostic: kitchenRuntimeDiagnostic(planKitchenTickets(kitchenOrder)) } : {}),
+      }),
+    );
+    const traced = (action: PrintAction, print: () => Promise<unknown>) => tracedPrintAction({ orderId: order.id, visibleOrderNumber, action, ...idsOf(action), onTrace: logDiagnostic, print });
+    const receipt = withPaymentLines(order, payment.method, payment.details);
+    await runPrintPlan({
+      printingPlan,
+      printDetailedReceipt: traced("client-detailed", () => printReceipt(receipt)),
+      printSimplifiedReceipt: traced("client-simplified", () => printSimplifiedReceipt(receipt)),
+      printKitchenReceipt: traced("kitchen", kitchenPrint(kitchenOrder)),
+      onPrintError: (action, error) => {
+        logDiagnostic(autoPrintErrorDiagnostic({ action, error, ...idsOf(action) }), "warn");
+        reportError(FAILURES[action].context, error);
+        warn(FAILURES[action].text(printerErrorMessage(error)));
+      },
+    });
+  } catch (error) {
+    reportError("ManualOrderPage:printSetup", error);
+    warn(tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0: printerErrorMessage(error) }));
+  }
+}
+
+/** The provisional receipt and the kitchen's tickets of a sale that the server has not seen yet. */
+export async function printOfflineSale({ order, payment, cartLines, kitchenNote }: PrintedSale): Promise<void> {
+  try {
+    const receipt = withPaymentLines(order, payment.method, payment.details);
+    await runPrintPlan({
+      printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), shouldAutoPrint: true }),
+      printDetailedReceipt: () => printReceipt(receipt),
+      printSimplifiedReceipt: () => printSimplifiedReceipt(receipt),
+      printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
+      onPrintError: (_action, error) => {
+        reportError("ManualOrderPage:offlinePrint", error);
+        warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: printerErrorMessage(error) }));
+      },
+    });
+  } catch (error) {
+    reportError("ManualOrderPage:offlinePrintSetup", error);
+  }
+}
+
+/** The kitchen's tickets of an order that is paid later. */
+export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit<PrintedSale, "payment">): Promise<void> {
+  const nothing = () => Promise.resolve();
+  await runPrintPlan({
+    printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), autoPrintMode: "none", shouldAutoPrint: true }),
+    printDetailedReceipt: nothing,
+    printSimplifiedReceipt: nothing,
+    printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
+    onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: printerErrorMessage(error) })),
+  });
+}
