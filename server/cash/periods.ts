@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { ZLevel } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { businessDateOf } from "@/core/time";
+import { businessDateOf, instantOf, wallClockOf } from "@/core/time";
 import { sealClosing } from "../fiscal/chain";
+import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
@@ -31,8 +32,12 @@ function periodKey(desk: Desk, { level, from }: Period): string {
 
 /** The session closings of a period. A till closed after midnight belongs to the business day before. */
 function sessionClosings(desk: Desk, { from, to }: Period): ClosureReport[] {
-  const { dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
-  const later = (moment: string, ms: number) => new Date(Date.parse(moment) + dayStartMinutes * 60_000 + ms).toISOString();
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  // On the restaurant's clock: in the night of a clock change the day is not 24 hours long.
+  const later = (moment: string, ms: number) => {
+    const { date, minutes } = wallClockOf(new Date(moment), timeZone);
+    return new Date(instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms).toISOString();
+  };
   return cashKinds(desk.store)
     .closures.list(desk.restaurantId, { state: "SESSION", from: later(from, 0), to: later(to, 1) })
     .map((closure) => closure.report);
@@ -102,7 +107,8 @@ export function freezePeriod(desk: Desk, period: Period) {
     generatedAt: now.toISOString(),
     ...consolidate(period, fresh),
   }) as ClosureReport;
-  cashKinds(store).closures.put(restaurantId, { id: closureId, level: period.level, at: now.toISOString(), report });
+  const closure = cashKinds(store).closures.put(restaurantId, { id: closureId, level: period.level, at: now.toISOString(), report });
+  sealClosure(store, restaurantId, "cash-closure", closure, `Z ${key}`);
   desk.trace("Z_CLOSING", null, { label: `Z ${key}`, detail: { amount: report.totalRevenue, closureId } });
   return { report, existing: false };
 }

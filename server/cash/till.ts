@@ -2,7 +2,9 @@ import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import type { CashMovementType } from "@/core/cash/reports";
 import { sealClosing } from "../fiscal/chain";
+import { closeFinishedDays } from "../fiscal/closings";
 import { addToGrandTotal } from "../fiscal/grandTotal";
+import { sealClosure } from "../fiscal/journal";
 import { ApiError, notFound } from "../kernel/errors";
 import type { PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
@@ -142,7 +144,9 @@ export class Till {
       ...figures,
       grandTotal: { ...total, at: closedAt },
     });
-    this.kinds.closures.put(restaurantId, { id: closureId, level: "SESSION", at: closedAt, deviceId: session.deviceId, report });
+    const closure = this.kinds.closures.put(restaurantId, { id: closureId, level: "SESSION", at: closedAt, deviceId: session.deviceId, report });
+    sealClosure(store, restaurantId, "cash-closure", closure, `Z ${report.zNumber}`);
+    closeFinishedDays(this.desk);
     this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId });
     this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}`, detail: { amount: report.totalRevenue, closureId } });
     return report;

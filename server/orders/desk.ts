@@ -3,6 +3,7 @@ import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
 import type { Call, Context } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
+import { sealOrder } from "../fiscal/journal";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
 import { indexOrder } from "./search";
@@ -75,6 +76,7 @@ export class Desk {
     const saved = { ...after, updatedAt: this.now.toISOString() };
     this.kinds.orders.put(this.restaurantId, saved);
     indexOrder(this.store, this.restaurantId, saved);
+    sealOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
     this.emit(before ? "order:updated" : "order:created", orderAnswer(saved));
     return saved;

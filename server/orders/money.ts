@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import { sealPayment } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "./desk";
@@ -20,7 +21,7 @@ export const depositOf = (legs: readonly PaymentRecord[]): number =>
 export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
 
 export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
-  return desk.kinds.payments.put(desk.restaurantId, {
+  const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
     userId: desk.actor?.id ?? null,
     at: desk.now.toISOString(),
@@ -30,6 +31,8 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     orderId: order.id,
     orderNumber: order.orderNumber,
   });
+  sealPayment(desk.store, desk.restaurantId, booked);
+  return booked;
 }
 
 /**

@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { csv, spreadsheet, XLSX_TYPE } from "../files/spreadsheet";
+import { closeMonth, closeYear, listFiscalClosings } from "../fiscal/closings";
 import { fecFile } from "../fiscal/fec";
 import { grandTotal } from "../fiscal/grandTotal";
+import { verifyJournal } from "../fiscal/journal";
 import { salesRows } from "../fiscal/salesExport";
 import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
@@ -17,6 +19,10 @@ function daysOf({ query }: Call) {
   return asked.data;
 }
 
+const year = z.int().min(2000).max(9999);
+const SEES = { permission: ["view_reports", "fiscal_exports"] } as const;
+const CLOSES = { permission: "close_cash_session" } as const;
+
 const asFile = ({ reply }: Call, name: string, type: string) => void reply.headers({ "content-type": type, "content-disposition": `attachment; filename="${name}"` });
 
 const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.union([z.string(), z.number(), z.null()])).max(200)).max(100_000) });
@@ -26,6 +32,22 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
 
   api.get("/api/admin/fiscal/grand-total", { permission: ["view_reports", "close_cash_session"] }, (call) => ({ grandTotal: grandTotal(context.store, call.restaurantId) }));
+
+  api.waiting("GET", "/api/admin/fiscal/chain-status", SEES, (call) => verifyJournal(context.store, call.restaurantId));
+  api.get("/api/admin/fiscal/z-closings", SEES, (call) => ({ data: listFiscalClosings(context.store, call.restaurantId, "DAY") }));
+  api.get("/api/admin/fiscal/monthly-closings", SEES, (call) => ({ data: listFiscalClosings(context.store, call.restaurantId, "MONTH") }));
+
+  api.post("/api/admin/fiscal/monthly-closing", CLOSES, (call) => {
+    const asked = z.object({ year, month: z.int().min(1).max(12) }).safeParse(call.body);
+    if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Choisissez le mois à clôturer.");
+    return { closing: closeMonth(Desk.of(call, context, kinds), asked.data.year, asked.data.month) };
+  });
+
+  api.post("/api/admin/fiscal/annual-closing", CLOSES, (call) => {
+    const asked = z.object({ year }).safeParse(call.body);
+    if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Choisissez l'année à clôturer.");
+    return { closing: closeYear(Desk.of(call, context, kinds), asked.data.year) };
+  });
 
   api.get("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
     const rows = salesRows(Desk.of(call, context, kinds), daysOf(call));

@@ -15,6 +15,7 @@ import { refundOrder, refundRequest } from "../orders/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../orders/search";
 import { applyTableFormulas, totalOrder } from "../orders/totals";
+import { findUnpaidOrders } from "../orders/unpaid";
 import { orderAnswer } from "../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
@@ -42,7 +43,7 @@ const searchOf = (query: Readonly<Record<string, string | undefined>>): OrderSea
 
 /** Orders from the till to the history: made, changed, sent to the kitchen, refunded, exported. */
 export const orderRoutes: RouteFamily = (api, context) => {
-  const { store } = context;
+  const { store, sessions } = context;
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
@@ -52,7 +53,12 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   api.post("/api/orders", { ...SELLS, body: newOrder }, (call) => ({ order: orderAnswer(createOrder(deskOf(call), call.body)) }));
 
-  api.get("/api/admin/orders", {}, ({ restaurantId, query, require }) => {
+  api.get("/api/admin/orders", {}, ({ restaurantId, query, require, session }) => {
+    if (query.unpaid === "true") {
+      if (!sessions.can(session, "view_reports")) require("view_history");
+      const owed = findUnpaidOrders(store, restaurantId, whole(query.page, 1), whole(query.limit, 30, MAX_PAGE));
+      return { ...owed, orders: owed.orders.map(orderAnswer) };
+    }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     const found = findOrders(store, restaurantId, searchOf(query), whole(query.page, 1), whole(query.limit, 30, MAX_PAGE));

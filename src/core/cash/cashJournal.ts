@@ -33,3 +33,22 @@ export interface DeferredOrdersSummary {
   stats: { settledThisMonth: { count: number; amount: number }; recoveryRate: number | null };
   settled: SettledDeferredOrder[];
 }
+
+export interface FiscalChainStatus {
+  valid: boolean;
+  /** How many orders were found to be as they were sold. */
+  totalOrders: number;
+  /** The first order, or closing, that no longer is. */
+  brokenAt?: string;
+}
+
+/** An official closing of a day (`date`) or of a month (`year` and `month`), with the hash that ties it to the ones before. */
+export interface FiscalClosing {
+  id: string;
+  date?: string;
+  year?: number;
+  month?: number;
+  totalTTC: number;
+  orderCount: number;
+  closingHash: string;
+}

@@ -1,0 +1,131 @@
+import { randomUUID } from "node:crypto";
+import type { FiscalClosing } from "@/core/cash/cashJournal";
+import type { ReportSalesFigures } from "@/core/cash/reports";
+import { round2 } from "@/core/lib/money";
+import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import { cashFigures } from "../cash/figures";
+import { ApiError } from "../kernel/errors";
+import type { Store } from "../kernel/store";
+import type { Desk } from "../orders/desk";
+import { businessSettings } from "../settings/business";
+import { sealClosing } from "./chain";
+import { sealClosure } from "./journal";
+
+type Level = "DAY" | "MONTH" | "YEAR";
+
+/** What was sold in a business day, month or year, whatever the tills had closed by then. It never changes. */
+export interface FiscalClosingRecord {
+  id: string;
+  level: Level;
+  /** YYYY-MM-DD, YYYY-MM or YYYY. */
+  period: string;
+  closedAt: string;
+  totalTTC: number;
+  totalHT: number;
+  totalTVA: number;
+  vat: ReportSalesFigures["vat"];
+  totalRefunds: number;
+  orderCount: number;
+  /** The closings that it adds up. */
+  sources?: string[];
+  previousClosureHash?: string;
+  fiscalHash: string;
+}
+
+const closingsOf = (store: Store) => store.kind<FiscalClosingRecord>("fiscal-closing", { ref: (closing) => closing.period, state: (closing) => closing.level, at: (closing) => closing.period });
+
+type Totals = Pick<FiscalClosingRecord, "totalTTC" | "totalHT" | "totalTVA" | "vat" | "totalRefunds" | "orderCount">;
+
+function close(desk: Desk, level: Level, period: string, totals: Totals & { sources?: string[] }): FiscalClosingRecord {
+  const { store, restaurantId, now } = desk;
+  const closing = sealClosing(store, restaurantId, { id: randomUUID(), level, period, closedAt: now.toISOString(), ...totals });
+  closingsOf(store).put(restaurantId, closing);
+  sealClosure(store, restaurantId, "fiscal-closing", closing, `Clôture ${period}`);
+  return closing;
+}
+
+function closeDay(desk: Desk, day: string): void {
+  const { store, restaurantId, kinds } = desk;
+  if (closingsOf(store).findByRef(day, restaurantId)) return;
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
+  const legs = kinds.payments.list(restaurantId, { from: start.toISOString(), to: end.toISOString() });
+  if (legs.length === 0) return;
+  const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, openedAt: "", orderOf: (id) => kinds.orders.find(restaurantId, id) });
+  close(desk, "DAY", day, { totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
+}
+
+const today = (desk: Desk): string => {
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  return businessDateOf(desk.now, timeZone, dayStartMinutes);
+};
+
+function closeDays(desk: Desk, from: string, to: string): void {
+  for (let day = from; day <= to; day = shiftDateKey(day, -1)) closeDay(desk, day);
+}
+
+/** A till that is closed every evening closes the days before it on the way. Longer pauses are made up for by the month. */
+const CAUGHT_UP_DAYS = 7;
+export const closeFinishedDays = (desk: Desk): void => closeDays(desk, shiftDateKey(today(desk), CAUGHT_UP_DAYS), shiftDateKey(today(desk), 1));
+
+function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: string[] } {
+  const total = (amount: (part: FiscalClosingRecord) => number) => round2(parts.reduce((sum, part) => sum + amount(part), 0));
+  const rates = [...new Set(parts.flatMap((part) => part.vat.map(({ rate }) => rate)))].sort((a, b) => b - a);
+  const ofRate = (rate: number, amount: "ht" | "tva") => total((part) => part.vat.find((entry) => entry.rate === rate)?.[amount] ?? 0);
+  return {
+    totalTTC: total((part) => part.totalTTC),
+    totalHT: total((part) => part.totalHT),
+    totalTVA: total((part) => part.totalTVA),
+    vat: rates.map((rate) => ({ rate, ht: ofRate(rate, "ht"), tva: ofRate(rate, "tva") })),
+    totalRefunds: total((part) => part.totalRefunds),
+    orderCount: total((part) => part.orderCount),
+    sources: parts.map((part) => part.id),
+  };
+}
+
+const monthKey = (year: number, month: number): string => `${String(year).padStart(4, "0")}-${String(month).padStart(2, "0")}`;
+const within = (desk: Desk, level: Level, period: string) => closingsOf(desk.store).list(desk.restaurantId, { state: level, from: `${period}-`, to: `${period}-~` });
+
+/** Closes a month that is over, with the days that were not closed yet. Once: a repeat gives the same closing. */
+export function closeMonth(desk: Desk, year: number, month: number): FiscalClosingRecord {
+  const period = monthKey(year, month);
+  const known = closingsOf(desk.store).findByRef(period, desk.restaurantId);
+  if (known) return known.record;
+  if (period >= today(desk).slice(0, 7)) throw new ApiError(409, "PERIOD_NOT_OVER", "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.");
+  closeDays(desk, `${period}-01`, shiftDateKey(`${monthKey(month === 12 ? year + 1 : year, month === 12 ? 1 : month + 1)}-01`, 1));
+  const days = within(desk, "DAY", period);
+  if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
+  return close(desk, "MONTH", period, addUp(days));
+}
+
+/** Closes a year that is over, from the closings of its months. */
+export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
+  const period = String(year).padStart(4, "0");
+  const known = closingsOf(desk.store).findByRef(period, desk.restaurantId);
+  if (known) return known.record;
+  if (period >= today(desk).slice(0, 4)) throw new ApiError(409, "PERIOD_NOT_OVER", "Cette année n'est pas terminée : elle se clôture à partir du 1er janvier suivant.");
+  const months = within(desk, "MONTH", period);
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const isOpen = (month: number): boolean => {
+    const key = monthKey(year, month);
+    if (months.some((closing) => closing.period === key)) return false;
+    const next = monthKey(month === 12 ? year + 1 : year, month === 12 ? 1 : month + 1);
+    const { start, end } = businessDayBounds(`${key}-01`, shiftDateKey(`${next}-01`, 1), timeZone, dayStartMinutes);
+    return desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 }).length > 0;
+  };
+  if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen)) throw new ApiError(409, "MONTHS_OPEN", "Clôturez d'abord tous les mois de cette année.");
+  if (months.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur cette année.");
+  return close(desk, "YEAR", period, addUp(months));
+}
+
+const MAX_LISTED = 400;
+
+/** The closings of one level, the latest first, as the panel reads them. */
+export function listFiscalClosings(store: Store, restaurantId: string, level: "DAY" | "MONTH"): FiscalClosing[] {
+  return closingsOf(store)
+    .list(restaurantId, { state: level, order: "newest", limit: MAX_LISTED })
+    .map(({ id, period, totalTTC, orderCount, fiscalHash }) => {
+      const [year, month] = period.split("-").map(Number);
+      return { id, ...(level === "DAY" ? { date: period } : { year: year ?? 0, month: month ?? 0 }), totalTTC, orderCount, closingHash: fiscalHash };
+    });
+}

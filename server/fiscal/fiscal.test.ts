@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { Account } from "../kernel/sessions";
+import { kinds } from "../model";
+import { saveBusinessSettings } from "../settings/business";
+import { startTestServer, type TestServer } from "../testing/testServer";
+
+const R = "bistro";
+let server: TestServer;
+let owner: Account;
+let clock = new Date("2026-03-02T10:00:00Z");
+
+type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- answers are checked by the expectations
+
+async function call(method: string, path: string, body?: unknown): Promise<{ status: number; body: Answer }> {
+  const token = server.context.sessions.open(R, owner);
+  const response = await fetch(server.url + path, { method, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, ...(body ? { body: JSON.stringify(body) } : {}) });
+  return { status: response.status, body: (await response.json()) as Answer };
+}
+const fiscal = (method: string, path: string, body?: unknown) => call(method, `/api/admin/fiscal/${path}`, body);
+
+const dish = (price: number) => ({ restaurantId: R, items: [], customItems: [{ name: "Plat", price, quantity: 1 }] });
+
+async function sell(at: string, price = 10, more: object = {}): Promise<Answer> {
+  clock = new Date(at);
+  const { order } = (await call("POST", "/api/orders", { ...dish(price), ...more })).body;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  return (await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" })).body.order;
+}
+
+/** As somebody would who opens the data file with another program. */
+function tamper(kind: string, id: string, change: (record: Answer) => void): () => void {
+  const { db } = server.context.store;
+  const { body } = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(R, kind, id) as { body: string };
+  const record = JSON.parse(body) as Answer;
+  change(record);
+  const write = (text: string) => db.prepare("UPDATE records SET body = ? WHERE restaurant_id = ? AND kind = ? AND id = ?").run(text, R, kind, id);
+  write(JSON.stringify(record));
+  return () => void write(body);
+}
+
+beforeAll(async () => {
+  server = await startTestServer({ now: () => clock });
+  owner = server.context.sessions.accounts.create(R, { email: "ana@bistro.test", name: "Ana", role: "ADMIN", active: true, passwordDigest: "", createdAt: clock.toISOString() });
+});
+afterAll(() => server.dispose());
+
+it("names the order, the payment or the closing that was changed in the data file", async () => {
+  const first = await sell("2026-03-02T12:00:00Z", 10, { customerName: "Ana" });
+  const second = await sell("2026-03-02T12:10:00Z", 20);
+  const third = await sell("2026-03-02T12:20:00Z", 30);
+  const status = async () => (await fiscal("GET", "chain-status")).body;
+  const intact = { valid: true, totalOrders: 3 };
+
+  // What goes on after a sale is no alteration of it: the kitchen, a refund, a customer who is forgotten.
+  await call("PUT", `/api/admin/kds/${first.id}/status`, { status: "PREPARING" });
+  await call("POST", `/api/admin/orders/${third.id}/refund`, {});
+  const { orders } = kinds(server.context.store);
+  const { customerName: _name, ...forgotten } = orders.get(R, first.id);
+  orders.put(R, forgotten);
+  expect(await status()).toEqual(intact);
+
+  const { sessionId, openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
+  const { zReport } = (await call("POST", "/api/admin/cash/close", { closingFloat: 0, sessionId, openedAt })).body;
+  const [leg] = kinds(server.context.store).payments.list(R, { state: second.id });
+  const changes: Array<[name: string, kind: string, id: string, change: (record: Answer) => void]> = [
+    [second.orderNumber, "order", second.id, (order) => (order.total = 2)],
+    [second.orderNumber, "order", second.id, (order) => (order.items[0].productName = "Café")],
+    [second.orderNumber, "payment", leg?.id ?? "", (payment) => (payment.amount = 2)],
+    ["Z 1", "cash-closure", zReport.closureId, (closure) => (closure.report.totalRevenue = 1)],
+  ];
+  for (const [brokenAt, kind, id, change] of changes) {
+    const undo = tamper(kind, id, change);
+    expect(await status()).toMatchObject({ valid: false, brokenAt });
+    undo();
+    expect(await status()).toEqual(intact);
+  }
+
+  // Removed altogether, then with its own line in the journal, then the journal's end.
+  const { db } = server.context.store;
+  const record = orders.get(R, second.id);
+  orders.remove(R, second.id);
+  expect(await status()).toMatchObject({ valid: false, brokenAt: second.orderNumber });
+  orders.put(R, record);
+  const journal = db.prepare("SELECT * FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number").all(R) as Answer[];
+  const restore = (row: Answer) => db.prepare(`INSERT INTO fiscal_journal VALUES (${Object.keys(row).map(() => "?").join(", ")})`).run(...Object.values(row));
+  for (const row of [journal.find((entry) => entry.record_id === second.id), journal.at(-1)]) {
+    db.prepare("DELETE FROM fiscal_journal WHERE restaurant_id = ? AND number = ?").run(R, row?.number);
+    expect((await status()).valid).toBe(false);
+    restore(row ?? {});
+  }
+  expect(await status()).toEqual(intact);
+});
+
+it("closes days, months and years that are over, once, from what was really sold", async () => {
+  // Half past midnight belongs to the evening before, on a business day that starts at five.
+  saveBusinessSettings(server.context.store, R, { dayStartMinutes: 300 });
+  await sell("2026-03-20T23:30:00Z", 7);
+  await sell("2026-04-01T01:30:00Z", 5);
+  clock = new Date("2026-04-01T10:00:00Z");
+  expect(await fiscal("POST", "monthly-closing", { year: 2026, month: 4 })).toMatchObject({ status: 409, body: { code: "PERIOD_NOT_OVER" } });
+  expect((await fiscal("POST", "monthly-closing", { year: null, month: 3 })).body.message).toBe("Choisissez le mois à clôturer.");
+
+  const { closing } = (await fiscal("POST", "monthly-closing", { year: 2026, month: 3 })).body;
+  expect((await fiscal("POST", "monthly-closing", { year: 2026, month: 3 })).body.closing).toEqual(closing);
+  // 10 + 20 + 7 + 5, and 30 that were given back.
+  expect(closing).toMatchObject({ totalTTC: 42, orderCount: 5, totalRefunds: 30 });
+  expect((await fiscal("GET", "z-closings")).body.data).toMatchObject([
+    { date: "2026-03-31", totalTTC: 5, orderCount: 1 },
+    { date: "2026-03-20", totalTTC: 7, orderCount: 1 },
+    { date: "2026-03-02", totalTTC: 30, orderCount: 3 },
+  ]);
+  expect((await fiscal("GET", "monthly-closings")).body.data).toEqual([{ id: closing.id, year: 2026, month: 3, totalTTC: 42, orderCount: 5, closingHash: closing.fiscalHash }]);
+
+  await sell("2026-12-24T20:00:00Z", 8);
+  expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.code).toBe("PERIOD_NOT_OVER");
+  clock = new Date("2027-01-02T12:00:00Z");
+  expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.code).toBe("MONTHS_OPEN");
+  await fiscal("POST", "monthly-closing", { year: 2026, month: 12 });
+  expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.closing).toMatchObject({ totalTTC: 50, orderCount: 6, sources: [closing.id, expect.any(String)] });
+  expect((await fiscal("GET", "chain-status")).body).toEqual({ valid: true, totalOrders: 6 });
+});
+
+it("lists what customers still owe, whatever was sold since", async () => {
+  const owe = async (at: string, more: object) => {
+    clock = new Date(at);
+    return (await call("POST", "/api/orders", { ...dish(9), ...more })).body.order.id as string;
+  };
+  const latest = await owe("2027-01-03T12:00:00Z", { paymentDeferred: true, customerName: "Bob" });
+  const oldest = await owe("2027-01-03T11:00:00Z", { paymentDeferred: true, customerName: "Ana" });
+  await owe("2027-01-03T11:30:00Z", { paymentDeferred: true });
+  await owe("2027-01-03T11:40:00Z", { customerName: "Cléo" });
+  await sell("2027-01-03T13:00:00Z", 9, { paymentDeferred: true, customerName: "Dan" });
+  const page = async (number: number) => (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
+  expect(await page(1)).toMatchObject({ total: 2, totalPages: 2, orders: [{ id: oldest }] });
+  expect((await page(2)).orders).toMatchObject([{ id: latest }]);
+});

@@ -1,0 +1,114 @@
+import { createHash } from "node:crypto";
+import type Database from "libsql";
+import type { FiscalChainStatus } from "@/core/cash/cashJournal";
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import type { OrderRecord } from "../model";
+
+// One row for each thing that must never change: each row's hash holds the one before it, so that a record that is
+// changed or removed in the data file, or a row that is, no longer fits.
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS fiscal_journal (
+  restaurant_id TEXT NOT NULL,
+  number INTEGER NOT NULL,
+  -- The kind of record, as the records are stored.
+  kind TEXT NOT NULL,
+  record_id TEXT NOT NULL,
+  label TEXT NOT NULL,
+  digest TEXT NOT NULL,
+  hash TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, number)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS fiscal_journal_by_record ON fiscal_journal (restaurant_id, kind, record_id, number);
+`;
+
+/** The count of rows stands apart: without it nobody would miss the last ones. */
+const COUNTER = "fiscal-journal";
+
+const ready = new WeakSet<Database.Database>();
+
+function database({ db }: Store): Database.Database {
+  if (ready.has(db)) return db;
+  db.exec(SCHEMA);
+  ready.add(db);
+  return db;
+}
+
+const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
+
+/** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
+function saleOf(order: OrderRecord): object {
+  const { status, updatedAt: _u, autoClosedAt: _a, items, customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _d, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...sale } = order;
+  const lines = items.map(({ isHeld: _h, holdDelayMinutes: _m, firedAt: _f, ...line }) => line);
+  return { ...sale, isCancelled: status === "CANCELLED", items: lines };
+}
+
+type SealedKind = "order" | "payment" | "cash-closure" | "fiscal-closing";
+
+const digestOf = (kind: string, record: object): string => sha256(JSON.stringify(kind === "order" ? saleOf(record as OrderRecord) : record));
+
+const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string => sha256([previous, number, kind, id, label, digest].join("\n"));
+
+/** Writes a record down for good. One that is sealed again with the same content leaves no second trace. */
+function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string): void {
+  const db = database(store);
+  const digest = digestOf(kind, record);
+  const known = db.prepare("SELECT digest FROM fiscal_journal WHERE restaurant_id = ? AND kind = ? AND record_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId, kind, record.id) as Row | undefined;
+  if (known?.digest === digest) return;
+  const last = db.prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId) as Row | undefined;
+  const number = store.next(restaurantId, COUNTER);
+  db.prepare("INSERT INTO fiscal_journal (restaurant_id, number, kind, record_id, label, digest, hash) VALUES (?, ?, ?, ?, ?, ?, ?)").run(
+    restaurantId,
+    number,
+    kind,
+    record.id,
+    label,
+    digest,
+    rowHash(String(last?.hash ?? ""), number, kind, record.id, label, digest),
+  );
+}
+
+/** An order counts from its confirmation on; a refund or an adjustment is a further row. */
+export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
+  if (order.isFinalized) seal(store, restaurantId, "order", order, order.orderNumber);
+}
+
+export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void => seal(store, restaurantId, "payment", leg, leg.orderNumber);
+
+export const sealClosure = (store: Store, restaurantId: string, kind: "cash-closure" | "fiscal-closing", closure: { id: string }, label: string): void =>
+  seal(store, restaurantId, kind, closure, label);
+
+const BATCH = 400;
+
+// Only the last row of a record can be held against the record as it is now.
+const NEXT_ROWS = `
+SELECT j.number, j.kind, j.record_id, j.label, j.digest, j.hash, r.body,
+  NOT EXISTS (SELECT 1 FROM fiscal_journal later WHERE later.restaurant_id = j.restaurant_id AND later.kind = j.kind AND later.record_id = j.record_id AND later.number > j.number) AS is_last
+FROM fiscal_journal j LEFT JOIN records r ON r.restaurant_id = j.restaurant_id AND r.kind = j.kind AND r.id = j.record_id
+WHERE j.restaurant_id = ? AND j.number > ? ORDER BY j.number LIMIT ${BATCH}`;
+
+const breathe = () => new Promise<void>((resolve) => setImmediate(resolve));
+
+/** Computes every hash again from what is stored now. Years of sales take a moment, in which the other tills go on. */
+export async function verifyJournal(store: Store, restaurantId: string): Promise<FiscalChainStatus> {
+  const rows = database(store).prepare(NEXT_ROWS);
+  let number = 0;
+  let hash = "";
+  let totalOrders = 0;
+  for (;;) {
+    const batch = rows.all(restaurantId, number) as Row[];
+    if (batch.length === 0) break;
+    for (const row of batch) {
+      const [kind, id, label, digest] = [row.kind, row.record_id, row.label, row.digest].map(String) as [string, string, string, string];
+      number += 1;
+      const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
+      const isUnchanged = row.is_last === 0 || (row.body !== null && digestOf(kind, JSON.parse(String(row.body)) as object) === digest);
+      if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
+      hash = String(row.hash);
+      if (kind === "order" && row.is_last !== 0) totalOrders += 1;
+    }
+    await breathe();
+  }
+  const counted = store.db.prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?").get(restaurantId, COUNTER) as Row | undefined;
+  return { valid: Number(counted?.value ?? 0) === number, totalOrders };
+}
