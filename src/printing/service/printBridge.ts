@@ -4,32 +4,21 @@ import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { getCurrency, tr } from "@/i18n";
 import type { ReceiptCustomization } from "../model/layouts";
 import type { PrintPayload } from "../model/printPayload";
-import { createReceiptBuilder } from "../render/createReceiptBuilder";
-import { decodeLogoImage } from "../render/escpos/decodeLogoImage";
+import { splitPaperWidth } from "../model/printerPath";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
-import { EscPosEncoder } from "../render/escpos/EscPosEncoder";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
-import { effectiveReceiptCustomization, paperColumns, resolveReceiptFormat } from "../render/receiptFormat";
-import { renderReceipt } from "../render/renderReceipt";
-import { renderTestPage } from "../render/templates/testPage";
+import { receiptBytes, testPageBytes } from "../render/receiptBytes";
+import { effectiveReceiptCustomization } from "../render/receiptFormat";
 import { isLabelPrinterPath } from "../settings/printerPaths";
 import { isAndroidPhoneShell } from "./devicePrinters";
 import { asPrintResult, type PrintResult } from "./printResult";
 
-/** An address may say how wide its paper is: "58mm:tcp://…". */
-export function splitPaperWidth(path: string, otherwise: string): { path: string; paperWidth: string } {
-  const width = /^(58|80)mm:/.exec(path)?.[1];
-  return width ? { path: path.slice("58mm:".length), paperWidth: width } : { path, paperWidth: otherwise };
-}
-
 /** Prints through the plugin of an Android device: the till writes the printer's bytes itself. */
-async function printRaw(printerPath: string, layoutWidth: string, write: (encoder: EscPosEncoder) => Promise<void> | void): Promise<PrintResult> {
+async function printRaw(printerPath: string, layoutWidth: string, render: (paperWidth: string) => Promise<Uint8Array> | Uint8Array): Promise<PrintResult> {
   if (!printerPath.trim()) return { success: false, error: "Aucune imprimante configuree" };
   const { path, paperWidth } = splitPaperWidth(printerPath.trim(), layoutWidth);
   if (isLabelPrinterPath(path)) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
-  const encoder = new EscPosEncoder(paperColumns(paperWidth), undefined, decodeLogoImage);
-  await write(encoder);
-  return requireNativePlugin("KeloHardware").printRaw({ printerPath: path, data: encodeBase64Bytes(encoder.bytes()) });
+  return requireNativePlugin("KeloHardware").printRaw({ printerPath: path, data: encodeBase64Bytes(await render(paperWidth)) });
 }
 
 /** Prints on the payload's printer. Never fails: what went wrong stands in the answer. */
@@ -38,16 +27,14 @@ export async function sendPrintPayload(payload: PrintPayload): Promise<PrintResu
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => shell.print(priced));
   if (!isAndroidPhoneShell()) return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
-  return asPrintResult(() =>
-    printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (encoder) => renderReceipt(createReceiptBuilder(encoder, resolveReceiptFormat(priced)), priced)),
-  );
+  return asPrintResult(() => printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) => receiptBytes(priced, width)));
 }
 
 export async function testPrinter(path: string, message?: string, feedLines?: number, paperWidth: "58" | "80" = "80"): Promise<PrintResult> {
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => shell.test(path, message, feedLines));
   if (!isAndroidPhoneShell()) return { success: false, error: tr("Test imprimante indisponible sur cette plateforme") };
-  return asPrintResult(() => printRaw(path, paperWidth, (encoder) => renderTestPage(encoder, message, feedLines)));
+  return asPrintResult(() => printRaw(path, paperWidth, (width) => testPageBytes(width, message, feedLines)));
 }
 
 /** The page needs a moment to lay itself out, and the dialogue may stay open for a while. */

@@ -6,7 +6,7 @@ import type { ReceiptCustomization } from "../model/layouts";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { escapeHtml, htmlLine, receiptHtmlFooter, receiptHtmlHeader } from "../render/html/htmlDocument";
-import { HTML_PAYMENT_LABELS } from "../render/html/receiptHtml";
+import { htmlPaymentLabel } from "../render/html/receiptHtml";
 import { formatReceiptDate, formatReceiptTime } from "../render/receiptTimes";
 import { plainAmount } from "../render/templates/shared";
 
@@ -27,7 +27,7 @@ export function summaryReceiptHtml(order: ReceiptOrder, restaurant: RestaurantIn
     htmlLine("bold s22 gap", `${plainAmount(withTipApart(order).totalAmount)} ${escapeHtml(currencySymbol())}`),
     htmlLine("", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
     htmlLine("bold", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
-    paymentMethod ? htmlLine("", `Paye par : ${escapeHtml(HTML_PAYMENT_LABELS[paymentMethod] ?? paymentMethod)}`) : "",
+    paymentMethod ? htmlLine("", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) : "",
     hasFiscalNumber ? htmlLine("s10 light", `N° fiscal : ${fiscalNumber}`) : "",
     receiptHtmlFooter(layout),
   ].join("");

@@ -1,0 +1,74 @@
+/*
+ * The page's side of the desktop shell. The server puts it, with the token of this run, into the pages that it gives
+ * to browsers on its own machine. The types are those of src/core/platform/desktopShell.ts.
+ */
+(() => {
+  const SELECTOR = 'meta[name="varno-shell"]';
+  let token = document.querySelector(SELECTOR)?.content;
+  if (!token) return;
+  document.querySelector(SELECTOR).remove();
+
+  const RETRY_MS = 500;
+  const RETRIES = 4;
+  const UNREACHABLE = "Pont d'impression injoignable : la caisse de ce poste est arrêtée.";
+  const MAYBE_SENT = "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)";
+
+  const ask = (name, args) =>
+    fetch(`/shell-bridge/${name}`, { method: "POST", headers: { "content-type": "application/json", "x-varno-shell": token }, body: JSON.stringify(args) });
+
+  /** The program was started anew under an open page: its token is in the page that it gives now. */
+  const renewToken = async () => {
+    const page = await (await fetch("/", { cache: "no-store" })).text();
+    token = new DOMParser().parseFromString(page, "text/html").querySelector(SELECTOR)?.content ?? token;
+  };
+
+  const call = async (name, ...args) => {
+    let answer = await ask(name, args);
+    if (answer.status === 403) {
+      await renewToken();
+      answer = await ask(name, args);
+    }
+    if (!answer.ok) throw new Error(`Shell: ${name} ${answer.status}`);
+    return (await answer.json()).result;
+  };
+
+  let prints = 0;
+  const run = Date.now().toString(36) + Math.random().toString(36).slice(2);
+
+  /** A lost answer does not say whether the ticket came out: the same ticket is asked for again, by its number. */
+  const print = async (payload) => {
+    try {
+      await call("shell/ready");
+    } catch {
+      return { success: false, error: UNREACHABLE };
+    }
+    const ticket = `${run}-${++prints}`;
+    for (let left = RETRIES; left > 0; left -= 1) {
+      try {
+        const answer = await ask("printer/print", [ticket, payload]);
+        // A program started since then knows nothing of the ticket.
+        if (!answer.ok) break;
+        return (await answer.json()).result;
+      } catch {
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      }
+    }
+    return { success: false, error: MAYBE_SENT };
+  };
+
+  globalThis.varnoShell = {
+    backend: { getUrl: async () => location.origin },
+    config: { read: () => call("config/read"), write: (config) => call("config/write", config) },
+    system: { getHardwareId: () => call("system/getHardwareId") },
+    printer: {
+      print,
+      test: (path, message, feedLines) => call("printer/test", path, message, feedLines),
+      detect: (search) => call("printer/detect", search),
+      scanInfo: () => call("printer/scanInfo"),
+      openDrawer: (path) => call("printer/openDrawer", path),
+    },
+  };
+
+  // The copy that a browser kept for days without a network has no bridge in it, and here the page is always at hand.
+  navigator.serviceWorker?.getRegistrations().then((workers) => workers.forEach((worker) => worker.unregister()), () => undefined);
+})();

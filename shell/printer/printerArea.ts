@@ -1,0 +1,110 @@
+import type { PrinterSearch, ShellPrinter, ShellResult } from "@/core/platform/desktopShell";
+import { splitPaperWidth } from "@/printing/model/printerPath";
+import type { PrintPayload } from "@/printing/model/printPayload";
+import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
+import { effectiveReceiptCustomization, paperColumns } from "@/printing/render/receiptFormat";
+import { sendSerial, sendToDevice, sendToQueue, systemQueues, usbPrinters } from "./devices";
+import { findNetworkPrinters, networkInfo, sendTcp } from "./network";
+import { PrinterError } from "./printerError";
+import { parseTarget, type PrinterTarget } from "./target";
+import type { VirtualPrinters } from "./virtualPrinters";
+
+/** The pulse that opens a drawer wired to the printer. */
+const DRAWER_PULSE = Uint8Array.of(0x1b, 0x70, 0, 25, 250);
+
+interface Job {
+  bytes: Uint8Array;
+  /** What the bytes do, when they print nothing. */
+  text?: string;
+}
+
+const DEFAULT_PORTS: readonly number[] = [9100];
+const DEFAULT_TIMEOUT_MS = 350;
+const MAX_TIMEOUT_MS = 2000;
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
+
+/** What the till asks of printers. No call fails: what went wrong stands in the answer. */
+export class PrinterArea {
+  /** The end of each printer's last job: two tickets sent at once would come out in one another. */
+  private readonly queues = new Map<string, Promise<unknown>>();
+
+  constructor(private readonly virtual: VirtualPrinters) {}
+
+  print(payload: unknown): Promise<ShellResult> {
+    const ticket = (payload ?? {}) as PrintPayload;
+    return this.send(ticket.printerPath, effectiveReceiptCustomization(ticket).paperWidth, async (paperWidth) => ({ bytes: await receiptBytes(ticket, paperWidth) }));
+  }
+
+  test(printerPath: unknown, message: unknown, feedLines: unknown): Promise<ShellResult> {
+    const lines = typeof feedLines === "number" ? feedLines : undefined;
+    return this.send(printerPath, "80", (paperWidth) => ({ bytes: testPageBytes(paperWidth, textOf(message) || undefined, lines) }));
+  }
+
+  openDrawer(printerPath: unknown): Promise<ShellResult> {
+    return this.send(printerPath, "80", () => ({ bytes: DRAWER_PULSE, text: "[tiroir-caisse ouvert]" }));
+  }
+
+  async detect(search: PrinterSearch = {}): Promise<ShellPrinter[]> {
+    const { networkScan, ports = DEFAULT_PORTS, timeoutMs = DEFAULT_TIMEOUT_MS, extraTargets = [] } = search;
+    const typed = extraTargets.flatMap((target) => {
+      try {
+        const found = parseTarget(`tcp://${textOf(target).replace(/^tcp:\/\//, "")}`);
+        return found.kind === "tcp" ? [{ host: found.host, ...(/:\d+$/.test(textOf(target)) ? { port: found.port } : {}) }] : [];
+      } catch {
+        return [];
+      }
+    });
+    const [queues, network] = await Promise.all([
+      systemQueues(),
+      findNetworkPrinters({
+        ...(networkScan ? { scan: networkScan } : {}),
+        ports: ports.filter((port) => Number.isInteger(port) && port > 0 && port < 65_536),
+        timeoutMs: Math.min(MAX_TIMEOUT_MS, Math.max(50, Number(timeoutMs) || DEFAULT_TIMEOUT_MS)),
+        extra: typed,
+      }),
+    ]);
+    return [
+      ...network.map(({ host, port }) => ({ path: `tcp://${host}:${port}`, name: `Reseau (${host}:${port})`, type: "network" })),
+      ...usbPrinters().map((path) => ({ path, name: `USB (${path})`, type: "usb" })),
+      ...queues.map((queue) => ({ path: `printer:${queue}`, name: queue, type: "system" })),
+      ...this.virtual.list(),
+    ];
+  }
+
+  scanInfo() {
+    return networkInfo();
+  }
+
+  /** The address is checked before anything is laid out, and the job waits for those before it on the same printer. */
+  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>): Promise<ShellResult> {
+    try {
+      const { path: address, paperWidth } = splitPaperWidth(textOf(path), layoutWidth);
+      const target = parseTarget(address);
+      const job = await render(paperWidth);
+      await this.inTurn(target.kind === "serial" ? target.device : JSON.stringify(target), () => this.deliver(target, job, paperColumns(paperWidth)));
+      return { success: true };
+    } catch (error) {
+      if (!(error instanceof PrinterError)) console.error("Printing failed", error);
+      return { success: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  private async inTurn(printer: string, work: () => Promise<void>): Promise<void> {
+    const before = this.queues.get(printer) ?? Promise.resolve();
+    const own = before.then(work, work);
+    const end = own.catch(() => undefined).then(() => {
+      if (this.queues.get(printer) === end) this.queues.delete(printer);
+    });
+    this.queues.set(printer, end);
+    return own;
+  }
+
+  private async deliver(target: PrinterTarget, { bytes, text }: Job, columns: number): Promise<void> {
+    if (target.kind === "tcp") return sendTcp(target.host, target.port, bytes);
+    if (target.kind === "usb") return sendToDevice(target.device, bytes);
+    if (target.kind === "serial") return sendSerial(target.device, target.baud, bytes);
+    if (target.kind === "system") return sendToQueue(target.queue, bytes);
+    return this.virtual.print(target.name, bytes, columns, text);
+  }
+}
