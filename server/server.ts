@@ -110,6 +110,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   await app.ready();
   realtime.attach(app.server, sessions);
   const close = async () => {
+    // A call that waits for a card terminal would hold the stop up for minutes.
+    app.server.closeAllConnections();
     await realtime.close();
     await app.close();
     store.db.close();

@@ -82,9 +82,9 @@ export class TpePayments {
   /** Waits for the terminal. The till gives up first when no answer ever comes. */
   async answer(restaurantId: string, { id, isNew }: { id: string; isNew: boolean }, isGone: () => boolean) {
     for (;;) {
+      if (isGone()) return {};
       const payment = this.payments.get(restaurantId, id);
       if ((payment.answers || !isNew) && this.isDecided(payment)) return this.result(payment);
-      if (isGone()) return {};
       await wait(POLL_MS);
     }
   }

@@ -29,9 +29,9 @@ async function resumeBlocking({ id, ...former }: CardSale): Promise<void> {
   for (;;) {
     const run = await withWindowLock(cardSaleLock(id), async () => {
       const sale = stillOpen(id);
+      // Another window has ended the sale or set it aside, but this one still shows its lines.
+      if (!sale || sale.isCartCleared) resetAfterOrder(restored({ id, ...former }));
       if (sale) await resumeCardSale(restored(sale));
-      // Another window has ended the sale, but this one still shows its lines.
-      else resetAfterOrder(restored({ id, ...former }));
     });
     if (run.done) return;
     await wait(Math.min(run.freeInMs, 1000));

@@ -104,7 +104,8 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
       printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), shouldAutoPrint: true }),
-      printDetailedReceipt: () => printReceipt(receipt),
+      // The server cannot note a print of an order that it does not have yet.
+      printDetailedReceipt: () => printReceipt(receipt, undefined, false, { recordPrint: false }),
       printSimplifiedReceipt: () => printSimplifiedReceipt(receipt),
       printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
       onPrintError: (_action, error) => {

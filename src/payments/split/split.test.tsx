@@ -1,0 +1,145 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { CashCalculatorModal } from "../cash/CashCalculatorModal";
+import { type CashKey, pressCashKey, quickNotes, type Tender } from "../cash/cashTender";
+import { SplitPaymentModal, type SplitPaymentModalProps } from "./SplitPaymentModal";
+import { equalPart, personSubtotal } from "./splitPayment";
+
+afterEach(cleanup);
+
+const item = (cartId: string, price = 10, quantity = 1) => ({ cartId, name: cartId, price, quantity });
+
+function open(props: Partial<SplitPaymentModalProps> = {}) {
+  const onConfirm = vi.fn();
+  const all = { cartItems: [item("Soupe"), item("Salade"), item("Tarte")], cartTotal: 30, onConfirm, onCancel: vi.fn(), ...props };
+  const view = render(<SplitPaymentModal {...all} />);
+  return { onConfirm, rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />) };
+}
+const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const isDisabled = (name: string | RegExp) => (screen.getByRole("button", { name }) as HTMLButtonElement).disabled;
+
+describe("a bill shared by items", () => {
+  it("leaves no cent behind", () => {
+    const { onConfirm } = open({ cartTotal: 26.99 });
+    expect(isDisabled("Valider le paiement")).toBe(true);
+    for (const name of ["Soupe", "Salade", "Tarte"]) {
+      tap(new RegExp(`^${name}, 0`));
+      tap(/^Espèces/);
+    }
+    tap("Valider le paiement");
+    expect(onConfirm).toHaveBeenCalledWith([{ method: "CASH", amount: 9 }, { method: "CASH", amount: 9 }, { method: "CASH", amount: 8.99 }]);
+  });
+
+  it("takes one person's part in several payments, and back as a whole", () => {
+    open({ cartItems: [item("Menu", 20), item("Vin", 5)], cartTotal: 25 });
+    tap(/^Menu/);
+    type("Montant de ce paiement", "12");
+    tap(/^Espèces/);
+    expect(isDisabled("Par montant")).toBe(true);
+    tap(/^Carte/);
+    expect(screen.getByText("Paiements enregistrés (2)")).toBeTruthy();
+    expect(isDisabled(/^Payé ?Menu/)).toBe(true);
+    fireEvent.click(screen.getAllByRole("button", { name: "Supprimer ce paiement" })[1] as HTMLElement);
+    expect(screen.queryByText(/Paiements enregistrés/)).toBeNull();
+    expect(isDisabled(/^Menu/)).toBe(false);
+  });
+
+  it("says when a person gave more than their items cost", () => {
+    open();
+    tap(/^Soupe/);
+    tap(/^Salade/);
+    type("Montant de ce paiement", "12");
+    tap(/^Espèces/);
+    tap("Retirer un Salade");
+    expect(screen.getByRole("alert").textContent).toMatch(/^Déjà donné : 2,00/);
+  });
+
+  it("charges nobody for an item that is offered", () => {
+    const items = [{ ...item("Offert"), lineDiscount: { type: "free" as const, value: 0 } }, item("Plat"), item("Dessert")];
+    const share = (cartId: string) => personSubtotal({ items, total: 20, remaining: 20, selection: { [cartId]: 1 }, leftOf: ({ quantity }) => quantity });
+    expect([share("Offert"), share("Plat")]).toEqual([0, 10]);
+  });
+});
+
+describe("what one order takes", () => {
+  it("is one card leg, refused before the money is collected", () => {
+    open();
+    tap(/^Soupe/);
+    tap(/^Carte/);
+    tap(/^Salade/);
+    expect(isDisabled("Une seule part carte")).toBe(true);
+    expect(isDisabled(/^TPE externe/)).toBe(false);
+  });
+
+  it("is meal vouchers up to the cap, whoever hands them over", () => {
+    salesRulesStore.setState(({ rules }) => ({ rules: { ...rules, mealVoucherDailyCap: 25 } }));
+    open({ cartItems: [item("Menu", 30), item("Café", 5)], cartTotal: 35 });
+    tap(/^Menu/);
+    expect(screen.getByRole("button", { name: /^Ticket-restaurant/ }).textContent).toMatch(/25,00/);
+    tap(/^Ticket-restaurant/);
+    expect(screen.getByText("Reste pour cette personne").nextSibling?.textContent).toMatch(/^5,00/);
+    expect(isDisabled(/^Ticket-restaurant : max 25,00/)).toBe(true);
+  });
+
+  it("is never more than what remains", () => {
+    open({ cartTotal: 10 });
+    tap("Par montant");
+    type("Montant pour la prochaine personne", "10.01");
+    expect(isDisabled("Espèces")).toBe(true);
+    tap(/^3 parts/);
+    tap("Espèces");
+    expect(screen.getByRole("button", { name: /^2 parts/ }).textContent).toMatch(/3,33/);
+    tap(/^2 parts/);
+    tap("Espèces");
+    tap("Reste");
+    expect((screen.getByLabelText("Montant pour la prochaine personne") as HTMLInputElement).value).toBe("3.34");
+    tap("Espèces");
+    expect(isDisabled("Valider le paiement")).toBe(false);
+    expect([equalPart(0.3, 3), equalPart(26.99, 3)]).toEqual([0.1, 8.99]);
+  });
+});
+
+it("charges each payment at once where the table asks for it, and records none that failed", async () => {
+  const onPayNow = vi.fn().mockRejectedValueOnce(new Error("refusé")).mockResolvedValue(undefined);
+  const { rerender, onConfirm } = open({ onPayNow, amountRemaining: 30, selectionAmount: (selection) => 10 * Object.values(selection).reduce((sum, units) => sum + units, 0) });
+  tap(/^Soupe/);
+  type("Montant de ce paiement", "4");
+  tap(/^Espèces/);
+  expect(onPayNow).not.toHaveBeenCalled();
+  tap(/^TPE externe/);
+  await waitFor(() => expect(isDisabled(/^TPE externe/)).toBe(false));
+  expect(screen.getByText("Reste pour cette personne").nextSibling?.textContent).toMatch(/^6,00/);
+  tap(/^TPE externe/);
+  await screen.findByText("2 paiement(s) encaisse(s)");
+  expect(onPayNow).toHaveBeenLastCalledWith([{ method: "CASH", amount: 4 }, { method: "COUNTER", amount: 6 }], { Soupe: 1 });
+  expect(screen.queryByRole("button", { name: "Terminer" })).toBeNull();
+  rerender({ onPayNow, amountRemaining: 0, cartItems: [] });
+  tap("Terminer");
+  expect(onConfirm).toHaveBeenCalledTimes(1);
+});
+
+describe("the cash calculator", () => {
+  const keyed = (keys: string, from: Tender = null) => [...keys].reduce<Tender>((tender, key) => pressCashKey(tender, key as CashKey), from);
+
+  it("takes amounts that exist, and no others", () => {
+    expect([keyed("20"), keyed("5.125"), keyed("99999"), keyed(".5"), keyed("1.2.3"), keyed("←"), keyed("12←")]).toEqual(["20", "5.12", "9999", ".5", "1.23", "", "1"]);
+    expect([quickNotes(12.4), quickNotes(75), quickNotes(5)]).toEqual([[20, 50], [], [5, 10, 20, 50]]);
+  });
+
+  it("shows the change, and confirms once the amount covers the total", () => {
+    const onConfirm = vi.fn();
+    render(<CashCalculatorModal total={12.4} onConfirm={onConfirm} onCancel={vi.fn()} />);
+    const dialog = within(screen.getByRole("dialog"));
+    tap("1");
+    expect(dialog.getByText(/^Manque : 11,40/)).toBeTruthy();
+    expect(isDisabled("Valider le paiement espèces")).toBe(true);
+    tap("20€");
+    expect(dialog.getByText(/^Rendu : 7,60/)).toBeTruthy();
+    tap("Valider le paiement espèces");
+    tap("Montant exact");
+    tap("Valider le paiement espèces");
+    expect(onConfirm.mock.calls).toEqual([[20], [12.4]]);
+  });
+});

@@ -1,0 +1,248 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds, type OrderRecord } from "../../../server/model";
+import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
+import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { openChargeOf } from "../terminal/openCharges";
+import { loadCardSales } from "./cardSales";
+import { setAsideUnknownCharge } from "./chargeCard";
+import { checkoutStore } from "./checkoutStore";
+import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
+import { payLater } from "./payLater";
+import { openPayment } from "./paymentGuard";
+import { processOrder } from "./processOrder";
+import { resumeCardSales } from "./resumeCardSales";
+import { saveEditWithoutPayment } from "./saveEdit";
+
+let backEnd: BackEnd;
+const records = () => kinds(backEnd.context.store);
+const allOrders = () => records().orders.list(COMPTOIR.id);
+const legsOf = (order: OrderRecord) => records().payments.list(COMPTOIR.id, { state: order.id }).map(({ method, amount }) => ({ method, amount }));
+const charges = () => backEnd.context.store.kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const simulate = (setting: SimulatorSetting) => backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+
+/** Cuts the connection in place of the next answer to such a request. */
+function loseAnswer(url: RegExp, times = 1) {
+  let left = times;
+  backEnd.faults.dropAnswer = (request) => request.method === "POST" && url.test(request.url) && left-- > 0;
+}
+
+const ring = (id = "expresso") => {
+  const product = catalogStore.getState().menuItemById.get(id);
+  if (!product) throw new Error(`No product ${id}`);
+  CartStore.getState().addItem({ menuItemId: id, name: product.name, price: product.effectivePrice ?? product.price });
+  return product.effectivePrice ?? product.price;
+};
+
+/** The one order of the test, paid whole and once. */
+function expectPaidOnce(method: string): OrderRecord {
+  const orders = allOrders();
+  expect(orders).toHaveLength(1);
+  const [order] = orders as [OrderRecord];
+  expect(order).toMatchObject({ paymentStatus: "SUCCEEDED", isFinalized: true });
+  expect(legsOf(order)).toEqual([{ method, amount: order.total + order.tip }]);
+  return order;
+}
+
+const arrived = async () => {
+  ConnectionStore.getState().markServerReachable();
+  await vi.waitFor(() => expect(ConnectionStore.getState().offlineQueue).toEqual([]), { timeout: 5000 });
+};
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  await catalogStore.getState().loadMenu();
+});
+
+beforeEach(() => {
+  simulate({ seconds: 0 });
+  vi.spyOn(console, "info").mockImplementation(() => undefined);
+});
+
+afterEach(() => {
+  backEnd.faults.dropAnswer = () => false;
+  CartStore.getState().clear();
+  notifStore.setState({ notifs: [] });
+  trainingModeStore.setState({ isTraining: false });
+  for (const { id } of allOrders()) records().orders.remove(COMPTOIR.id, id);
+  const payments = backEnd.context.store.kind("tpe-payment");
+  for (const { id } of payments.list(COMPTOIR.id)) payments.remove(COMPTOIR.id, id);
+  vi.restoreAllMocks();
+});
+
+afterAll(() => backEnd.dispose());
+
+describe("an answer that is lost", () => {
+  it.each([
+    ["the order", /\/api\/orders$/],
+    ["the opened payment", /payments\/counter$/],
+    ["the confirmation", /counter\/confirm$/],
+  ])("of %s leaves a cash sale paid once", async (_step, url) => {
+    ring();
+    loseAnswer(url);
+    await processOrder("CASH", { cashAmount: 50 });
+    await arrived();
+    expectPaidOnce("CASH");
+    expect(CartStore.getState().items).toEqual([]);
+    expect(checkoutStore.getState().isProcessing).toBe(false);
+  });
+
+  it.each([
+    ["the opened payment", /payments\/counter$/],
+    ["the terminal", /tpe\/payment$/],
+    ["the confirmation", /counter\/confirm$/],
+  ])("of %s leaves a card sale charged and paid once", async (_step, url) => {
+    ring();
+    loseAnswer(url);
+    await processOrder("CARD");
+    const order = expectPaidOnce("CARD");
+    expect(charges()).toHaveLength(1);
+    expect([loadCardSales(), openChargeOf(order.id)]).toEqual([[], undefined]);
+    expect(toasts()).toContain("Commande encaissee");
+  });
+
+  it("of the order keeps a card sale in the cart, and paying again pays that order", async () => {
+    ring();
+    loseAnswer(/\/api\/orders$/);
+    await processOrder("CARD");
+    expect(CartStore.getState().items).toHaveLength(1);
+    expect(toasts()[0]).toMatch(/^Carte integree indisponible hors-ligne/);
+    await processOrder("CARD");
+    expectPaidOnce("CARD");
+    expect(charges()).toHaveLength(1);
+  });
+});
+
+describe("a card whose result is unknown", () => {
+  it("holds the sale until the terminal says so, and is not charged again", async () => {
+    ring();
+    simulate({ seconds: 1 });
+    loseAnswer(/tpe\/payment$/);
+    // The till's connection breaks while the customer types the code.
+    const payment = processOrder("CARD");
+    await vi.waitFor(() => expect(charges()).toHaveLength(1));
+    await vi.waitFor(() => expect(checkoutStore.getState().unknownCharge ?? loadCardSales()[0]).toBeTruthy(), { timeout: 3000 });
+    expect(openPayment()).toBe("none");
+    await processOrder("CASH");
+    await payment;
+    expectPaidOnce("CARD");
+    expect(charges()).toHaveLength(1);
+    expect(checkoutStore.getState().unknownCharge).toBeNull();
+  });
+
+  it("may be set aside: the next customer pays, and the sale is booked once it is known", async () => {
+    ring();
+    simulate({ seconds: 3 });
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("tpe/payment");
+    const payment = processOrder("CARD");
+    await vi.waitFor(() => expect(checkoutStore.getState().unknownCharge?.isChecking).toBe(false), { timeout: 6000 });
+    setAsideUnknownCharge();
+    await payment;
+    expect(toasts().at(-1)).toMatch(/resultat du paiement carte inconnu/);
+    expect(CartStore.getState().items).toEqual([]);
+
+    // The same coffee again: it is another customer's.
+    ring();
+    backEnd.faults.dropAnswer = () => false;
+    await resumeCardSales();
+    expect(CartStore.getState().items).toHaveLength(1);
+    expectPaidOnce("CARD");
+    expect(charges()).toHaveLength(1);
+  }, 15_000);
+});
+
+describe("before anything is charged", () => {
+  it("a price that changed on the server stops the sale and says why", async () => {
+    const price = ring();
+    const product = records().products.get(COMPTOIR.id, "expresso");
+    records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
+    await processOrder("CARD");
+    records().products.put(COMPTOIR.id, product);
+    expect(toasts()).toEqual([expect.stringMatching(/^Total recalcule par le serveur : .* Rien n'a ete encaisse\./)]);
+    expect(charges()).toEqual([]);
+    expect(allOrders()).toMatchObject([{ status: "AWAITING_PAYMENT", paymentStatus: "PENDING" }]);
+  });
+
+  it("a credit note is worth what is left of it", async () => {
+    const price = ring();
+    const note = { id: "n", code: "AV-TEST", status: "ACTIVE" as const, expiresAt: null, usedAt: null, usedOnOrderNumber: null, orderId: "o", orderNumber: "1", reason: "x", customer: null, itemIds: null, createdAt: new Date().toISOString() };
+    records().creditNotes.put(COMPTOIR.id, { ...note, amount: 10, remainingAmount: 0.5 });
+    CartStore.getState().setCreditNote({ code: note.code, available: 1 });
+    await processOrder("CARD");
+    expect(toasts()[0]).toMatch(/^Avoir AV-TEST plus disponible/);
+    expect([allOrders(), CartStore.getState().items.length]).toEqual([[], 1]);
+
+    CartStore.getState().setCreditNote({ code: note.code, available: 0.5 });
+    await processOrder("CARD");
+    const [order] = allOrders() as [OrderRecord];
+    expect(legsOf(order)).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 0.5 }, { method: "CARD", amount: Math.round((price - 0.5) * 100) / 100 }]));
+    expect(records().creditNotes.get(COMPTOIR.id, "n").remainingAmount).toBe(0);
+  });
+
+  it("a refused card leaves the order to be paid otherwise", async () => {
+    ring();
+    simulate({ seconds: 0, outcome: "refuse" });
+    await processOrder("CARD");
+    expect(toasts()[0]).toMatch(/^TPE: Paiement refusé par la banque\. Commande #\S+ conservee en attente paiement\.$/);
+    expect([allOrders()[0]?.status, loadCardSales(), CartStore.getState().items]).toEqual(["AWAITING_PAYMENT", [], []]);
+  });
+});
+
+it("what is tapped while a sale is sent belongs to the next one", async () => {
+  ring();
+  const payment = processOrder("CASH");
+  ring();
+  ring();
+  await payment;
+  expect(CartStore.getState().items).toMatchObject([{ menuItemId: "expresso", quantity: 2 }]);
+  expect(expectPaidOnce("CASH").items).toMatchObject([{ quantity: 1 }]);
+});
+
+it("sells for cash without a server, and refuses a card with the cart kept", async () => {
+  ring();
+  await backEnd.stop();
+  await processOrder("CARD");
+  expect(CartStore.getState().items).toHaveLength(1);
+  await handlePaymentChoice("CASH");
+  await confirmCash(20);
+  expect(CartStore.getState().items).toEqual([]);
+  expect(toasts().at(-1)).toMatch(/^Vente OFF-\w{6} enregistree hors-ligne/);
+  await backEnd.restart();
+  await arrived();
+  expectPaidOnce("CASH");
+}, 15_000);
+
+it("changes nothing real in training", async () => {
+  ring();
+  await processOrder("CASH");
+  const [order] = allOrders() as [OrderRecord];
+  trainingModeStore.setState({ isTraining: true });
+  ring();
+  editingOrderStore.setState({ editingOrder: { id: order.id } as never });
+  expect(await saveEditWithoutPayment()).toBe(true);
+  await processOrder("CARD");
+  expect([allOrders(), charges(), CartStore.getState().items]).toEqual([[order], [], []]);
+});
+
+it("hands an order over to be paid later, for a customer who is known", async () => {
+  ring();
+  await payLater("repassera");
+  expect([toasts(), allOrders()]).toEqual([["Payer plus tard nécessite un client"], []]);
+  CartStore.getState().setCustomer({ id: "c", name: "Ana" });
+  await payLater("repassera");
+  expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true, deferReason: "repassera", paymentStatus: "PENDING" }]);
+  expect(toasts().at(-1)).toMatch(/^Commande \S+ remise : .* a regler par Ana/);
+});

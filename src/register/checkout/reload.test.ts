@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
+
+let backEnd: BackEnd;
+
+/** The till as a page loads it: modules of its own, over what the device has kept. */
+async function openPage() {
+  vi.resetModules();
+  const { authStore } = await import("@/core/session/authStore");
+  const { sessions } = backEnd.context;
+  const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
+  const { CartStore } = await import("../cart/CartStore");
+  const { processOrder } = await import("./processOrder");
+  const { resumeCardSales } = await import("./resumeCardSales");
+  const { checkoutStore } = await import("./checkoutStore");
+  const { openPayment } = await import("./paymentGuard");
+  return {
+    cart: CartStore,
+    checkout: checkoutStore,
+    processOrder,
+    resumeCardSales,
+    openPayment,
+    /** From now on the page reaches nobody, as when it is reloaded in the middle of anything. */
+    close: () => {
+      globalThis.dispatchEvent(new Event("pagehide"));
+      authStore.setState({ apiUrl: "http://127.0.0.1:9" });
+    },
+  };
+}
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterAll(() => backEnd.dispose());
+
+it("a page reloaded while the customer types the code finds the sale, and nobody pays twice", async () => {
+  const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  const charges = () => backEnd.context.store.kind("tpe-payment").list(COMPTOIR.id);
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 2 });
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/tpe/payment");
+
+  const before = await openPage();
+  before.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  before.cart.getState().setDiscount({ type: "percent", value: 10 });
+  void before.processOrder("CARD");
+  await vi.waitFor(() => expect(charges()).toHaveLength(1));
+  before.close();
+
+  const page = await openPage();
+  expect(page.cart.getState().items).toHaveLength(1);
+  const resumed = page.resumeCardSales();
+  expect(page.openPayment()).toBe("none");
+  await page.processOrder("CASH");
+  await vi.waitFor(() => expect(page.checkout.getState().unknownCharge).toMatchObject({ amount: 1.98 }));
+  await resumed;
+
+  expect(page.cart.getState()).toMatchObject({ items: [], discount: null });
+  expect(page.checkout.getState()).toMatchObject({ isProcessing: false, unknownCharge: null });
+  expect(orders()).toMatchObject([{ paymentStatus: "SUCCEEDED", paymentMethod: "CARD", total: 1.98 }]);
+  expect(charges()).toHaveLength(1);
+}, 20_000);
+
+it("a page reloaded while a sale is sent sends the same sale again", async () => {
+  const count = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
+  const known = count();
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter");
+  const before = await openPage();
+  before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.2 });
+  void before.processOrder("CASH");
+  await vi.waitFor(() => expect(count()).toBe(known + 1));
+  before.close();
+  backEnd.faults.dropAnswer = () => false;
+
+  const page = await openPage();
+  await page.processOrder("CASH");
+  expect(count()).toBe(known + 1);
+  expect(page.cart.getState().items).toEqual([]);
+}, 20_000);

@@ -1,0 +1,75 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
+import { authStore } from "@/core/session/authStore";
+import { openChargeOf } from "./openCharges";
+import { payWithTpe } from "./payWithTpe";
+import { getTpeStatus, integratedCardStatusLabel } from "./tpeStatus";
+
+type Answer = { success: boolean; transactionId?: string; errorMessage?: string; status?: string };
+
+const request = { orderId: "o", orderNumber: "12", amount: 1234 };
+const asked: string[] = [];
+
+/** A server whose terminal is the payment app of the tablet. */
+function inApp(hasSumupAffiliateKey = true) {
+  authStore.setState({ apiUrl: "http://till.test" });
+  getClient().defaults.adapter = async (config) => {
+    asked.push(config.url ?? "");
+    const data = config.url?.endsWith("/config") ? { provider: "sumup", sumupMode: "android_payment_switch", hasSumupAffiliateKey } : { affiliateKey: "key", appId: "" };
+    return { data: { data }, status: 200, statusText: "", headers: {}, config };
+  };
+}
+
+function tablet(answer: Answer | Error, available = true) {
+  const sumupPaymentSwitch = vi.fn(async () => {
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+  globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: { KeloTpe: { sumupAvailable: async () => ({ available }), sumupPaymentSwitch } } };
+  return sumupPaymentSwitch;
+}
+
+afterEach(() => {
+  globalThis.varnoNative = undefined;
+  asked.length = 0;
+});
+
+it.each<[string, () => unknown, object]>([
+  ["a charged card", () => tablet({ success: true, transactionId: "T1" }), { success: true, transactionId: "T1" }],
+  ["a refusal with a reason", () => tablet({ success: false, errorMessage: "Code faux" }), { success: false, errorMessage: "Code faux" }],
+  ["a refusal without one", () => tablet({ success: false }), { success: false, errorMessage: "SumUp: statut refuse" }],
+  ["a tablet without the app", () => tablet({ success: true }, false), { success: false, errorMessage: "Application SumUp introuvable sur cette tablette" }],
+  ["a browser", () => undefined, { success: false, errorMessage: "SumUp Bluetooth disponible uniquement sur tablette Android" }],
+])("the payment app: %s", async (_name, device, expected) => {
+  inApp();
+  device();
+  expect(await payWithTpe(request)).toMatchObject(expected);
+  expect(openChargeOf("o")).toBeUndefined();
+});
+
+it("the payment app is not asked without its key", async () => {
+  inApp(false);
+  const app = tablet({ success: true, transactionId: "T1" });
+  expect(await payWithTpe(request)).toMatchObject({ success: false, errorMessage: "Affiliate Key SumUp manquante" });
+  expect(app).not.toHaveBeenCalled();
+});
+
+it.each<[string, Answer | Error]>([
+  ["said that it charged the card, without a code", { success: true }],
+  ["crashed", new Error("app closed")],
+])("an app that %s is not asked again for the same order", async (_name, answer) => {
+  inApp();
+  const app = tablet(answer);
+  await payWithTpe(request).catch(() => undefined);
+  expect(openChargeOf("o")).toMatchObject({ amount: 1234, isInApp: true });
+  await expect(payWithTpe(request)).rejects.toThrow(/au résultat inconnu : vérifiez-le dans l'application de paiement/);
+  expect(app).toHaveBeenCalledTimes(1);
+});
+
+it("says how the terminal is", async () => {
+  authStore.setState({ apiUrl: "http://status.test" });
+  getClient().defaults.adapter = async (config) => ({ data: { data: { provider: "simulator", displayName: "TPE" } }, status: 200, statusText: "", headers: {}, config });
+  await expect(getTpeStatus()).rejects.toThrow(/^Statut TPE invalide: connected: /);
+  const status = { provider: "stripe", displayName: "Lecteur", connected: true };
+  expect([status, { ...status, provider: "manual" }, { ...status, connected: false, message: "Éteint" }, null].map(integratedCardStatusLabel)).toEqual(["Lecteur pret", "TPE integre non configure", "Éteint", "TPE indisponible"]);
+});
