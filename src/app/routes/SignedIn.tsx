@@ -2,13 +2,11 @@ import { useStore } from "zustand";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { PrinterSetupReminder } from "@/printing/PrinterSetupReminder";
 import { LazyPage } from "@/ui/page/LazyPage";
-import { lazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { StaffLockScreen } from "../staff/StaffLockScreen";
 import { RestaurantConfigGate } from "./RestaurantConfigGate";
+import { dashboard } from "./screens";
 import { useSessionTasks } from "./useSessionTasks";
-
-export const dashboard = lazyComponent(() => import("../layout/DashboardPage").then((module) => module.DashboardPage));
 
 /** The till with a session: who is there, what the restaurant is, then the screens. */
 export function SignedIn({ checksUser }: { checksUser: boolean }) {

@@ -1,9 +1,22 @@
+import { matchPath } from "react-router";
 import { lazyComponent } from "@/ui/page/lazyComponent";
+import { FRAME_PARTS, PAGES } from "../layout/pages";
+
+export const dashboard = lazyComponent(() => import("../layout/DashboardPage").then((module) => module.DashboardPage));
 
 /** What the sign-in screen can do without. */
 export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
   const module = await import("./SignedIn");
   // The till itself is on its way while the person types their code.
-  void module.dashboard.load();
+  void dashboard.load();
   return module.SignedIn;
 });
+
+/** For a start with a session: all that stands between here and the screen of the address is fetched side by side. */
+export function fetchScreenOf(hash: string): void {
+  void signedIn.load();
+  void dashboard.load();
+  const path = hash.replace(/^#/, "").split("?")[0] || "/";
+  const page = path === "/" ? (FRAME_PARTS.orderBoard ?? PAGES[0]?.page) : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
+  void page?.load();
+}

@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { hydrateAuthFromDesktopShell, hydrateAuthFromNative } from "@/core/session/tokenStorage";
 import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import { signedIn } from "../routes/screens";
+import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
 import { mirrorPersistedKeys, PERSISTED_KEYS, restoreNativePreferences } from "./nativePreferences";
 import { restoreSession } from "./restoreSession";
@@ -28,7 +28,7 @@ export async function bootstrap(): Promise<void> {
     return;
   }
   // Fetched while the steps below run, not after them.
-  if (authStore.getState().token) void signedIn.load();
+  if (authStore.getState().token) fetchScreenOf(globalThis.location.hash);
   mirrorPersistedKeys();
   ConnectionStore.getState().reloadPersistedQueues();
   await hydrateAuthFromDesktopShell();
