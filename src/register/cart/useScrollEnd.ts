@@ -11,7 +11,11 @@ export function useScrollEnd() {
   const ref = useCallback((element: HTMLElement | null) => {
     scroller.current = element;
     if (!element) return;
-    const check = () => setEndHidden(element.scrollHeight - element.scrollTop - element.clientHeight > NEAR_END_PX);
+    const check = () => {
+      // The room that the frame leaves for its navigation bar hides nothing.
+      const emptyEnd = Number.parseFloat(getComputedStyle(element).paddingBottom) || 0;
+      setEndHidden(element.scrollHeight - emptyEnd - element.scrollTop - element.clientHeight > NEAR_END_PX);
+    };
     const sizes = new ResizeObserver(check);
     for (const watched of [element, ...element.children]) sizes.observe(watched);
     const content = new MutationObserver(check);

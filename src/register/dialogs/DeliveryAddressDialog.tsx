@@ -127,7 +127,8 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
         </div>
       }
     >
-      <div data-no-popup-editor="true" className="flex flex-col gap-4">
+      {/* As tall with its suggestions as without: the field must not move under the finger that types in it. */}
+      <div data-no-popup-editor="true" className="flex min-h-[26.5rem] flex-col gap-4">
         <div>
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("Client (optionnel)")}</p>
           <CustomerPicker customer={customer} onChange={changeCustomer} size="compact" />

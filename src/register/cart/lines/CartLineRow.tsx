@@ -33,7 +33,7 @@ function discountLabel(discount: LineDiscount | undefined): string {
 
 const actionClass = (isOn: boolean) =>
   cn(
-    "touch-target focus-halo relative flex h-9 min-w-0 items-center gap-1.5 rounded-sm border px-2.5 text-sm font-medium transition-colors",
+    "touch-target focus-halo relative flex h-9 min-w-9 shrink-0 items-center justify-center gap-1 rounded-sm border px-1.5 text-xs font-semibold whitespace-nowrap transition-colors",
     isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-muted can-hover:bg-surface-2 can-hover:text-main",
   );
 
@@ -86,7 +86,8 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
 
   const extraActions = (
     <>
-      <div className="flex flex-wrap items-center gap-2">
+      {note && !isWritingNote && <p className="mb-1 text-sm break-words text-action-text">{note}</p>}
+      <div className="flex flex-wrap items-center gap-1.5">
         <button
           type="button"
           title={note ?? tr("Ajouter une note")}
@@ -96,7 +97,6 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           className={actionClass(Boolean(note))}
         >
           <StickyNote aria-hidden size={16} className="shrink-0" />
-          {note && <span className="max-w-28 truncate">{note}</span>}
         </button>
         <button
           type="button"
@@ -110,7 +110,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
         </button>
         {anyLine && (
           <button type="button" title={tr("Remise sur cet article")} onClick={() => setDiscountOpen(true)} className={actionClass(lineDiscount !== undefined)}>
-            <Percent aria-hidden size={16} className="shrink-0" />
+            {!lineDiscount && <Percent aria-hidden size={16} className="shrink-0" />}
             {discountLabel(lineDiscount)}
           </button>
         )}

@@ -22,7 +22,7 @@ function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
       aria-pressed={isOn}
       className={cn(
         ds.focusRing,
-        "flex h-11 min-w-0 max-w-full items-center gap-1.5 rounded-md border px-3 text-sm font-semibold transition-colors disabled:opacity-40",
+        "flex h-14 min-w-0 flex-1 basis-0 flex-col items-center justify-center gap-0.5 rounded-md border px-0.5 text-xs leading-tight font-semibold transition-colors disabled:opacity-40",
         isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-main can-hover:bg-surface-2",
       )}
       {...rest}
@@ -30,7 +30,7 @@ function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
       <span aria-hidden className="shrink-0">
         {icon}
       </span>
-      <span className="truncate">{label}</span>
+      <span className="line-clamp-2 max-w-full text-center break-words">{label}</span>
     </button>
   );
 }
