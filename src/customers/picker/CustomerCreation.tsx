@@ -75,6 +75,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
   const input = cn(ds.form.input, size === "default" && "h-12 text-base");
   const field = (name: "name" | "phone" | "email", placeholder: string) => ({
     value: draft[name],
+    dir: draft[name] ? "auto" : undefined,
     onChange: (event: { target: { value: string } }) => onChange({ [name]: event.target.value }),
     placeholder,
     "aria-label": placeholder,

@@ -38,6 +38,8 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
             void searchNow();
           }}
           placeholder={customerTranslate("Nom ou telephone...")}
+          // A number reads from the left in every language.
+          dir={text ? "auto" : undefined}
           autoComplete="off"
           enterKeyHint="search"
           iconSize={18}
@@ -70,11 +72,15 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
           {customerTranslate("Nouveau client")}
         </button>
       )}
-      {/* Below the list, so that the rows do not move under the finger at each letter. */}
-      {isSearching && (
-        <p role="status" className="flex min-h-6 items-center gap-2 text-sm text-muted">
-          <LoaderCircle aria-hidden size={16} className="animate-spin" />
-          {customerTranslate("Recherche…")}
+      {/* Below the list, in a place of its own: nothing moves under the finger at each letter. */}
+      {text.trim() !== "" && !error && (
+        <p role="status" className="flex h-6 items-center gap-2 text-sm text-muted">
+          {isSearching && (
+            <>
+              <LoaderCircle aria-hidden size={16} className="animate-spin" />
+              {customerTranslate("Recherche…")}
+            </>
+          )}
         </p>
       )}
       {error && (

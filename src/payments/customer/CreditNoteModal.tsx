@@ -19,7 +19,8 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteModalProps) {
   const [isIssuing, setIsIssuing] = useState(!canRedeem);
   return (
     <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} maxWidth="max-w-md">
-      <div className="flex flex-col gap-4">
+      {/* As tall as a validated code needs, so that the dialog stays where it is when the answer comes. */}
+      <div className="flex min-h-68 flex-col gap-4">
         {canRedeem && can("issue_credit_note") && (
           <SegmentedControl>
             <SegmentButton active={!isIssuing} onClick={() => setIsIssuing(false)} className="h-11 flex-1 px-3">
