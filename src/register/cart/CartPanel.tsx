@@ -3,7 +3,6 @@ import { useCallback, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
-import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { editingOrderStore } from "@/orders/editingOrderStore";
@@ -14,11 +13,10 @@ import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { cn, ds } from "@/ui/kit";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
+import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../dialogs/CustomerGroupDialog";
 import { useCustomerGroups } from "../dialogs/useCustomerGroups";
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
-import { sendsToTableInsteadOfPay } from "../salesRules/salesRules";
-import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { SendToTableDialog } from "../table/SendToTableDialog";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
@@ -55,9 +53,8 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const mode = useStore(serviceModeStore, (state) => state.mode);
   const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
   const { tables: hasTables, loyalty: hasLoyalty } = useStore(businessStore, (state) => state.features);
-  const directPayment = useStore(salesRulesStore, (state) => state.rules.directPayment);
+  const sendsOnly = usePaysAtTable();
   const isEditingOrder = useStore(editingOrderStore, (state) => state.editingOrder !== null);
-  const { can } = usePermissions();
   const { anyLine } = useLineDiscountRights();
   const groups = useCustomerGroups();
   useCustomerGroupSync(groups);
@@ -71,7 +68,6 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? anyLine && !isEmpty : hasGroups), [anyLine, isEmpty, hasGroups]);
   const { dialog, open, close } = useCartPanelDialogs(mayOpen);
 
-  const sendsOnly = sendsToTableInsteadOfPay({ hasTables, directPayment, serviceMode: mode }) || (hasTables && !can("process_payment"));
   // The lines of an order under edit are an order already: on a table they would be made and paid twice.
   const cannotSend = isEmpty || isProcessing || isEditingOrder;
   const sendToTable = { label: tr("Envoyer à une table"), onClick: () => open("table"), disabled: cannotSend };

@@ -1,53 +1,66 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { ServiceMode } from "@/core/orders/order";
+import { getPermissions, usePermissions } from "@/core/permissions/usePermissions";
 import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
+import { hasGroupConflict } from "../cart/groupConflict";
 import { sendsToTableInsteadOfPay } from "../salesRules/salesRules";
 import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { checkoutStore } from "./checkoutStore";
 
 /**
  * What asking for the payment of the cart leads to: the payment itself, first the address of a delivery, a table
- * where the order will be paid, or nothing (an empty cart, or one that is being paid).
+ * where the order will be paid, or nothing (an empty cart, one that is being paid, or discounts that exclude each
+ * other).
  */
 export type PaymentStep = "pay" | "delivery-address" | "send-to-table" | "none";
 
-interface PaymentFacts {
-  lineCount: number;
-  isProcessing: boolean;
+interface TableFacts {
   hasTables: boolean;
   directPayment: boolean;
   serviceMode: ServiceMode;
+  /** The member may take payments. */
+  mayCollect: boolean;
+}
+
+interface PaymentFacts extends TableFacts {
+  lineCount: number;
+  isProcessing: boolean;
+  hasConflict: boolean;
   deliveryAddress: string;
 }
 
-export function paymentStep({ lineCount, isProcessing, hasTables, directPayment, serviceMode, deliveryAddress }: PaymentFacts): PaymentStep {
+/** The cart goes to a table, and is paid there. */
+const paysAtTable = ({ mayCollect, ...facts }: TableFacts): boolean => sendsToTableInsteadOfPay(facts) || (facts.hasTables && !mayCollect);
+
+export function paymentStep({ lineCount, isProcessing, hasConflict, deliveryAddress, ...facts }: PaymentFacts): PaymentStep {
   if (lineCount === 0 || isProcessing) return "none";
-  if (sendsToTableInsteadOfPay({ hasTables, directPayment, serviceMode })) return "send-to-table";
-  return serviceMode === "DELIVERY" && deliveryAddress.trim() === "" ? "delivery-address" : "pay";
+  if (paysAtTable(facts)) return "send-to-table";
+  if (hasConflict) return "none";
+  return facts.serviceMode === "DELIVERY" && deliveryAddress.trim() === "" ? "delivery-address" : "pay";
 }
 
 export const currentPaymentStep = (): PaymentStep =>
   paymentStep({
     lineCount: CartStore.getState().items.length,
     isProcessing: checkoutStore.getState().isProcessing,
+    hasConflict: hasGroupConflict(CartStore.getState()),
     hasTables: businessStore.getState().features.tables,
     directPayment: salesRulesStore.getState().rules.directPayment,
     serviceMode: serviceModeStore.getState().mode,
+    mayCollect: getPermissions().can("process_payment"),
     deliveryAddress: deliveryDraftStore.getState().draft.address,
   });
 
-/** For the button that asks for payment: its label and whether it works. */
-export function usePaymentStep(): PaymentStep {
-  const lineCount = useStore(CartStore, (state) => state.items.length);
-  const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
+/** Whether the pay button offers a table instead of the payment. */
+export function usePaysAtTable(): boolean {
   const hasTables = useStore(businessStore, (state) => state.features.tables);
   const directPayment = useStore(salesRulesStore, (state) => state.rules.directPayment);
   const serviceMode = useStore(serviceModeStore, (state) => state.mode);
-  const deliveryAddress = useStore(deliveryDraftStore, (state) => state.draft.address);
-  return paymentStep({ lineCount, isProcessing, hasTables, directPayment, serviceMode, deliveryAddress });
+  const { can } = usePermissions();
+  return paysAtTable({ hasTables, directPayment, serviceMode, mayCollect: can("process_payment") });
 }
 
 /** The button and the key both come through here. The caller acts on any other answer than "pay". */
