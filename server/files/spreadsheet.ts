@@ -1,3 +1,4 @@
+import { spreadsheetText } from "@/core/lib/spreadsheetText";
 import { zip } from "./zip";
 
 export type Cell = string | number | null;
@@ -82,8 +83,7 @@ export function spreadsheet(sheets: readonly Sheet[]): Buffer {
 
 const quoted = (value: Cell): string => {
   if (typeof value === "number") return String(value).replace(".", ",");
-  // A text that begins like a formula would be run by the spreadsheet that opens it.
-  const text = (value ?? "").replace(/\r?\n/g, " ").replace(/^(?=[=+\-@\t\r])/, "'");
+  const text = spreadsheetText((value ?? "").replace(/\r?\n/g, " "));
   return `"${text.replaceAll('"', '""')}"`;
 };
 

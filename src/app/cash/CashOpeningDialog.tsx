@@ -1,14 +1,15 @@
-import { Banknote, Delete, LogOut } from "lucide-react";
+import { Banknote, LogOut } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { asRecord } from "@/core/lib/json";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { amountAfterKey } from "@/payments/cash/amountKeypad";
+import { AmountPad } from "@/payments/cash/AmountPad";
+import { FloatPresets } from "@/payments/cash/FloatPresets";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { DialogLayer, useConfirm, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { digitOf } from "../staff/usePinEntry";
-import { eraseAmount, OPENING_FLOAT_PRESETS, typeAmount } from "./amountKeypad";
 
 function openingErrorText(error: unknown): string {
   const status = asRecord(asRecord(error).response).status;
@@ -16,9 +17,6 @@ function openingErrorText(error: unknown): string {
   if (status === 401) return tr("Serveur refuse la session — la caisse reste disponible hors ligne");
   return tr("Erreur lors de l'ouverture ({{p0}})", { p0: status });
 }
-
-const KEYS = ["7", "8", "9", "4", "5", "6", "1", "2", "3", ".", "0"];
-const keyClass = "focus-halo grid h-14 place-items-center rounded-md font-display text-2xl font-semibold transition-colors";
 
 /** Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. */
 export function CashOpeningDialog() {
@@ -45,9 +43,8 @@ export function CashOpeningDialog() {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => box.current?.focus(), []);
   const onKeyDown = (event: KeyboardEvent) => {
-    const key = digitOf(event) ?? ([".", ","].includes(event.key) ? "." : undefined);
-    if (key) setText((current) => typeAmount(current, key));
-    else if (event.key === "Backspace") setText(eraseAmount);
+    const next = amountAfterKey(text, event);
+    if (next !== undefined) setText(next);
     else if (event.key === "Enter" && event.target === event.currentTarget && amount > 0 && !isOpening) void open();
   };
 
@@ -88,33 +85,8 @@ export function CashOpeningDialog() {
           {text} <span className="text-muted">{currencySymbol()}</span>
         </output>
 
-        <div className="grid grid-cols-5 gap-1.5">
-          {OPENING_FLOAT_PRESETS.map((preset) => (
-            <button
-              key={preset}
-              type="button"
-              aria-pressed={preset === amount}
-              onClick={() => setText(String(preset))}
-              className={cn(
-                "focus-halo h-11 rounded-md border text-sm font-semibold tabular-nums transition-colors",
-                preset === amount ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
-              )}
-            >
-              {preset} {currencySymbol()}
-            </button>
-          ))}
-        </div>
-
-        <div dir="ltr" className="mt-3 grid grid-cols-3 gap-1.5">
-          {KEYS.map((key) => (
-            <button key={key} type="button" onClick={() => setText(typeAmount(text, key))} className={cn(keyClass, "bg-surface-2 text-main can-hover:bg-border active:bg-border")}>
-              {key}
-            </button>
-          ))}
-          <button type="button" aria-label={tr("Effacer")} onClick={() => setText(eraseAmount(text))} className={cn(keyClass, "text-muted can-hover:bg-surface-2 active:bg-surface-2")}>
-            <Delete aria-hidden size={24} />
-          </button>
-        </div>
+        <FloatPresets amount={amount} onChoose={setText} />
+        <AmountPad onChange={setText} className="mt-3" />
 
         {error && (
           <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { eraseAmount, typeAmount } from "./amountKeypad";
+import { eraseAmount, typeAmount } from "@/payments/cash/amountKeypad";
 import { cashMovementReasonText } from "./cashMovements";
 
 it.each([

@@ -26,8 +26,8 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/customers", page: null },
   { path: "/customers/:id", page: null },
   { path: "/reservations", page: null, feature: "reservations" },
-  { path: "/sales", page: null, isGuarded: true },
-  { path: "/cash-reports", page: null, isGuarded: true },
+  { path: "/sales", page: lazyComponent(() => import("@/payments/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
+  { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
   { path: "/menu", page: null, isGuarded: true },
   { path: "/stock", page: null, isGuarded: true },
   { path: "/stats", page: null, isGuarded: true },
@@ -54,8 +54,8 @@ interface FrameParts {
 
 export const FRAME_PARTS: FrameParts = {
   orderBoard: null,
-  cashClosing: null,
-  customerDisplay: null,
+  cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
+  customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
   queueDisplay: null,
   printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
   assistantLauncher: null,

@@ -1,12 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+import { digitOf } from "@/core/lib/digitKey";
 
 export const PIN_LENGTH = 4;
 
 /** Takes the digits; answers with what was wrong, or with nothing. */
 export type SubmitPin = (pin: string) => Promise<string | undefined> | string | undefined;
-
-/** The digit of a key press. French keyboards need Shift for their digit row: the key itself counts, not its character. */
-export const digitOf = ({ key, code }: Pick<KeyboardEvent, "key" | "code">): string | undefined => (/^[0-9]$/.test(key) ? key : /^(?:Digit|Numpad)([0-9])$/.exec(code)?.[1]);
 
 /** Keys that belong to a field, or to a dialog that stands before the pad. */
 const isTakenElsewhere = (target: EventTarget | null) => target instanceof Element && target.closest('input, textarea, select, [contenteditable="true"], [aria-modal="true"]') !== null;

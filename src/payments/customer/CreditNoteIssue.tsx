@@ -74,7 +74,7 @@ export function CreditNoteIssue() {
   return (
     <>
       <p className="text-muted">{tr("Depuis une commande payee")}</p>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-col gap-2">
         <input
           type="text"
           value={search}
@@ -86,7 +86,7 @@ export function CreditNoteIssue() {
           aria-label={tr("N° commande, client...")}
           autoComplete="off"
           enterKeyHint="search"
-          className={cn(ds.form.input, "h-12 w-auto min-w-44 flex-1 text-base")}
+          className={cn(ds.form.input, "h-12 text-base")}
         />
         <POSButton variant="secondary" disabled={busy !== null || !search.trim()} onClick={() => void find()}>
           {busy === "searching" ? "..." : tr("Rechercher commande")}

@@ -2,8 +2,11 @@ import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 
+/** Years of sales are read again. */
+const VERIFICATION_TIMEOUT_MS = 300_000;
+
 export async function fetchFiscalChainStatus(): Promise<FiscalChainStatus> {
-  const { data } = await getClient().get<FiscalChainStatus>("/api/admin/fiscal/chain-status");
+  const { data } = await getClient().get<FiscalChainStatus>("/api/admin/fiscal/chain-status", { timeout: VERIFICATION_TIMEOUT_MS });
   return data;
 }
 

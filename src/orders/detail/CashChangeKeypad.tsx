@@ -1,0 +1,55 @@
+import { useState } from "react";
+import { round2 } from "@/core/lib/money";
+import { currencySymbol, tr } from "@/i18n";
+import { AmountPad } from "@/payments/cash/AmountPad";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { noteShortcuts } from "./cashNotes";
+
+interface CashChangeKeypadProps {
+  total: number;
+  onConfirm: () => void;
+  onBack: () => void;
+}
+
+/** What the customer hands over, and what they get back. */
+export function CashChangeKeypad({ total, onConfirm, onBack }: CashChangeKeypadProps) {
+  const [text, setText] = useState(() => String(Math.ceil(total)));
+  const given = Number(text) || 0;
+  const change = round2(given - total);
+  const isEnough = change >= 0;
+  const symbol = currencySymbol();
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-center gap-2">
+        <button type="button" onClick={onBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}>
+          ← {tr("Retour")}
+        </button>
+        <h3 className="font-semibold">{tr("Montant donne")}</h3>
+      </div>
+      <div className="flex gap-2">
+        {noteShortcuts(total).map((note) => (
+          <button
+            key={note}
+            type="button"
+            aria-pressed={note === given}
+            onClick={() => setText(String(note))}
+            className={cn(ds.button.base, ds.focusRing, note === given ? ds.button.action : ds.button.secondary, "h-12 min-w-0 flex-1 tabular-nums")}
+          >
+            {note} {symbol}
+          </button>
+        ))}
+      </div>
+      <output aria-label={tr("Montant donne")} dir="ltr" className="truncate text-center font-display text-4xl font-bold tabular-nums">
+        {text} <span className="text-muted">{symbol}</span>
+      </output>
+      <p aria-live="polite" className={cn("flex justify-between rounded-md px-4 py-3 font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}>
+        <span>{tr("Rendu monnaie")}</span>
+        <span dir="ltr">{isEnough ? `${change.toFixed(2)} ${symbol}` : "—"}</span>
+      </p>
+      <AmountPad onChange={setText} />
+      <POSButton variant="action" size="lg" disabled={!isEnough} onClick={onConfirm} className="px-3">
+        {tr("Confirmer — rendu")} {Math.max(0, change).toFixed(2)} {symbol}
+      </POSButton>
+    </div>
+  );
+}

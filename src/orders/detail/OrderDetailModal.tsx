@@ -1,0 +1,98 @@
+import { X } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { PAYMENT_METHOD_LABELS, type PaymentMethod } from "@/core/business/paymentMethods";
+import type { Order } from "@/core/orders/order";
+import { formatMoney, tr } from "@/i18n";
+import { useFocusTrap } from "@/ui/dialogs";
+import { cn, ds } from "@/ui/kit";
+import { CashChangeKeypad } from "./CashChangeKeypad";
+import { isDeferredUnpaid } from "./orderCapabilities";
+import { OrderContents } from "./OrderContents";
+import { remainingDue } from "./orderMoney";
+import { OrderStatusBadge } from "./OrderStatusBadge";
+import { orderTimeText } from "./orderTexts";
+import { type CardRetry, PaymentChoices } from "./PaymentChoices";
+
+export interface OrderDetailInputs extends CardRetry {
+  order: Order;
+  onClose: () => void;
+  /** Takes the payment. Without it the order can only be looked at. */
+  onConfirm?: ((method: PaymentMethod) => void) | undefined;
+  /** Beside the caller's own content, which stays usable. */
+  variant: "inline";
+  /** Cash taken in advance on this order. */
+  depositPaid?: number;
+  /** Stands above the payment choices. */
+  paymentExtra?: ReactNode;
+}
+
+function Header({ order, onClose }: Pick<OrderDetailInputs, "order" | "onClose">) {
+  const isOwed = isDeferredUnpaid(order);
+  const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
+  return (
+    <header className="flex shrink-0 items-center gap-2 border-b border-border py-2 ps-4 pe-2">
+      <div className="min-w-0 flex-1">
+        <h2 className="truncate font-display text-lg font-bold">
+          {isOwed ? tr("Régler la commande") : tr("Commande")} #{getDisplayOrderNumber(order)}
+        </h2>
+        <p className="truncate text-sm text-muted">{[orderTimeText(order.createdAt), order.kioskName || tr("Manuel"), method].filter(Boolean).join(" · ")}</p>
+      </div>
+      {isOwed ? <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span> : <OrderStatusBadge {...order} />}
+      <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+        <X aria-hidden size={20} />
+      </button>
+    </header>
+  );
+}
+
+function DepositLines({ deposit, due }: { deposit: number; due: number }) {
+  return (
+    <dl className="space-y-1 rounded-md bg-surface-2 p-3">
+      <div className="flex justify-between text-sm text-muted">
+        <dt>{tr("Déjà payé")}</dt>
+        <dd className="tabular-nums">{formatMoney(deposit)}</dd>
+      </div>
+      <div className="flex justify-between font-bold">
+        <dt>{tr("Reste dû")}</dt>
+        <dd className="tabular-nums">{formatMoney(due)}</dd>
+      </div>
+    </dl>
+  );
+}
+
+function Panel({ order, onClose, onConfirm, depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
+  const trap = useFocusTrap<HTMLElement>();
+  const [isCashOpen, setCashOpen] = useState(false);
+  const due = remainingDue(order, depositPaid);
+  const canPay = onConfirm !== undefined && (order.status === "AWAITING_PAYMENT" || isDeferredUnpaid(order));
+  const payCash = () => {
+    onConfirm?.("CASH");
+    onClose();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "Escape") onClose();
+  };
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
+    <aside ref={trap} aria-label={tr("Details de la commande")} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
+      <Header order={order} onClose={onClose} />
+      <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4">
+        {order.kitchenNote && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>}
+        {isCashOpen && canPay ? (
+          <CashChangeKeypad total={due} onConfirm={payCash} onBack={() => setCashOpen(false)} />
+        ) : (
+          <>
+            <OrderContents order={order} />
+            {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
+            {paymentExtra}
+            {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={onConfirm} />}
+          </>
+        )}
+      </div>
+    </aside>
+  );
+}
+
+/** One order with all that can be done with it. Another order starts the panel over. */
+export const OrderDetailModal = (inputs: OrderDetailInputs) => <Panel key={inputs.order.id} {...inputs} />;

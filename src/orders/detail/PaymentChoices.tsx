@@ -1,0 +1,65 @@
+import { Banknote, CreditCard, Loader2, type LucideIcon, TicketCheck, Wallet } from "lucide-react";
+import type { PaymentMethod } from "@/core/business/paymentMethods";
+import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+
+/** The integrated card terminal, as the screen that shows the order knows it. */
+export interface CardRetry {
+  onRetryCard?: () => void;
+  isRetryingCard?: boolean;
+  integratedCardReady?: boolean;
+  integratedCardLabel?: string;
+}
+
+interface ChoiceProps {
+  icon: LucideIcon;
+  label: string;
+  detail?: string;
+  title?: string;
+  isBusy?: boolean;
+  isDisabled?: boolean;
+  onClick?: (() => void) | undefined;
+}
+
+const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: ChoiceProps) => {
+  const Icon = isBusy ? Loader2 : icon;
+  return (
+    <button type="button" title={title} disabled={isDisabled} onClick={onClick} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 flex-col gap-0.5 px-2 py-2 text-sm")}>
+      <span className="flex items-center gap-2">
+        <Icon aria-hidden size={18} className={cn("shrink-0", isBusy && "animate-spin")} />
+        {label}
+      </span>
+      {detail && <span className="text-xs font-normal text-muted">{detail}</span>}
+    </button>
+  );
+};
+
+interface PaymentChoicesProps extends CardRetry {
+  hasDeposit: boolean;
+  onCash: () => void;
+  onConfirm: (method: PaymentMethod) => void;
+}
+
+/** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
+export function PaymentChoices({ hasDeposit, onCash, onConfirm, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: PaymentChoicesProps) {
+  const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
+  return (
+    <section>
+      <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
+      <div className="grid grid-cols-2 gap-2">
+        <Choice icon={Banknote} label={tr("Espèces")} onClick={onCash} />
+        <Choice
+          icon={CreditCard}
+          label={tr("Carte integree")}
+          detail={isRetryingCard ? tr("Paiement...") : integratedCardLabel}
+          title={afterDeposit ?? (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)}
+          isBusy={isRetryingCard}
+          isDisabled={hasDeposit || !integratedCardReady || isRetryingCard || !onRetryCard}
+          onClick={onRetryCard}
+        />
+        <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit} onClick={() => onConfirm("MEAL_VOUCHER")} />
+        <Choice icon={Wallet} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} onClick={() => onConfirm("COUNTER")} />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,54 @@
+import { FileText, Printer } from "lucide-react";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { currencySymbol, dateLocale, tr } from "@/i18n";
+import { POSButton } from "@/ui/kit";
+import { AmountPad } from "../cash/AmountPad";
+import { FloatPresets } from "../cash/FloatPresets";
+import { ClosingMessage } from "./ClosingMessage";
+import type { CashClosing } from "./useCashClosing";
+
+/** The drawer is counted, and the session closed. */
+export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCancel: () => void }) {
+  const { can } = usePermissions();
+  const { floatText, setFloatText, isClosing, isRunning } = closing;
+  const openedAt = new Date(closing.session?.openedAt ?? "");
+  const isReading = isRunning("loadX") || isRunning("printX");
+  return (
+    <>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 py-4">
+        <p className="text-sm text-muted">
+          {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {openedAt.toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" })}
+        </p>
+        <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
+        <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums" dir="ltr">
+          {floatText} <span className="text-muted">{currencySymbol()}</span>
+        </output>
+        <FloatPresets amount={Number(floatText) || 0} onChoose={setFloatText} />
+        <AmountPad onChange={setFloatText} className="mt-2" />
+        <ClosingMessage text={closing.message} />
+        <div className="mt-3 grid grid-cols-2 gap-2">
+          <POSButton variant="secondary" disabled={isReading} onClick={() => void closing.showXReport()} className="px-2 text-sm">
+            <FileText aria-hidden size={18} />
+            {isRunning("loadX") ? tr("Chargement...") : tr("Voir rapport X")}
+          </POSButton>
+          <POSButton variant="secondary" disabled={isReading} onClick={() => void closing.printCurrentXReport()} className="px-2 text-sm">
+            <Printer aria-hidden size={18} />
+            {isRunning("printX") ? tr("Impression...") : tr("Imprimer ticket X")}
+          </POSButton>
+        </div>
+      </div>
+      <footer className="flex shrink-0 items-center gap-2 border-t border-border px-5 py-3">
+        <POSButton variant="secondary" disabled={isClosing} onClick={onCancel}>
+          {tr("Annuler")}
+        </POSButton>
+        {can("close_cash_session") ? (
+          <POSButton variant="danger" disabled={isClosing} onClick={() => void closing.close()} className="min-w-0 flex-1 px-3">
+            {isClosing ? tr("Cloture...") : tr("Cloturer la caisse")}
+          </POSButton>
+        ) : (
+          <p className="flex-1 text-center text-sm text-muted">{tr("Cloture reservee au gerant")}</p>
+        )}
+      </footer>
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import { ArrowLeft, X } from "lucide-react";
+import { type KeyboardEvent, useId } from "react";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { tr } from "@/i18n";
+import { DialogLayer, ModalShell, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { amountAfterKey } from "../cash/amountKeypad";
+import { ClosingInput } from "./ClosingInput";
+import { XReportView, ZReportView } from "./ClosingReports";
+import { type CashClosing, type ClosingStep, useCashClosing } from "./useCashClosing";
+
+const titleOf = (step: ClosingStep): string =>
+  step === "input" ? tr("Cloture de caisse") : step === "x-report" ? tr("Rapport X (en cours)") : tr("Rapport Z — Clôture");
+
+function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
+  const id = useId();
+  const trap = useFocusTrap();
+  const { step, floatText, setFloatText, backToInput } = closing;
+  const onKeyDown = (event: KeyboardEvent) => {
+    const next = step === "input" ? amountAfterKey(floatText, event) : undefined;
+    if (next !== undefined) setFloatText(next);
+  };
+  return (
+    <DialogLayer className={ds.overlay} onDismiss={onClose}>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- typed digits go where the pad's keys go */}
+      <div
+        ref={trap}
+        role="dialog"
+        aria-modal="true"
+        aria-label={tr("Cloture de caisse")}
+        aria-describedby={id}
+        onKeyDown={onKeyDown}
+        className={cn(ds.modal, "mx-4 flex max-h-[calc(100dvh-var(--covered-bottom)-1.5rem)] w-full max-w-md flex-col")}
+      >
+        <header className="flex min-h-15 shrink-0 items-center justify-between gap-3 border-b border-border py-2 ps-5 pe-2">
+          <h2 id={id} className="font-display text-lg font-bold">
+            {titleOf(step)}
+          </h2>
+          {step === "x-report" && (
+            <button type="button" onClick={backToInput} className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}>
+              <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
+              {tr("Retour")}
+            </button>
+          )}
+          {step === "report" && (
+            <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+              <X aria-hidden size={20} />
+            </button>
+          )}
+        </header>
+        {step === "input" && <ClosingInput closing={closing} onCancel={onClose} />}
+        {step === "x-report" && <XReportView closing={closing} />}
+        {step === "report" && <ZReportView closing={closing} onClose={onClose} />}
+      </div>
+    </DialogLayer>
+  );
+}
+
+/** Counts the drawer, closes the till's cash session and shows its report. */
+export function ZReportModal({ onClose }: { onClose: () => void }) {
+  const closing = useCashClosing();
+  const leave = () => {
+    // The report of a closing under way would be shown to nobody.
+    if (closing.isClosing) return;
+    onClose();
+    if (closing.step === "report") staffLockStore.getState().lock();
+  };
+  if (closing.session || closing.step === "report") return <ClosingDialog closing={closing} onClose={leave} />;
+  if (!closing.isSynced) return null;
+  return (
+    <ModalShell
+      title={tr("Aucune session de caisse ouverte")}
+      maxWidth="max-w-sm"
+      onClose={leave}
+      footer={
+        <POSButton variant="action" onClick={leave} className="w-full">
+          {tr("Fermer")}
+        </POSButton>
+      }
+    >
+      <p className="text-muted">{tr("Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.")}</p>
+    </ModalShell>
+  );
+}

@@ -1,0 +1,152 @@
+import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
+import { downloadFiscalExport } from "@/core/cash/fiscalDownloads";
+import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
+import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { tr } from "@/i18n";
+import { printXReport, printZReport } from "@/printing/service/reportPrints";
+import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
+import { ticketPrintFailureText } from "../session/cashTexts";
+
+export type ClosingStep = "input" | "x-report" | "report";
+export type ClosingTask = "loadX" | "printX" | "printZ" | "export";
+
+const failed = (action: string, error: unknown, message: string): string => {
+  reportError(`ZReportModal:${action}`, error);
+  return message;
+};
+
+/** The closing of this till's cash session: counted, read in advance, closed, and its report. */
+export function useCashClosing() {
+  const openSession = useStore(cashSessionStore, (state) => state.session);
+  const isClosing = useStore(cashSessionStore, (state) => state.isClosing);
+  // The store forgets the session a moment before its report is here.
+  const [closedSession, setClosedSession] = useState<CashSession | null>(null);
+  const session = openSession ?? closedSession;
+  const [isSynced, setSynced] = useState(false);
+  const [step, setStep] = useState<ClosingStep>("input");
+  const [floatText, setFloatText] = useState("0");
+  const [xReport, setXReport] = useState<XReport>();
+  const [zReport, setZReport] = useState<ZReport>();
+  const [grandTotal, setGrandTotal] = useState<GrandTotal>();
+  const [message, setMessage] = useState("");
+  const [tasks, setTasks] = useState<readonly ClosingTask[]>([]);
+
+  useEffect(() => {
+    const { setZClosingShown, syncCurrentSession } = cashSessionStore.getState();
+    setZClosingShown(true);
+    syncCurrentSession()
+      .catch(() => undefined)
+      .finally(() => setSynced(true));
+    return () => setZClosingShown(false);
+  }, []);
+
+  /** Runs one thing at a time of each kind, and says what went wrong. */
+  const run = async (task: ClosingTask, work: () => Promise<string | undefined>) => {
+    setTasks((current) => [...current, task]);
+    setMessage("");
+    setMessage((await work()) ?? "");
+    setTasks((current) => current.filter((other) => other !== task));
+  };
+
+  /** The figures of the session as the server has it now; undefined without one. */
+  const readXReport = async (): Promise<XReport | undefined> => {
+    const current = await cashSessionStore.getState().syncCurrentSession();
+    if (!current) return undefined;
+    const report = (await fetchXReport(current.openedAt, current.serverSessionId)).xReport;
+    setXReport(report);
+    return report;
+  };
+  const noSession = () => tr("Aucune session de caisse ouverte pour le ticket X");
+
+  const showXReport = () =>
+    run("loadX", async () => {
+      try {
+        if (!(await readXReport())) return noSession();
+        setStep("x-report");
+      } catch (error) {
+        return failed("xReport", error, apiErrorMessage(error, tr("Erreur lors du rapport X")));
+      }
+    });
+
+  const printCurrentXReport = () =>
+    run("printX", async () => {
+      try {
+        const report = await readXReport();
+        if (!report) return noSession();
+        await printXReport(report);
+      } catch (error) {
+        return failed("printCurrentXReport", error, ticketPrintFailureText("X", error));
+      }
+    });
+
+  const printShownXReport = () =>
+    run("printX", async () => {
+      try {
+        if (xReport) await printXReport(xReport);
+      } catch (error) {
+        return failed("printXReport", error, ticketPrintFailureText("X", error));
+      }
+    });
+
+  const close = async () => {
+    setMessage("");
+    setClosedSession(openSession);
+    try {
+      setZReport(await cashSessionStore.getState().closeSession(Number(floatText) || 0));
+    } catch (error) {
+      setMessage(failed("closeSession", error, apiErrorMessage(error, tr("Erreur lors de la cloture"))));
+      setClosedSession(null);
+      return;
+    }
+    setStep("report");
+    try {
+      setGrandTotal((await fetchFiscalGrandTotal()).grandTotal);
+    } catch (error) {
+      setMessage(failed("grandTotal", error, tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge.")));
+    }
+  };
+
+  const printClosing = () =>
+    run("printZ", async () => {
+      try {
+        if (zReport) await printZReport(zReport, undefined, { grandTotal });
+      } catch (error) {
+        return failed("printZReport", error, ticketPrintFailureText("Z", error));
+      }
+    });
+
+  const exportSales = () =>
+    run("export", async () => {
+      try {
+        await downloadFiscalExport({ format: "csv" });
+      } catch (error) {
+        return failed("exportFiscalData", error, tr("Erreur lors de l'export"));
+      }
+    });
+
+  return {
+    session,
+    isSynced,
+    isClosing,
+    step,
+    floatText,
+    setFloatText,
+    xReport,
+    zReport,
+    grandTotal,
+    message,
+    isRunning: (task: ClosingTask) => tasks.includes(task),
+    showXReport,
+    printCurrentXReport,
+    printShownXReport,
+    backToInput: () => setStep("input"),
+    close,
+    printClosing,
+    exportSales,
+  };
+}
+
+export type CashClosing = ReturnType<typeof useCashClosing>;

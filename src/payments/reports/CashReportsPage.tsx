@@ -1,0 +1,77 @@
+import { ArrowLeft, FileText, RefreshCw } from "lucide-react";
+import { useNavigate } from "react-router";
+import { tr } from "@/i18n";
+import { cn, ds, EmptyState, PageHeader, Panel, POSButton } from "@/ui/kit";
+import { guardedNavigate } from "@/ui/unsaved";
+import { OpenSessionPanel } from "./OpenSessionPanel";
+import { PeriodPanel } from "./PeriodPanel";
+import { ReportView } from "./ReportView";
+import { type CashReports, useCashReports } from "./useCashReports";
+import { ZArchives } from "./ZArchives";
+
+function Heading({ reports, embedded }: { reports: CashReports; embedded: boolean }) {
+  const navigate = useNavigate();
+  const subtitle = tr("Consolidation fiscale des ventes et clotures Z");
+  const refresh = (
+    <POSButton variant="secondary" disabled={reports.isLoading} onClick={() => void reports.load()} className="h-11 px-4 text-sm">
+      <RefreshCw aria-hidden size={18} className={cn(reports.isLoading && "animate-spin")} />
+      {tr("Actualiser")}
+    </POSButton>
+  );
+  if (embedded) {
+    return (
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <p className={ds.text.pageSubtitle}>{subtitle}</p>
+        {refresh}
+      </div>
+    );
+  }
+  const back = (
+    <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={() => guardedNavigate(() => void navigate("/more"))} className={ds.iconButton}>
+      <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
+    </button>
+  );
+  return <PageHeader title={tr("Rapports Z officiels")} subtitle={subtitle} leading={back} actions={refresh} />;
+}
+
+const QuickDownloads = ({ reports }: { reports: CashReports }) => (
+  <Panel as="section">
+    <h2 className={ds.text.sectionTitle}>{tr("Telechargement rapide")}</h2>
+    <div className="mt-3 flex gap-2">
+      {(["xlsx", "html", "csv"] as const).map((format) => (
+        <POSButton key={format} variant="secondary" disabled={reports.isLoading} onClick={() => void reports.downloadPeriod(format)} className="h-11 flex-1 px-2 text-sm">
+          {format === "xlsx" ? tr("Z Excel") : format === "html" ? tr("Z HTML") : tr("Z CSV")}
+        </POSButton>
+      ))}
+    </div>
+  </Panel>
+);
+
+/** The Z reports of days, months, quarters and years: read, frozen, printed and taken along. */
+export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
+  const reports = useCashReports();
+  return (
+    <div className={cn("text-main", !embedded && "h-full overflow-y-auto bg-background")}>
+      <div className={cn("flex flex-col gap-4", !embedded && "mx-auto max-w-7xl p-4 md:p-6")}>
+        <Heading reports={reports} embedded={embedded} />
+        <div className="grid items-start gap-4 md:grid-cols-[minmax(18rem,22rem)_1fr]">
+          <div className="flex min-w-0 flex-col gap-4">
+            <PeriodPanel reports={reports} />
+            <OpenSessionPanel />
+            <QuickDownloads reports={reports} />
+            <ZArchives />
+          </div>
+          <div className="min-w-0 max-md:order-first">
+            {reports.report ? (
+              <ReportView report={reports.report} onDownload={reports.downloadShown} />
+            ) : (
+              <Panel className="grid min-h-80 place-items-center max-md:hidden">
+                <EmptyState icon={<FileText size={40} />} title={tr("Aucun rapport charge")} description={tr("Selectionne une periode puis consulte ou fige un Z.")} />
+              </Panel>
+            )}
+          </div>
+        </div>
+      </div>
+    </div>
+  );
+}

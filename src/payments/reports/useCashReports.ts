@@ -1,0 +1,118 @@
+import { useRef, useState } from "react";
+import { createPeriodClosure, fetchPeriodReport } from "@/core/cash/cashService";
+import type { PeriodReport } from "@/core/cash/reports";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { type NotifKind, notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { isSameInstant, type LocalRange, periodEndIso, type PeriodLevel, periodStartIso, type QuickPeriod, quickPeriodRange, zLevelPeriodRange } from "../session/reportPeriods";
+import type { ReportFormat } from "./reportExport";
+import { saveReport } from "./saveReport";
+
+const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
+
+interface Selection {
+  level: PeriodLevel;
+  preset: QuickPeriod | "custom";
+  range: LocalRange;
+}
+
+const isSelected = (report: PeriodReport | undefined, { level, range: [start, end] }: Selection): report is PeriodReport =>
+  report !== undefined && start !== "" && end !== "" && report.zLevel === level && isSameInstant(report.from, periodStartIso(start)) && isSameInstant(report.to, periodEndIso(end));
+
+const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean => Boolean(closureId) || (sourceClosureIds?.length ?? 0) > 0;
+
+/** The period that is asked for, its Z report, and what can be done with it. */
+export function useCashReports() {
+  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: quickPeriodRange("today") }));
+  const [report, setReport] = useState<PeriodReport>();
+  const [isLoading, setLoading] = useState(false);
+  const [isFreezing, setFreezing] = useState(false);
+  const latest = useRef(selection);
+  const { level, preset, range } = selection;
+  const [start, end] = range;
+
+  const select = (changes: Partial<Selection>) => {
+    latest.current = { ...latest.current, ...changes };
+    setSelection(latest.current);
+    setReport(undefined);
+  };
+  /** The answer for a period that is no longer chosen would stand under the wrong dates. */
+  const show = (asked: Selection, answer: PeriodReport) => {
+    if (latest.current === asked) setReport(answer);
+  };
+
+  const isPeriodValid = (): boolean => {
+    if (!start || !end) return false;
+    if (Date.parse(end) >= Date.parse(start)) return true;
+    toast(tr("La date de fin doit etre apres la date de debut"), "error");
+    return false;
+  };
+
+  const load = async (): Promise<PeriodReport | undefined> => {
+    if (!isPeriodValid()) return undefined;
+    setLoading(true);
+    try {
+      const { report: loaded } = await fetchPeriodReport({ type: "Z", zLevel: level, from: periodStartIso(start), to: periodEndIso(end) });
+      show(selection, loaded);
+      return loaded;
+    } catch (error) {
+      toast(apiErrorMessage(error, tr("Impossible de charger le rapport caisse")), "error");
+      return undefined;
+    } finally {
+      setLoading(false);
+    }
+  };
+
+  const freeze = async () => {
+    if (!isPeriodValid()) return;
+    if (level === "DAILY" && (preset === "week" || preset === "month")) return toast(tr("Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date"), "info");
+    setFreezing(true);
+    try {
+      const current = isSelected(report, selection) ? report : await load();
+      if (!current) return;
+      if (!canBeFrozen(current)) return toast(tr("Aucun Z de session valide sur cette periode"), "info");
+      const { report: frozen, existing } = await createPeriodClosure({ level, from: periodStartIso(start), to: periodEndIso(end) });
+      show(selection, frozen);
+      toast(existing ? tr("Z deja fige pour cette periode") : tr("Z periode fige et archive"), "success");
+    } catch (error) {
+      toast(apiErrorMessage(error, tr("Impossible de figer ce Z: verifie que les Z inferieurs existent")), "error");
+    } finally {
+      setFreezing(false);
+    }
+  };
+
+  const save = async (wanted: PeriodReport, format: ReportFormat, done: string) => {
+    try {
+      await saveReport(wanted, start, end, format);
+      toast(done, "success");
+    } catch (error) {
+      toast(format === "xlsx" ? apiErrorMessage(error, tr("Export Excel impossible (connexion au serveur requise)")) : tr("Erreur lors de l'export"), "error");
+    }
+  };
+
+  return {
+    level,
+    preset,
+    start,
+    end,
+    report,
+    isLoading,
+    isFreezing,
+    hasNothingToFreeze: isSelected(report, selection) && !canBeFrozen(report),
+    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next) }),
+    choosePreset: (next: QuickPeriod) => select({ preset: next, range: quickPeriodRange(next) }),
+    setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
+    setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),
+    load,
+    freeze,
+    downloadPeriod: async (format: ReportFormat) => {
+      const loaded = await load();
+      if (loaded) await save(loaded, format, tr("Rapport {{p0}} telecharge", { p0: loaded.type }));
+    },
+    downloadShown: async (format: ReportFormat) => {
+      if (report) await save(report, format, tr("Rapport Z telecharge"));
+    },
+  };
+}
+
+export type CashReports = ReturnType<typeof useCashReports>;

@@ -1,0 +1,38 @@
+import { CircleCheck } from "lucide-react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import type { SettledDeferredOrder } from "@/core/cash/cashJournal";
+import { formatMoney, tr } from "@/i18n";
+import { EmptyState } from "@/ui/kit";
+import { dayMonth } from "../sales/saleTimes";
+import { table, tableFrame } from "../sales/tableStyles";
+
+/** Orders that were to be paid later, and have been. */
+export function SettledDeferredList({ orders }: { orders: readonly SettledDeferredOrder[] }) {
+  if (orders.length === 0) {
+    return <EmptyState icon={<CircleCheck size={36} />} title={tr("Aucune commande réglée pour l'instant.")} description={tr("Les commandes « payer plus tard » encaissées apparaissent ici.")} />;
+  }
+  return (
+    <div className={tableFrame}>
+      <table className={table}>
+        <thead>
+          <tr>
+            <th>{tr("Commande")}</th>
+            <th>{tr("Client")}</th>
+            <th>{tr("Réglé le")}</th>
+            <th>{tr("Montant")}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {orders.map(({ id, orderNumber, customerName, customerPhone, settledAt, total }) => (
+            <tr key={id} className="tabular-nums">
+              <td>#{getDisplayOrderNumber({ orderNumber })}</td>
+              <td>{customerName || customerPhone || "—"}</td>
+              <td>{dayMonth(settledAt)}</td>
+              <td className="font-semibold">{formatMoney(total)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
