@@ -10,6 +10,7 @@ import type { CatalogSection } from "../catalogHelpers";
 import { CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
 import { TileArea } from "./TileArea";
+import { useAreaSize } from "./useAreaSize";
 import { useLatestCallback } from "./useLatestCallback";
 
 export interface CatalogPanelProps {
@@ -42,6 +43,8 @@ export interface CatalogPanelProps {
   onFreeItem?: () => void;
 }
 
+/** Between the tabs and the tiles. */
+const GAP = 12;
 const NO_SECTIONS: readonly CatalogSection[] = [];
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
@@ -55,6 +58,12 @@ export function CatalogPanel(props: CatalogPanelProps) {
   // The tabs leave together with the tiles that they chose, a moment after the key.
   const searched = useDeferredValue(search).trim();
 
+  const [bodyRef, body] = useAreaSize();
+  const [tabsRef, tabs] = useAreaSize();
+  const hasTabs = !isLoading && searched === "" && categories.length > 0;
+  // Worked out and not measured: the tiles of a search then know their place before the tabs have left.
+  const taken = hasTabs && tabs ? { width: isVertical ? tabs.width + GAP : 0, height: isVertical ? 0 : tabs.height + GAP } : { width: 0, height: 0 };
+
   const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
   const content = () => {
     if (isLoading) return <LoadingTiles />;
@@ -66,9 +75,12 @@ export function CatalogPanel(props: CatalogPanelProps) {
       );
     }
     if (props.hasResults || sectionItemCount > 0) {
-      return (
+      return body && (!hasTabs || tabs) ? (
         <TileArea
+          width={body.width - taken.width}
+          height={body.height - taken.height}
           place={`${activeCategoryId}/${activeSubCategoryId}/${searched}`}
+          isSearch={searched !== ""}
           extraTiles={props.extraTiles}
           extraTileCount={props.extraTileCount ?? 0}
           items={displayedItems}
@@ -76,7 +88,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
           onAdd={onAdd}
           onShowInfo={props.onShowItemInfo ? onShowInfo : undefined}
         />
-      );
+      ) : null;
     }
     return <EmptyState className="flex-1" title={props.emptyMessage} description={props.emptyHint} />;
   };
@@ -85,16 +97,18 @@ export function CatalogPanel(props: CatalogPanelProps) {
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4">
       {!isLoading && topBanner}
       {isLoading ? <div className="h-11 shrink-0" /> : <SearchRow {...props} />}
-      <div className={cn("flex min-h-0 flex-1 gap-3", !isVertical && "flex-col")}>
-        {!isLoading && searched === "" && categories.length > 0 && (
-          <CategoryTabs
-            categories={categories}
-            activeId={activeCategoryId}
-            activeSubId={activeSubCategoryId}
-            onSelect={onSelect}
-            onSelectSub={props.onSelectSubCategory ? onSelectSub : undefined}
-            orientation={isVertical ? "vertical" : "horizontal"}
-          />
+      <div ref={bodyRef} className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")} style={{ gap: GAP }}>
+        {hasTabs && (
+          <div ref={tabsRef} className={cn("flex min-h-0 shrink-0", !isVertical && "flex-col")}>
+            <CategoryTabs
+              categories={categories}
+              activeId={activeCategoryId}
+              activeSubId={activeSubCategoryId}
+              onSelect={onSelect}
+              onSelectSub={props.onSelectSubCategory ? onSelectSub : undefined}
+              orientation={isVertical ? "vertical" : "horizontal"}
+            />
+          </div>
         )}
         {content()}
       </div>
@@ -133,9 +147,9 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: C
         </button>
       )}
       {onFreeItem && (
-        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 shrink-0 px-4 text-sm")}>
+        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm sm:px-4")}>
           <PencilLine aria-hidden size={18} />
-          {tr("Article libre")}
+          <span className="max-sm:sr-only">{tr("Article libre")}</span>
         </button>
       )}
     </div>

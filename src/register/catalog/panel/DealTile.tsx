@@ -32,7 +32,7 @@ export const DealTile = ({ name, image, showImage = true, price, mark, details, 
       )}
       <span className="mt-0.5 line-clamp-2 w-full shrink-0 text-[length:var(--tile-title,13px)] leading-[1.15] font-bold break-words">{name}</span>
       {details && <span className="hidden w-full flex-col text-xs text-muted [@container(min-height:130px)]:flex">{details}</span>}
-      <span className="mt-auto flex w-full shrink-0 items-center justify-between gap-1 text-[length:calc(var(--tile-title,15px)+2px)] leading-tight font-bold tabular-nums">
+      <span className="mt-auto flex w-full shrink-0 items-center justify-between gap-1 text-[length:var(--tile-price,17px)] leading-tight font-bold tabular-nums">
         {price}
         {mark}
       </span>

@@ -1,4 +1,3 @@
-import { Info, TriangleAlert } from "lucide-react";
 import { memo } from "react";
 import { useStore } from "zustand";
 import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
@@ -6,9 +5,10 @@ import type { Product } from "@/core/menu/menu";
 import { hapticLight } from "@/core/platform/haptics";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import { cn } from "@/ui/kit";
+import type { DisplayOptions } from "@/printing/settings/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
 import { tilePrice } from "./tilePrice";
+import "./tiles.css";
 
 export interface ProductTileProps {
   item: Product;
@@ -19,87 +19,71 @@ export interface ProductTileProps {
   titleSize?: number;
 }
 
-const BADGE = "max-w-full truncate rounded-xs px-1.5 py-px text-[11px] leading-4 font-bold";
+/** The sizes of a tile's texts, for `tiles.css`: set once on whatever holds the tiles. */
+export const tileSizes = (compact: boolean, titleSize?: number): Record<`--${string}`, string> => ({
+  "--tile-title": `${titleSize ?? (compact ? 11 : 13)}px`,
+  "--tile-price": `${titleSize ? titleSize + 2 : compact ? 14 : 17}px`,
+  ...(titleSize ? { "--tile-info": `${Math.max(20, Math.min(26, Math.round(titleSize * 1.6)))}px` } : {}),
+});
 
-export const ProductTile = memo(function ProductTile({ item, onAdd, onShowInfo, compact, titleSize }: ProductTileProps) {
+/** One product to sell. */
+export function ProductTile({ compact, titleSize, ...rest }: ProductTileProps) {
   const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
+  return (
+    <div className="size-full" style={tileSizes(compact, titleSize)}>
+      <PlainProductTile {...rest} hasPhoto={!compact && showProductImages} options={displayOptions} />
+    </div>
+  );
+}
+
+interface PlainProductTileProps extends Pick<ProductTileProps, "item" | "onAdd" | "onShowInfo"> {
+  hasPhoto: boolean;
+  options: DisplayOptions;
+}
+
+/**
+ * The tile itself. A key in the search may bring a hundred of them: every element, icon and subscription here costs
+ * a hundredfold, so the looks are in one style sheet and the settings come from the grid.
+ */
+export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, onShowInfo, hasPhoto, options }: PlainProductTileProps) {
   const status = getAvailabilityStatus(item);
   const isAvailable = status === "available";
-  const price = tilePrice(item);
-  const hasPhoto = !compact && showProductImages;
-  const hasInfoButton = onShowInfo !== undefined && displayOptions.productInfoButton;
-  const hasBadges = !isAvailable || price.badge !== null;
-
+  const { shown, struck, isSpecial, badge } = tilePrice(item);
+  const hasBadge = !isAvailable || badge !== null;
+  const hasInfo = onShowInfo !== undefined && options.productInfoButton;
   return (
-    <div className="relative size-full min-w-0">
+    <div className="tile">
       <button
         type="button"
         disabled={!isAvailable}
+        data-photo={hasPhoto || undefined}
+        data-badge={hasBadge || undefined}
         onClick={() => {
           void hapticLight();
           onAdd(item);
         }}
-        className={cn(
-          "flex size-full flex-col overflow-hidden rounded-md border border-border bg-surface text-start text-main shadow-raised focus-visible:-outline-offset-2",
-          // The finger is answered before the sale is: no transition may stand in between.
-          "can-hover:border-action-text active:border-action-text active:bg-action/15",
-          compact ? "px-2 py-1.5" : "p-2",
-        )}
       >
-        {hasBadges && (
-          <span className={cn("flex w-full shrink-0 items-start justify-between gap-1", hasPhoto && "absolute inset-x-0 top-0 z-1 p-1.5")}>
-            {!isAvailable && <span className={cn(BADGE, "bg-main text-surface")}>{availabilityLabel(status)}</span>}
-            {price.badge !== null && <span className={cn(BADGE, "ms-auto bg-warning-solid text-varno-green-900")}>{price.badge}</span>}
-          </span>
-        )}
-        <span className={cn("flex min-h-0 w-full flex-1 flex-col", !isAvailable && "opacity-45")}>
-          {hasPhoto && (
-            <span className="relative min-h-12 w-full flex-1">
-              {item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain" />}
-            </span>
-          )}
-          <span className={cn("line-clamp-2 w-full shrink leading-[1.2] font-bold break-words uppercase", hasPhoto && "mt-1")} style={{ fontSize: titleSize ?? (compact ? 11 : 13) }}>
-            {item.name}
-            {item.allergens.length > 0 && displayOptions.allergenBadge && <TriangleAlert aria-label={item.allergens.join(", ")} className="ms-1 inline-block size-[1em] shrink-0 -translate-y-px text-warning" />}
-          </span>
-          <span className={cn("mt-auto flex w-full shrink-0 flex-wrap items-baseline gap-x-1.5 pt-0.5 leading-tight tabular-nums", hasInfoButton && "pe-6")}>
-            <span className={cn("font-bold", price.isSpecial && "text-action-text")} style={{ fontSize: titleSize ? titleSize + 2 : compact ? 14 : 17 }}>
-              {formatMoney(price.shown)}
-            </span>
-            {price.struck !== null && <s className="text-[11px] text-muted">{formatMoney(price.struck)}</s>}
-            {hasOptionGroups(item) && displayOptions.optionsLabel && <span className="text-[11px] text-muted">Options</span>}
-          </span>
+        {hasPhoto && <span className="tile-photo">{item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />}</span>}
+        <span className="tile-name" data-allergens={(item.allergens.length > 0 && options.allergenBadge) || undefined}>
+          {item.name}
+        </span>
+        <span className="tile-price" data-special={isSpecial || undefined} data-info={hasInfo || undefined}>
+          {formatMoney(shown)}
+          {struck !== null && <s>{formatMoney(struck)}</s>}
+          {hasOptionGroups(item) && options.optionsLabel && <small>Options</small>}
         </span>
       </button>
-      {hasInfoButton && <InfoButton item={item} onShowInfo={onShowInfo} compact={compact} size={titleSize ? Math.max(20, Math.min(26, Math.round(titleSize * 1.6))) : undefined} />}
+      {hasBadge && (
+        <span className="tile-badges">
+          {!isAvailable && <b data-missing>{availabilityLabel(status)}</b>}
+          {badge !== null && <b>{badge}</b>}
+        </span>
+      )}
+      {hasInfo && (
+        <button type="button" className="tile-info" aria-label={tr("Informations sur {{p0}}", { p0: item.name })} onClick={() => onShowInfo(item)}>
+          i
+        </button>
+      )}
     </div>
   );
 });
-
-interface InfoButtonProps {
-  item: Product;
-  onShowInfo: (product: Product) => void;
-  compact: boolean;
-  size: number | undefined;
-}
-
-function InfoButton({ item, onShowInfo, compact, size }: InfoButtonProps) {
-  const label = tr("Informations sur {{p0}}", { p0: item.name });
-  return (
-    <button
-      type="button"
-      aria-label={label}
-      onClick={() => onShowInfo(item)}
-      style={size ? { width: size, height: size } : undefined}
-      className={cn(
-        "absolute end-1.5 bottom-1.5 flex items-center justify-center rounded-full bg-surface-2 text-muted can-hover:text-main active:bg-border",
-        !size && "size-6 md:size-7",
-        // Fingers get more than is drawn, but on a small tile selling comes first.
-        "after:absolute after:-end-1.5 after:-bottom-1.5",
-        compact ? "after:size-8" : "after:size-11",
-      )}
-    >
-      <Info aria-hidden className="size-[65%]" />
-    </button>
-  );
-}

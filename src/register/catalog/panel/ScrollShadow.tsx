@@ -24,7 +24,7 @@ export function EdgeFade({ side, isShown }: { side: keyof typeof SIDES; isShown:
   return (
     <span
       aria-hidden
-      className={cn("pointer-events-none absolute from-background to-transparent transition-opacity", isVertical ? "inset-x-0 h-8" : "inset-y-0 w-16", SIDES[side], isShown ? "opacity-100" : "opacity-0")}
+      className={cn("pointer-events-none absolute from-background to-transparent", isVertical ? "inset-x-0 h-8" : "inset-y-0 w-16", SIDES[side], !isShown && "hidden")}
     />
   );
 }

@@ -1,6 +1,8 @@
 import type { CSSProperties, ReactNode } from "react";
+import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
-import { ProductTile } from "./ProductTile";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { PlainProductTile, tileSizes } from "./ProductTile";
 import { TILE_GAP, type TileGridLayout } from "./tileGrid";
 import { type DrawnPart, tileRange } from "./tileWindow";
 
@@ -21,10 +23,13 @@ const UNMEASURED: CSSProperties = { gridTemplateColumns: "repeat(auto-fill, minm
 
 /** A grid of tiles that draws only those in or near the view: a search may find two thousand. */
 export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, part, onAdd, onShowInfo }: TileGridProps) {
-  const tile = (item: Product) => <ProductTile key={item.id} item={item} onAdd={onAdd} onShowInfo={onShowInfo} compact={layout?.compact ?? false} titleSize={layout?.titleSize} />;
+  const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
+  const compact = layout?.compact ?? false;
+  const tile = (item: Product) => <PlainProductTile key={item.id} item={item} onAdd={onAdd} onShowInfo={onShowInfo} hasPhoto={!compact && showProductImages} options={displayOptions} />;
+  const sizes = tileSizes(compact, layout?.titleSize);
   if (!layout) {
     return (
-      <div className="grid" style={{ ...UNMEASURED, gap: TILE_GAP }}>
+      <div className="grid" style={{ ...UNMEASURED, ...sizes, gap: TILE_GAP }}>
         {extraTiles}
         {items.map(tile)}
       </div>
@@ -34,13 +39,13 @@ export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, p
   // The extra tiles come as one piece: they are drawn all together or not at all.
   const showsExtra = range.from < extraTileCount;
   const from = showsExtra ? 0 : range.from;
-  const style: CSSProperties & Record<`--${string}`, string> = {
+  const style: CSSProperties = {
+    ...sizes,
     gap: TILE_GAP,
     gridTemplateColumns: `repeat(${layout.columns}, ${layout.tileWidth}px)`,
     gridAutoRows: layout.tileHeight,
     height: range.height,
     paddingTop: showsExtra ? 0 : range.offset,
-    "--tile-title": `${layout.titleSize}px`,
   };
   return (
     <div data-compact={layout.compact || undefined} className="group/tiles grid content-start justify-start" style={style}>

@@ -10,12 +10,13 @@ export interface DrawnPart {
 }
 
 /**
- * What to draw at a scroll position: the view and some more on both sides. It moves by steps, so that scrolling
- * draws new tiles a few times per screen and not at every frame.
+ * What to draw at a scroll position: the view and some more on both sides, by steps, so that scrolling draws a few
+ * times per screen and not at every frame. At its top a search draws only what is seen: it answers every key.
  */
-export function drawnPart(scrollTop: number, viewHeight: number): DrawnPart {
+export function drawnPart(scrollTop: number, viewHeight: number, isSearch = false): DrawnPart {
+  if (scrollTop <= 0 && isSearch) return { top: 0, bottom: viewHeight };
   const step = Math.max(1, viewHeight / 4);
-  const start = Math.floor(Math.max(0, scrollTop) / step) * step;
+  const start = Math.floor(scrollTop / step) * step;
   return { top: start - step, bottom: start + viewHeight + 2 * step };
 }
 
