@@ -12,7 +12,7 @@ export interface GeocodedAddress {
  * deliveries inside and outside their zones.
  */
 const STREETS: ReadonlyArray<readonly [postalCode: string, city: string, streets: readonly string[]]> = [
-  ["69001", "Lyon", ["Rue de la Martinière", "Rue Sainte-Catherine", "Rue du Jardin des Plantes", "Montée de la Grande-Côte", "Quai Saint-Vincent", "Place des Terreaux"]],
+  ["69001", "Lyon", ["Rue de la Martinière", "Rue Sainte-Catherine", "Rue du Jardin des Plantes", "Montée de la Grande-Côte", "Quai Saint-Vincent", "Place des Terreaux", "Place Sathonay", "Rue Burdeau", "Rue des Tables-Claudiennes", "Rue Sergent-Blandan"]],
   ["69002", "Lyon", ["Rue Mercière", "Rue de la République", "Rue du Président Édouard Herriot", "Rue Victor Hugo", "Quai Jules Courmont", "Place Bellecour"]],
   ["69003", "Lyon", ["Rue Garibaldi", "Rue Paul Bert", "Cours Lafayette", "Avenue de Saxe", "Rue Moncey"]],
   ["69004", "Lyon", ["Grande Rue de la Croix-Rousse", "Boulevard de la Croix-Rousse", "Rue d'Austerlitz"]],

@@ -1,0 +1,128 @@
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { CartStore } from "../cart/CartStore";
+import { DeliveryAddressDialog } from "./DeliveryAddressDialog";
+import { shouldOfferAddressSave } from "./deliveryDraft";
+import { deliveryZoneStore } from "./deliveryZoneStore";
+
+let backEnd: BackEnd;
+/** Holds answers back until the test lets them go. */
+let hold: ((url: string) => Promise<void> | undefined) | undefined;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async (request) => hold?.(request.url));
+    },
+  });
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+});
+afterAll(() => backEnd.dispose());
+beforeEach(() => serviceModeStore.getState().setMode("DELIVERY"));
+afterEach(() => {
+  cleanup();
+  hold = undefined;
+  backEnd.faults.dropAnswer = () => false;
+  vi.restoreAllMocks();
+  deliveryDraftStore.getState().reset();
+  CartStore.getState().clear();
+});
+
+const draft = () => deliveryDraftStore.getState().draft;
+const setAddress = (address: string) => deliveryDraftStore.getState().setField("address", address);
+const isMatched = (zoneId: string) => waitFor(() => expect([deliveryZoneStore.getState().status, draft().zoneId]).toEqual(["matched", zoneId]), { timeout: 3000 });
+
+it("drops the old zone with the old address, and finds the new one", async () => {
+  setAddress("12 rue Mercière");
+  await isMatched("centre");
+  expect(draft().zoneFee).toBe(3.5);
+  setAddress("12 cours Vitton");
+  expect(draft()).toMatchObject({ zoneId: null, zoneFee: 0 });
+  expect(deliveryZoneStore.getState().status).toBe("searching");
+  await isMatched("rive-gauche");
+  setAddress("5 rue Saint-Jean");
+  await waitFor(() => expect(deliveryZoneStore.getState().status).toBe("no-match"), { timeout: 3000 });
+  setAddress("5 ru");
+  expect(deliveryZoneStore.getState().status).toBe("idle");
+});
+
+it("never gives a customer the zone that was asked for the one before", async () => {
+  let release: () => void = () => undefined;
+  const asked = new Promise<void>((resolve) => {
+    hold = (url) => {
+      if (!url.includes("Merci")) return undefined;
+      resolve();
+      return new Promise((done) => {
+        release = done;
+      });
+    };
+  });
+  setAddress("12 rue Mercière");
+  await asked;
+  deliveryDraftStore.getState().reset();
+  release();
+  // Long enough for the answer to arrive.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(draft()).toMatchObject({ address: "", zoneId: null, zoneFee: 0 });
+  expect(deliveryZoneStore.getState().status).toBe("idle");
+});
+
+it("finds the fee of an order opened again, whose zone holds until then", async () => {
+  setAddress("12 rue Mercière");
+  await isMatched("centre");
+  deliveryDraftStore.getState().loadFromOrderAddress({ zoneId: "centre", address: "12 rue Mercière" });
+  expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 0 });
+  await waitFor(() => expect(draft().zoneFee).toBe(3.5), { timeout: 3000 });
+});
+
+it("says that the fee is not known, and asks again on demand", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("delivery-zones");
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  act(() => setAddress("12 rue Mercière"));
+  await screen.findByText("Le frais de livraison n'a pas pu être calculé.", {}, { timeout: 3000 });
+  expect(screen.queryByText(/aucune zone/)).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  await userEvent.click(screen.getByRole("button", { name: "Réessayer" }));
+  await screen.findByText("Presqu'île · frais de livraison 3,50 €");
+});
+
+it("takes an address from the suggestions, insists on one, and keeps it on the customer's record", async () => {
+  const customers = kinds(backEnd.context.store).customers;
+  CartStore.getState().setCustomer({ id: "yuki-tanaka", name: "Yuki Tanaka" });
+  const onConfirm = vi.fn();
+  render(<DeliveryAddressDialog onConfirm={onConfirm} onCancel={() => undefined} />);
+  await userEvent.click(screen.getByRole("button", { name: "Valider" }));
+  expect(screen.getByText("L'adresse de livraison est requise")).toBeTruthy();
+  expect(onConfirm).not.toHaveBeenCalled();
+
+  act(() => deliveryDraftStore.getState().setField("postalCode", "75001"));
+  await userEvent.type(screen.getByLabelText("Adresse"), "9 quai jul");
+  await userEvent.click(await screen.findByRole("button", { name: "9 Quai Jules Courmont, 69002 Lyon" }, { timeout: 3000 }));
+  expect(draft()).toMatchObject({ address: "9 Quai Jules Courmont", postalCode: "69002", city: "Lyon", isManuallyEdited: true });
+  await userEvent.click(screen.getByRole("checkbox"));
+  await userEvent.click(screen.getByRole("button", { name: "Valider" }));
+  await waitFor(() => expect(onConfirm).toHaveBeenCalledOnce());
+  expect(customers.get(COMPTOIR.id, "yuki-tanaka")).toMatchObject({ addressLine1: "9 Quai Jules Courmont", addressLine2: null, postalCode: "69002", city: "Lyon" });
+  expect(notifStore.getState().notifs.at(-1)?.message).toBe("Adresse enregistree sur la fiche client");
+});
+
+it("offers to save an address only when the record has another", () => {
+  const typed = { address: " 3 Place Sathonay ", postalCode: "69001", city: "Lyon" };
+  const customer = { id: "n", name: "Nadia", addressLine1: "3 place sathonay", postalCode: "69001", city: "Lyon" };
+  expect(shouldOfferAddressSave(typed, customer)).toBe(false);
+  expect(shouldOfferAddressSave({ ...typed, city: "" }, customer)).toBe(true);
+  expect(shouldOfferAddressSave(typed, { id: "n", name: "Nadia" })).toBe(true);
+  expect(shouldOfferAddressSave({ ...typed, address: " " }, customer)).toBe(false);
+  expect(shouldOfferAddressSave(typed, null)).toBe(false);
+});

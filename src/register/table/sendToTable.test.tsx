@@ -1,0 +1,151 @@
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { CartStore } from "../cart/CartStore";
+import { roomsWithTables } from "./roomsWithTables";
+import { SendToTableDialog } from "./SendToTableDialog";
+import { TablePlanPicker } from "./TablePlanPicker";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterAll(() => backEnd.dispose());
+
+const cart = () => CartStore.getState();
+const session = (tableId: string) => tableStore.getState().sessions[tableId];
+const messages = () => notifStore.getState().notifs.map((notif) => notif.message);
+const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+const onClose = vi.fn();
+
+beforeEach(() => {
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  localStorage.setItem("caisse_table_view_mode", "list");
+  notifStore.setState({ notifs: [] });
+  onClose.mockReset();
+  cart().addItem({ menuItemId: "frites", name: "Frites maison", price: 4.9 });
+  cart().addItem({ menuItemId: "curry", name: "Curry", price: 15.9 });
+});
+afterEach(() => {
+  cleanup();
+  cart().clear();
+  tableStore.setState({ sessions: {} });
+  trainingModeStore.setState({ isTraining: false });
+});
+
+const openDialog = () => render(<SendToTableDialog onClose={onClose} />);
+const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
+
+it("moves the cart to a free table and sends the kitchen what is not held", async () => {
+  cart().setItemHold("curry", true);
+  cart().setKitchenNote("Allergie aux noix");
+  cart().setCustomer({ id: "nadia-benali", name: "Nadia" });
+  openDialog();
+  await press(/^T2/);
+  for (let times = 0; times < 3; times += 1) await press("Moins");
+  expect(screen.getByRole("status").textContent).toBe("1");
+  await press("Plus");
+  await press("Plus");
+  await press("Envoyer en cuisine sur T2");
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+
+  expect(cart()).toMatchObject({ items: [], kitchenNote: "", customer: null });
+  expect(session("default-t2")).toMatchObject({
+    couverts: 3,
+    items: [
+      { menuItemId: "frites", sent: true },
+      { menuItemId: "curry", sent: false, isHeld: true },
+    ],
+  });
+  expect(session("default-t2")?.customer).toBeUndefined();
+  const [order] = orders();
+  expect(order).toMatchObject({ status: "PREPARING", kitchenNote: "Allergie aux noix", items: [{ productId: "frites" }] });
+  expect(messages()).toContain("T2 : envoyé en cuisine");
+});
+
+it("makes one order though the answer is lost twice, and leaves the lines to be sent again when none comes", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const before = orders().length;
+  let lost = 0;
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url === "/api/orders" && ++lost <= 2;
+  openDialog();
+  await press(/^T3/);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(orders()).toHaveLength(before + 1);
+  expect(session("default-t3")?.backendOrderIds).toHaveLength(1);
+  cleanup();
+
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
+  cart().addItem({ menuItemId: "frites", name: "Frites maison", price: 4.9 });
+  openDialog();
+  await press(/^T4/);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2));
+  backEnd.faults.dropAnswer = () => false;
+  expect(session("default-t4")?.items).toMatchObject([{ sent: false }]);
+  expect(messages()).toContain("Erreur lors de l'envoi en cuisine");
+  vi.restoreAllMocks();
+});
+
+it.each([
+  ["the same percentage", { type: "percent", value: 10 } as const, { type: "percent", value: 10 }],
+  // 5 % of the 10 on the table, and 10 % of the 20.80 of the cart.
+  ["another one", { type: "percent", value: 5 } as const, { type: "amount", value: 2.58 }],
+])("joins the cart's discount to a table with %s", async (_, discount, expected) => {
+  tableStore.getState().openSession("default-t1", 4);
+  tableStore.getState().addLinesToTable("default-t1", [{ menuItemId: "x", name: "Plat", price: 10, quantity: 1 }]);
+  tableStore.getState().setSessionDiscount("default-t1", discount);
+  cart().setDiscount({ type: "percent", value: 10 });
+  openDialog();
+  await press("T1 Occupée");
+  // An open table keeps its guests.
+  expect(screen.queryByText("Couverts")).toBeNull();
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(session("default-t1")).toMatchObject({ couverts: 4, discount: expected });
+});
+
+it.each([
+  ["in training", () => trainingModeStore.setState({ isTraining: true }), /^Mode formation/],
+  ["with a combo in the cart", () => cart().addComboItem({ id: "menu", name: "Menu" }, [], 12), /^Les formules ne peuvent pas/],
+])("moves nothing %s", async (_, prepare, reason) => {
+  prepare();
+  const { items } = cart();
+  openDialog();
+  await press(/^T5/);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(messages()).toEqual([expect.stringMatching(reason)]));
+  expect(onClose).not.toHaveBeenCalled();
+  expect(cart().items).toBe(items);
+  expect(session("default-t5")).toBeUndefined();
+});
+
+it("lists tables as people count them, and remembers how they like to choose", async () => {
+  const room = (id: string, order: number) => ({ id, name: id, order });
+  const table = (name: string, roomId: string) => ({ id: name, name, roomId, seats: 2, x: 0, y: 0, width: 110, height: 110, shape: "rect" }) as const;
+  const listed = roomsWithTables([room("terrasse", 2), room("salle", 1), room("vide", 0)], [table("T10", "terrasse"), table("T2", "terrasse"), table("1", "salle")]);
+  expect(listed.map(({ room: { id }, tables }) => [id, ...tables.map(({ name }) => name)])).toEqual([["salle", "1"], ["terrasse", "T2", "T10"]]);
+  openDialog();
+  await press("Liste + plan");
+  expect(localStorage.getItem("caisse_table_view_mode")).toBe("both");
+});
+
+it("opens the plan on the room of the chosen table", () => {
+  const { tables, rooms, currentRoomId } = tableStore.getState();
+  const far = { id: "far", name: "T99", roomId: "terrasse", seats: 2, x: 0, y: 0, width: 110, height: 110, shape: "rect" } as const;
+  tableStore.setState({ rooms: [...rooms, { id: "terrasse", name: "Terrasse", order: 5 }], tables: [...tables, far] });
+  const { container } = render(<TablePlanPicker selectedTableId="far" onPick={() => undefined} />);
+  expect(within(container).getByRole("button", { name: "Terrasse" }).getAttribute("aria-pressed")).toBe("true");
+  cleanup();
+  tableStore.setState({ rooms, tables, currentRoomId });
+});
