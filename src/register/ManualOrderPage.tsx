@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { cn } from "@/ui/kit";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { CartPanel } from "./cart/CartPanel";
 import { CartStore } from "./cart/CartStore";
 import { useClearCart } from "./cart/useClearCart";
@@ -41,6 +42,8 @@ export function ManualOrderPage() {
   const unresolvedLines = useStore(loadedOrderStore, (state) => state.unresolvedLines);
   const editedOrder = useEditedOrder();
 
+  // On a phone above the way to the cart, and in the cart above its buttons.
+  useFloatingPlace({ end: "var(--cart-column-width)", bottom: isCartShown ? "calc(var(--cart-toggle-height) * 3.75)" : "var(--cart-toggle-height)" });
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
 
@@ -80,7 +83,7 @@ export function ManualOrderPage() {
     <div className="flex h-full min-h-0 flex-col">
       {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
       <div className="flex min-h-0 flex-1">
-        <div className={cn("min-w-0 flex-1 flex-col md:flex", isCartShown ? "hidden" : "flex")}>
+        <div className={cn("min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)", isCartShown ? "hidden" : "flex")}>
           <RegisterCatalog onAddItem={addCatalogProduct} onShowItemInfo={setShownProduct} onSelectCombo={setCombo} isPicking={picked !== null} />
         </div>
         <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>

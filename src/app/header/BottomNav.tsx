@@ -8,6 +8,7 @@ import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
+import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { guardedNavigate } from "@/ui/unsaved";
 import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
@@ -30,6 +31,8 @@ export function BottomNav() {
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const isKeyboardShown = useStore(virtualKeyboardStore, (state) => state.visible);
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
+  // Beside a column that a page keeps for itself, and beside the keyboard button there.
+  const column = useStore(floatingPlaceStore, ({ places }) => places[0]?.end ?? "0px");
   if (isKeyboardShown || !showsBottomNav(pathname, features.tables)) return null;
 
   const open = (path: string) => () => guardedNavigate(() => void navigate(path));
@@ -37,8 +40,8 @@ export function BottomNav() {
   return (
     <nav
       aria-label={tr("Navigation principale")}
-      className="caisse-bottom-nav fixed inset-x-0 bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface/95 p-1.5 shadow-float backdrop-blur-md"
-      style={{ "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
+      className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface/95 p-1.5 shadow-float backdrop-blur-md"
+      style={{ "--page-end": `calc(${column} + min(64px, ${column}))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
     >
       {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}
       {showTrackingTab && features.kds && FRAME_PARTS.orderBoard && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}

@@ -3,11 +3,13 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
+import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 
-/** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner raises it by --floating-button-clearance. */
+/** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner keeps it away with `useFloatingPlace`. */
 export function KeyboardToggleButton() {
   const visible = useStore(virtualKeyboardStore, (state) => state.visible);
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
+  const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
   if (visible || !wanted) return null;
   const label = tr("Afficher le clavier a l'ecran");
   return (
@@ -19,7 +21,11 @@ export function KeyboardToggleButton() {
       // The field being typed into keeps the focus.
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
-      className="focus-halo fixed end-4 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-button-clearance,0px)+env(safe-area-inset-bottom,0px)+16px)] z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
+      style={{
+        insetInlineEnd: `calc(${place?.end ?? "0px"} + 16px)`,
+        bottom: `calc(var(--caisse-bottom-nav-clearance, 0px) + ${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)`,
+      }}
+      className="focus-halo fixed z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
     >
       <Keyboard aria-hidden size={22} />
     </button>

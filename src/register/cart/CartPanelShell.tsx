@@ -50,7 +50,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
   );
 
   return (
-    <section className="relative flex h-full min-h-0 w-full shrink-0 flex-col overflow-hidden border-border bg-surface text-main md:w-[clamp(300px,25vw,360px)] md:border-s">
+    <section className="relative flex h-full min-h-0 w-full shrink-0 flex-col overflow-hidden border-border bg-surface text-main md:w-(--cart-column-width) md:border-s">
       <header className="flex min-h-14 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2">
         <ShoppingCart aria-hidden size={20} className="shrink-0 text-muted" />
         <h2 className="min-w-0 truncate font-display text-lg font-bold">{title}</h2>

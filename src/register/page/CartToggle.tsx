@@ -16,7 +16,7 @@ export function CartToggle({ isCartShown, onToggle }: CartToggleProps) {
   const lineCount = useStore(CartStore, (state) => state.items.length);
   const { restToPay } = useCheckoutAmounts();
   return (
-    <div className="shrink-0 border-t border-border bg-surface p-2 pb-[calc(var(--caisse-bottom-nav-clearance,0px)+8px)] md:hidden">
+    <div className="shrink-0 border-t border-border bg-surface p-2 pb-(--caisse-bottom-nav-clearance) md:hidden">
       <POSButton variant={isCartShown ? "secondary" : "action"} className="w-full" onClick={onToggle}>
         {isCartShown ? (
           <>

@@ -1,5 +1,6 @@
 import { type MouseEvent, type PointerEvent, type ReactNode, type SyntheticEvent, useRef } from "react";
 import { createPortal } from "react-dom";
+import { useFloatingPlace } from "../page/floatingPlace";
 
 export interface DialogLayerProps {
   className: string;
@@ -15,6 +16,7 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
  * and keeps its taps and submissions from the row or form that happens to hold the dialog's element.
  */
 export function DialogLayer({ className, onDismiss, children }: DialogLayerProps) {
+  useFloatingPlace();
   const pressedInside = useRef(false);
   const onPointerDown = (event: PointerEvent) => {
     event.stopPropagation();
