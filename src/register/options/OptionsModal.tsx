@@ -133,9 +133,10 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
         </div>
         <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
           {hasSeveral && (
-            <div className="me-auto flex max-sm:hidden">
+            // The same ways as the group buttons, nearer to the finger.
+            <div aria-hidden className="me-auto flex max-sm:hidden">
               {groups.map((group, index) => (
-                <button key={group.id} type="button" aria-label={group.name} onClick={() => setActiveIndex(index)} className="focus-halo flex h-11 w-8 items-center justify-center rounded-md">
+                <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-8 items-center justify-center rounded-md">
                   <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
                 </button>
               ))}
