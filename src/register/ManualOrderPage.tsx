@@ -2,6 +2,8 @@ import { useCallback, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
+import { notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
@@ -17,6 +19,7 @@ import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/saveEdit";
 import { ComboComposer } from "./combos/ComboComposer";
 import { DeliveryAddressDialog } from "./dialogs/DeliveryAddressDialog";
+import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
 import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
@@ -24,6 +27,7 @@ import { EditBanner } from "./page/EditBanner";
 import { loadedOrderStore, useEditedOrder } from "./page/editedOrder";
 import { RegisterCatalog } from "./page/RegisterCatalog";
 import { useDeliveryAddress } from "./page/useDeliveryAddress";
+import { useDisplayPreviews } from "./page/useDisplayPreviews";
 import { useProductPicker } from "./page/useProductPicker";
 import { useRegisterHotkeys } from "./page/useRegisterHotkeys";
 import { useScannedProducts } from "./page/useScannedProducts";
@@ -47,9 +51,21 @@ export function ManualOrderPage() {
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
 
+  const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
+  const { start: askCustomer } = useDisplayCheckoutFlow({
+    isPaymentOpen,
+    onReportError: () => {
+      closeCheckoutDialogs();
+      notifStore.getState().addNotif(tr("Le client signale une erreur dans sa commande : verifiez le panier avec lui"), "error");
+    },
+  });
+  const previewOptions = useDisplayPreviews(shownProduct, picked?.product);
+
   const pay = useCallback(() => {
-    if (openPayment() === "delivery-address") openAddress();
-  }, [openAddress]);
+    const step = openPayment();
+    if (step === "delivery-address") openAddress();
+    if (step === "pay") askCustomer();
+  }, [openAddress, askCustomer]);
 
   const canEditItemOptions = useCallback(
     (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines.has(cartId),
@@ -106,6 +122,7 @@ export function ManualOrderPage() {
           {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions } : {})}
           onConfirm={(options, price) => confirmOptions(picked, options, price)}
           onClose={closePicker}
+          onSelectionChange={previewOptions}
         />
       )}
       {combo && (

@@ -275,4 +275,5 @@ export const registerTexts = {
   "Laisser en attente": "Leave it waiting",
   "Verification...": "Checking...",
   "Vérifier maintenant": "Check now",
+  "Le client signale une erreur dans sa commande : verifiez le panier avec lui": "The customer reports a mistake in their order: check the cart with them",
 } as const satisfies Record<string, string>;

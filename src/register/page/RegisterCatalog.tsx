@@ -6,6 +6,7 @@ import { FREE_ITEM_EVENT } from "../cart/cartPanelTexts";
 import { CatalogPanel } from "../catalog/panel/CatalogPanel";
 import { useRegisterCatalog } from "../catalog/useRegisterCatalog";
 import { ComboTile } from "../combos/ComboTile";
+import { useCustomerDisplayOrdering } from "../display/useCustomerDisplayOrdering";
 import { useFormulaTiles } from "../formulas/useFormulaTiles";
 import { OfferBanner } from "./OfferBanner";
 
@@ -22,6 +23,7 @@ const openFreeItem = () => window.dispatchEvent(new Event(FREE_ITEM_EVENT));
 /** What the register sells. It knows nothing of the cart, so that a tap does not draw it again. */
 export const RegisterCatalog = memo(function RegisterCatalog({ onAddItem, onShowItemInfo, onSelectCombo, isPicking }: RegisterCatalogProps) {
   const catalog = useRegisterCatalog();
+  useCustomerDisplayOrdering(catalog.pricedVisibleCategories);
   const { can } = usePermissions();
   const formulas = useFormulaTiles({
     categories: catalog.pricedVisibleCategories,

@@ -4,6 +4,8 @@ import { createStore } from "zustand/vanilla";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
+import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
+import { listCustomerGroups } from "@/customers/customerService";
 import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/orders/orderLineToCart";
@@ -32,7 +34,7 @@ editingOrderStore.subscribe(({ editingOrder }) => {
   if (!editingOrder && loadedOrderStore.getState().loadedOrderId) loadedOrderStore.setState(NOTHING);
 });
 
-/** Until the restaurant's groups are there, the order knows enough of its own to show the right discount. */
+/** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
   if (!order.customerGroupId) return null;
   return {
@@ -46,6 +48,15 @@ function groupOf(order: Order): CartCustomerGroup | null {
     active: true,
     source: "manual",
   };
+}
+
+/** Which products a group covers is not in the order. The percentage stays the one that it was taken with. */
+async function completeGroup({ id, customerGroupId, groupDiscountPercent }: Order): Promise<void> {
+  const groups = await listCustomerGroups(customerApiAdapter).catch(() => []);
+  const group = groups.find((candidate) => candidate.id === customerGroupId);
+  const { customerGroup, setCustomerGroup } = CartStore.getState();
+  if (!group || customerGroup?.id !== group.id || loadedOrderStore.getState().loadedOrderId !== id) return;
+  setCustomerGroup({ ...group, discountPercent: groupDiscountPercent ?? group.discountPercent, source: "manual" });
 }
 
 function discountOf({ discountType: type, discountValue: value }: Order): OrderDiscount | null {
@@ -82,6 +93,7 @@ export function loadOrderIntoCart(order: Order): void {
       : null,
   );
   cart.setCustomerGroup(groupOf(order));
+  if (order.customerGroupId) void completeGroup(order);
   // The address came with the edit; what its delivery costs is known from the order alone.
   if (order.serviceMode === "DELIVERY") deliveryDraftStore.getState().setField("zoneFee", order.deliveryFee ?? 0);
   if (unresolvedLines.size > 0) {

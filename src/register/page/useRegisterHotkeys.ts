@@ -17,13 +17,16 @@ interface RegisterKeys {
   escape: () => void;
 }
 
+const isDialogOpen = () => document.querySelector('[aria-modal="true"]') !== null;
+
 function actionOf(key: string, { pay, clearCart, choosePayment, escape }: RegisterKeys): (() => void) | undefined {
   if (key === "Escape") return escape;
-  const { dialog, isProcessing } = checkoutStore.getState();
+  const { dialog, isProcessing, isPayLaterOpen } = checkoutStore.getState();
   if (isProcessing || CartStore.getState().items.length === 0) return undefined;
-  if (key === "F12") return dialog ? undefined : pay;
-  if (key === "F8") return dialog ? undefined : clearCart;
-  if (dialog !== "payment" || !Object.hasOwn(PAYMENT_KEYS, key)) return undefined;
+  // Whatever is open has the floor: a key must not pay or empty the cart behind it.
+  if (key === "F12") return isDialogOpen() ? undefined : pay;
+  if (key === "F8") return isDialogOpen() ? undefined : clearCart;
+  if (dialog !== "payment" || isPayLaterOpen || !Object.hasOwn(PAYMENT_KEYS, key)) return undefined;
   return () => choosePayment(PAYMENT_KEYS[key as keyof typeof PAYMENT_KEYS]);
 }
 

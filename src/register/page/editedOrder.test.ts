@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/orderService";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { editingOrderStore } from "@/orders/editingOrderStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { currentAmounts } from "../checkout/checkoutAmounts";
+import { processOrder } from "../checkout/processOrder";
+import { loadedOrderStore, loadOrderIntoCart } from "./editedOrder";
+
+let backEnd: BackEnd;
+const records = () => kinds(backEnd.context.store);
+const restaurantId = COMPTOIR.id;
+const findOrder = (id: string) => records().orders.find(restaurantId, id);
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  await catalogStore.getState().loadMenu();
+});
+beforeEach(() => {
+  CartStore.getState().clear();
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+it("brings an order back as it was taken, though the menu has changed, and pays it once", async () => {
+  const option = (id: string, name: string) => ({ id, name, price: 0 });
+  const { order } = await createOrder({
+    restaurantId,
+    items: [
+      { menuItemId: "bavette", quantity: 1, selectedOptions: [option("saignant", "Saignant"), option("g-gratin", "Gratin dauphinois")] },
+      { menuItemId: "burger-comptoir", quantity: 1, selectedOptions: [option("bleu", "Bleu"), option("x-bacon", "Bacon"), { ...option("i-oignon", "Sans Oignons"), removed: true }] },
+    ],
+    applyFormulas: true,
+    customerId: "paul-marchand",
+    customerGroupId: "equipe",
+    tip: 3,
+    kitchenNote: "Table pressée",
+  });
+  const extras = records().optionGroups.find(restaurantId, "supplements");
+  records().optionGroups.patch(restaurantId, "supplements", { items: extras?.items.filter(({ id }) => id !== "x-bacon") ?? [] });
+  records().products.patch(restaurantId, "burger-comptoir", { price: 20 });
+  await catalogStore.getState().loadMenu({ silent: true });
+
+  // What the sale before left behind must not end up in this order.
+  const cart = CartStore.getState();
+  cart.setTip(50);
+  cart.setCreditNote({ code: "AV-1", available: 10 });
+  cart.setGuestName("Zoé");
+
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  await vi.waitFor(() => expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }));
+  expect(CartStore.getState()).toMatchObject({ tip: 3, creditNote: null, guestName: "", kitchenNote: "Table pressée", customer: { id: "paul-marchand" } });
+  expect(cartTotals().total).toBe(order.totalAmount + 3);
+  const burger = order.items[1]?.id ?? "";
+  expect([...loadedOrderStore.getState().unresolvedLines]).toEqual([burger]);
+  expect(notifStore.getState().notifs).toHaveLength(1);
+
+  const before = records().orders.list(restaurantId).length;
+  await processOrder("CASH", { cashAmount: 100 });
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toContain("Commande encaissee");
+  expect(records().orders.list(restaurantId)).toHaveLength(before);
+  const paid = findOrder(order.id);
+  expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });
+  expect(paid?.items[1]?.selectedOptions?.map((entry) => ("name" in entry ? entry.name : ""))).toEqual(["Bleu", "Bacon", "Sans Oignons"]);
+  expect([editingOrderStore.getState().editingOrder, loadedOrderStore.getState().loadedOrderId]).toEqual([null, null]);
+});
+
+it("keeps the fee of a delivery", async () => {
+  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" });
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  expect(currentAmounts().grandTotal).toBe(order.totalAmount);
+  editingOrderStore.getState().exitEditMode();
+  serviceModeStore.getState().setMode("DINE_IN");
+});
