@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { ShellConfig } from "@/core/platform/desktopShell";
 
@@ -6,18 +6,15 @@ import type { ShellConfig } from "@/core/platform/desktopShell";
 export class ConfigFile {
   constructor(
     private readonly path: string,
-    private readonly initial: ShellConfig,
-  ) {}
+    initial: ShellConfig,
+  ) {
+    if (!existsSync(path)) this.write(initial);
+  }
 
   read(): ShellConfig {
-    let text: string;
+    if (!existsSync(this.path)) return {};
     try {
-      text = readFileSync(this.path, "utf8");
-    } catch {
-      return this.initial;
-    }
-    try {
-      const config = JSON.parse(text) as unknown;
+      const config = JSON.parse(readFileSync(this.path, "utf8")) as unknown;
       if (config && typeof config === "object" && !Array.isArray(config)) return config as ShellConfig;
     } catch {
       // Told below.

@@ -99,7 +99,7 @@ export function routeKitchenTickets(
   /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
   const ownerOf = (line: OrderItem) => (isSplit(line) ? routes.find((route) => line.options?.some((option) => takesOption(route, option))) : undefined);
 
-  const partFor = (route: KitchenPrinterRoute, line: OrderItem): OrderItem => {
+  const splitItemForRoute = (route: KitchenPrinterRoute, line: OrderItem): OrderItem => {
     const { options } = line;
     if (!options?.length || !isSplit(line)) return line;
     const isFree = (option: OrderItemOption) => !routes.some((other) => takesOption(other, option));
@@ -116,7 +116,7 @@ export function routeKitchenTickets(
       {
         routeName: route.name,
         printerPath: route.printerPath,
-        order: { ...order, items: lines.map((line) => partFor(route, line)) },
+        order: { ...order, items: lines.map((line) => splitItemForRoute(route, line)) },
         copies: clampCopies(route.copies),
         ...(mainPrinter && mainPrinter !== route.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
       },

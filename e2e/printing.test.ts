@@ -1,0 +1,69 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { COMPTOIR, demoPassword } from "../server/demo/signIn";
+import { desktopShell } from "../shell/desktopShell";
+import { openTill, startTill, type Till } from "./harness";
+
+const dataDir = mkdtempSync(join(tmpdir(), "varno-printing-"));
+const webDir = fileURLToPath(new URL("../dist", import.meta.url));
+let till: Till;
+
+beforeAll(async () => {
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+});
+afterAll(async () => {
+  await till.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+const spool = (printer: string) => join(dataDir, "printers", printer);
+const tickets = (printer: string) => readdirSync(spool(printer)).filter((name) => name.endsWith(".txt")).sort().map((name) => readFileSync(join(spool(printer), name), "utf8"));
+const setState = (printer: string, state: string) => writeFileSync(join(spool(printer), "state"), state);
+beforeEach(() => setState("cuisine", "ok"));
+
+/** An order that a customer placed at the table, as the server announces it to every till. */
+async function orderFromTable(dish: string): Promise<void> {
+  const send = async (path: string, body: unknown, token?: string) => {
+    const headers = { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) };
+    return (await (await fetch(till.server.url + path, { method: "POST", headers, body: JSON.stringify(body) })).json()) as Record<string, never>;
+  };
+  const { token } = await send("/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword(), clientApp: "caisse-app", deviceId: "test" });
+  const { order } = await send("/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: dish, price: 9, quantity: 2 }], kitchenNote: "Table 4 — sans sel" }, token);
+  till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...(order as object), source: "TABLE_QR" });
+}
+
+it("brings out an order from a table once, with two tills open, and says when a ticket may be missing", async () => {
+  const pages = await Promise.all([openTill(till), openTill(till)]);
+  const isTold = (text: RegExp) => Promise.any(pages.map((page: Page) => page.getByText(text).first().waitFor()));
+  await orderFromTable("Gratin");
+  await vi.waitFor(() => expect(tickets("cuisine")).toHaveLength(1), 10_000);
+  expect(tickets("cuisine")[0]).toMatch(/TABLE 4[\s\S]*2x {2}Gratin[\s\S]*sans sel/);
+
+  // It fails in the middle of a ticket: no till prints it again by itself.
+  setState("cuisine", "maybe-sent");
+  await orderFromTable("Quenelles");
+  await isTold(/Imprimante sans confirmation pour : Cuisine/);
+  setState("cuisine", "ok");
+  await orderFromTable("Tarte");
+  await vi.waitFor(() => expect(tickets("cuisine").at(-1)).toContain("2x  Tarte"), 10_000);
+  expect(tickets("cuisine")).toHaveLength(3);
+
+  setState("cuisine", "off");
+  await orderFromTable("Salade");
+  await isTold(/Imprimante injoignable pour la commande .* : le bon sortira automatiquement/);
+  setState("cuisine", "ok");
+  await vi.waitFor(() => expect(tickets("cuisine").at(-1)).toContain("2x  Salade"), 45_000);
+  expect(tickets("cuisine")).toHaveLength(4);
+  expect(await pages[0]?.evaluate(() => Object.keys(globalThis.varnoShell ?? {}))).toEqual(["backend", "config", "system", "printer"]);
+});
+
+it("is a plain browser's till for everybody but this machine", async () => {
+  const page = await (await till.newDevice()).newPage();
+  await page.goto(till.server.url.replace("127.0.0.1", "till.test"));
+  await page.getByLabel("Email").waitFor();
+  expect(await page.evaluate(() => typeof globalThis.varnoShell)).toBe("undefined");
+});
