@@ -27,7 +27,6 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
   const field = (name: keyof Address, placeholder: string) => ({
     type: "text",
     value: draft[name],
-    dir: draft[name] ? "auto" : undefined,
     onChange: (event: { target: { value: string } }) => onChange({ [name]: event.target.value }),
     placeholder,
     "aria-label": placeholder,

@@ -8,7 +8,7 @@ import { createCustomer, type NewCustomer } from "../customerService";
 import { customerTranslate } from "../i18n";
 import type { Customer } from "../records";
 import { AddressFields } from "./AddressFields";
-import type { PickerSize } from "./pickerStyles";
+import { ownDirection, type PickerSize } from "./pickerStyles";
 
 export interface CustomerDraft {
   name: string;
@@ -72,10 +72,9 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     }
   };
 
-  const input = cn(ds.form.input, size === "default" && "h-12 text-base");
+  const input = cn(ds.form.input, ownDirection, size === "default" && "h-12 text-base");
   const field = (name: "name" | "phone" | "email", placeholder: string) => ({
     value: draft[name],
-    dir: draft[name] ? "auto" : undefined,
     onChange: (event: { target: { value: string } }) => onChange({ [name]: event.target.value }),
     placeholder,
     "aria-label": placeholder,

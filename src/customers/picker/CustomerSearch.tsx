@@ -3,7 +3,7 @@ import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import { customerTranslate } from "../i18n";
 import { type Customer, formatCustomerAddressLine } from "../records";
-import { dashedButton, list, listButton, type PickerSize } from "./pickerStyles";
+import { dashedButton, list, listButton, ownDirection, type PickerSize } from "./pickerStyles";
 import { useCustomerSearch } from "./useCustomerSearch";
 
 export interface CustomerSearchProps {
@@ -38,13 +38,11 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
             void searchNow();
           }}
           placeholder={customerTranslate("Nom ou telephone...")}
-          // A number reads from the left in every language.
-          dir={text ? "auto" : undefined}
           autoComplete="off"
           enterKeyHint="search"
           iconSize={18}
           containerClassName="min-w-0 flex-1"
-          className={cn("ps-10", isCompact ? "h-11" : "h-12 text-base")}
+          className={cn("ps-10", ownDirection, isCompact ? "h-11" : "h-12 text-base")}
         />
         <button type="button" aria-label={customerTranslate("Fermer")} title={customerTranslate("Fermer")} onClick={onClose} className={ds.iconButton}>
           <X aria-hidden size={20} />

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -110,33 +110,7 @@ export function CreditNoteIssue() {
           ))}
         </ul>
       )}
-      {draft && (
-        <div className="flex flex-col gap-2">
-          <label className="flex flex-col gap-1.5">
-            <span className={ds.form.label}>{tr("Montant")}</span>
-            <input
-              type="text"
-              inputMode="decimal"
-              autoComplete="off"
-              value={draft.amount}
-              onChange={(event) => setDraft({ ...draft, amount: event.target.value })}
-              className={cn(ds.form.input, "h-12 text-lg font-semibold tabular-nums")}
-            />
-          </label>
-          <input
-            type="text"
-            value={draft.reason}
-            onChange={(event) => setDraft({ ...draft, reason: event.target.value })}
-            placeholder={tr("Motif de l avoir")}
-            aria-label={tr("Motif de l avoir")}
-            autoComplete="off"
-            className={cn(ds.form.input, "h-12 text-base")}
-          />
-          <POSButton variant="action" disabled={busy !== null || !draft.reason.trim()} onClick={() => void create()}>
-            {busy === "creating" ? tr("Creation...") : tr("Creer l avoir")}
-          </POSButton>
-        </div>
-      )}
+      {draft && <DraftFields key={draft.order.id} draft={draft} onChange={setDraft} isCreating={busy === "creating"} disabled={busy !== null} onCreate={() => void create()} />}
       {error && (
         <p role="alert" className="font-medium text-error">
           {error}
@@ -158,5 +132,48 @@ function OrderChoice({ order, isChosen, onChoose }: { order: Order; isChosen: bo
       <span className="flex-1 text-sm text-muted">{new Date(order.createdAt).toLocaleDateString(dateLocale())}</span>
       <span className="font-semibold tabular-nums">{money(order.totalAmount)}</span>
     </button>
+  );
+}
+
+interface DraftFieldsProps {
+  draft: Draft;
+  onChange: (draft: Draft) => void;
+  isCreating: boolean;
+  disabled: boolean;
+  onCreate: () => void;
+}
+
+function DraftFields({ draft, onChange, isCreating, disabled, onCreate }: DraftFieldsProps) {
+  const fields = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // On a low screen they open below what the dialog shows. Newer browsers answer with a promise: no clean-up.
+    void fields.current?.scrollIntoView({ block: "nearest" });
+  }, []);
+  return (
+    <div ref={fields} className="flex flex-col gap-2">
+      <label className="flex flex-col gap-1.5">
+        <span className={ds.form.label}>{tr("Montant")}</span>
+        <input
+          type="text"
+          inputMode="decimal"
+          autoComplete="off"
+          value={draft.amount}
+          onChange={(event) => onChange({ ...draft, amount: event.target.value })}
+          className={cn(ds.form.input, "h-12 text-lg font-semibold tabular-nums")}
+        />
+      </label>
+      <input
+        type="text"
+        value={draft.reason}
+        onChange={(event) => onChange({ ...draft, reason: event.target.value })}
+        placeholder={tr("Motif de l avoir")}
+        aria-label={tr("Motif de l avoir")}
+        autoComplete="off"
+        className={cn(ds.form.input, "h-12 text-base")}
+      />
+      <POSButton variant="action" disabled={disabled || !draft.reason.trim()} onClick={onCreate}>
+        {isCreating ? tr("Creation...") : tr("Creer l avoir")}
+      </POSButton>
+    </div>
   );
 }
