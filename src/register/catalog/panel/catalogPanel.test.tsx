@@ -1,0 +1,103 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, it, vi } from "vitest";
+import type { MenuCategory, Product } from "@/core/menu/menu";
+import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
+
+afterEach(cleanup);
+
+const product = (name: string, changes: Partial<Product> = {}): Product => ({
+  id: name,
+  name,
+  price: 5,
+  takeawayPrice: null,
+  image: null,
+  categoryId: "c",
+  active: true,
+  allergens: [],
+  priceLabel: null,
+  tieredPricing: null,
+  optionGroups: [],
+  ...changes,
+});
+const category = (id: string, items: Product[], children?: MenuCategory[]): MenuCategory => ({ id, name: id, parentId: null, image: null, items, ...(children ? { children } : {}) });
+
+function open(changes: Partial<CatalogPanelProps> = {}) {
+  const props = {
+    search: "",
+    onSearchChange: vi.fn(),
+    categories: [category("Boissons", [], [category("Jus", [product("Orange"), product("Pomme")]), category("Vide", [])]), category("Plats", [])],
+    activeCategoryId: "Boissons",
+    onSelectCategory: vi.fn(),
+    onSelectSubCategory: vi.fn<(id: string | null) => void>(),
+    isLoading: false,
+    hasResults: true,
+    emptyMessage: "Rien",
+    displayedItems: [product("Cola"), product("Bière", { stock: { quantity: 0, isAvailable: true, temporaryUnavailableUntil: null } })],
+    onAddItem: vi.fn(),
+    onShowItemInfo: vi.fn(),
+    ...changes,
+  } satisfies CatalogPanelProps;
+  const view = render(<CatalogPanel {...props} />);
+  return { props, view, user: userEvent.setup(), button: (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name }) };
+}
+
+it("sells what is in stock, and tells of everything", async () => {
+  const { props, user, button } = open();
+  await user.click(button(/^Cola/));
+  await user.click(button(/^Bière/));
+  expect(props.onAddItem).toHaveBeenCalledExactlyOnceWith(props.displayedItems[0]);
+  expect(screen.getByText("Rupture")).toBeDefined();
+  await user.click(button("Informations sur Bière"));
+  expect(props.onShowItemInfo).toHaveBeenCalledExactlyOnceWith(props.displayedItems[1]);
+  expect(props.onAddItem).toHaveBeenCalledTimes(1);
+});
+
+it("offers the sub-categories that hold something, and puts the tabs away for a search", async () => {
+  const { props, view, user, button } = open();
+  expect(button(/^Boissons/).textContent).toBe("Boissons1");
+  await user.click(button(/^Jus/));
+  await user.click(button("Tous"));
+  expect(vi.mocked(props.onSelectSubCategory).mock.calls).toEqual([["Jus"], [null]]);
+  expect(screen.queryByRole("button", { name: /^Vide/ })).toBeNull();
+  view.rerender(<CatalogPanel {...props} search=" co" />);
+  expect(screen.queryByRole("button", { name: /^Boissons/ })).toBeNull();
+  await user.click(button("Effacer la recherche"));
+  expect(props.onSearchChange).toHaveBeenCalledWith("");
+});
+
+it("does not draw its tiles again when only the screen around it changes", () => {
+  const item = product("Cola");
+  const read = vi.fn(() => "Cola");
+  Object.defineProperty(item, "name", { get: read });
+  const { props, view } = open({ displayedItems: [item] });
+  const draws = read.mock.calls.length;
+  expect(draws).toBeGreaterThan(0);
+  // As after a tap: every callback is a new one.
+  view.rerender(<CatalogPanel {...props} onAddItem={vi.fn()} onShowItemInfo={vi.fn()} />);
+  expect(read).toHaveBeenCalledTimes(draws);
+});
+
+it("says why there is nothing to sell, and offers to try again", async () => {
+  const nothing = { categories: [], displayedItems: [], hasResults: false };
+  const onRetry = vi.fn();
+  const { user, button } = open({ ...nothing, loadError: true, onRetry });
+  await user.click(button("Reessayer"));
+  expect(onRetry).toHaveBeenCalledOnce();
+  cleanup();
+  open(nothing);
+  expect(screen.getByText("Rien")).toBeDefined();
+});
+
+it("shows on its tiles what the till was set up to show", () => {
+  const item = product("Cola", { allergens: ["gluten"], optionGroups: [{ id: "g", name: "G", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }] });
+  open({ displayedItems: [item] });
+  expect(screen.getByText("Options")).toBeDefined();
+  cleanup();
+  deviceSettingsStore.getState().setDisplayOption("optionsLabel", false);
+  deviceSettingsStore.getState().setDisplayOption("productInfoButton", false);
+  open({ displayedItems: [item] });
+  expect(screen.queryByText("Options")).toBeNull();
+  expect(screen.queryByRole("button", { name: /^Informations/ })).toBeNull();
+});
