@@ -105,7 +105,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
               {group.optional && picksOf(current).length === 0 ? tr("Passer") : tr("Suivant")}
             </POSButton>
           )}
-          <POSButton variant="action" size="lg" disabled={!isAllComplete} onClick={() => onConfirm(pickedProducts(picks, catalog))}>
+          <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isAllComplete} onClick={() => onConfirm(pickedProducts(picks, catalog))}>
             <ShoppingCart aria-hidden size={20} />
             {tr("Ajouter au panier")} · {price}
           </POSButton>

@@ -148,7 +148,7 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
               {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
             </POSButton>
           )}
-          <POSButton variant="action" size="lg" disabled={!isComplete} onClick={confirm}>
+          <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
             {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
             {confirmLabel ?? tr("Ajouter au panier")}
           </POSButton>

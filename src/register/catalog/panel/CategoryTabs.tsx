@@ -22,7 +22,7 @@ export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, a
   const subCategories = subCategoriesOf(categories.find((category) => category.id === activeId));
   return (
     <div className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
-      <ScrollShadowColumn className={cn("flex gap-1.5", isVertical ? "flex-col" : "max-h-[27dvh] flex-wrap")}>
+      <ScrollShadowColumn className={cn("flex gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}>
         {categories.map((category, position) => (
           <Tab key={category.id} category={category} position={position} isActive={category.id === activeId} onSelect={onSelect} />
         ))}
