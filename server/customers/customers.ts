@@ -4,6 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
 import { indexOrder } from "../orders/search";
+import { ordersOf } from "./ordersOf";
 
 const text = (most: number) =>
   z
@@ -122,7 +123,7 @@ export class Customers {
       for (const transaction of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) kinds.loyaltyTransactions.remove(restaurantId, transaction.id);
       kinds.loyaltyAccounts.remove(restaurantId, account.id);
     }
-    for (const order of this.orders(id)) {
+    for (const order of ordersOf(store, restaurantId, id)) {
       const { customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _a, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...rest } = order;
       kinds.orders.put(restaurantId, rest);
       indexOrder(store, restaurantId, rest);
@@ -145,14 +146,6 @@ export class Customers {
       consentDate: null,
       anonymizedAt: this.now.toISOString(),
     });
-  }
-
-  orders(id: string, page?: { limit: number; offset: number }) {
-    return this.kinds.orders.list(this.restaurantId, { holding: [`"customerId":"${id}"`], order: "newest", ...page });
-  }
-
-  countOrders(id: string): number {
-    return this.kinds.orders.count(this.restaurantId, { holding: [`"customerId":"${id}"`] });
   }
 
   private check({ phone, email, customerGroupId }: z.infer<typeof customerChanges>, id?: string): void {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { Customers, customerChanges, newCustomer } from "../customers/customers";
+import { countOrdersOf, ordersOf } from "../customers/ordersOf";
 import type { Call, RouteFamily } from "../kernel/api";
 import { kinds, phoneDigits } from "../model";
 import { csvRow } from "../orders/csv";
@@ -79,9 +80,8 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const page = whole(call.query.page, 1);
     const limit = whole(call.query.limit, 20, MAX_PAGE);
-    const customers = customersOf(call);
-    const total = customers.countOrders(id);
-    return { data: customers.orders(id, { limit, offset: (page - 1) * limit }).map(orderAnswer), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
+    const total = countOrdersOf(store, call.restaurantId, id);
+    return { data: ordersOf(store, call.restaurantId, id, { limit, offset: (page - 1) * limit }).map(orderAnswer), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
   });
 
   api.get("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
@@ -89,7 +89,7 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
     const account = shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
     const everything = {
       customer,
-      orders: customersOf(call).orders(customer.id).map(orderAnswer),
+      orders: ordersOf(store, call.restaurantId, customer.id).map(orderAnswer),
       loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
       creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer?.id === customer.id),
     };

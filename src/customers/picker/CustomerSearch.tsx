@@ -58,7 +58,7 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
           ))}
         </ul>
       )}
-      {foundNobody && !error && (
+      {foundNobody && (
         <button type="button" onClick={() => onCreate(text)} className={dashedButton}>
           <Plus aria-hidden size={18} className="shrink-0" />
           <span className="min-w-0 break-words">{`${customerTranslate("Creer")} "${text}"`}</span>

@@ -19,8 +19,7 @@ interface Draft {
 const money = (amount: number) => formatMoney(amount, { compact: true });
 
 /** Owes a customer something on an order that they paid. */
-export function CreditNoteIssue() {
-  const [search, setSearch] = useState("");
+export function CreditNoteIssue({ search, onSearchChange }: { search: string; onSearchChange: (search: string) => void }) {
   const [orders, setOrders] = useState<Order[]>([]);
   const [draft, setDraft] = useState<Draft | null>(null);
   const [created, setCreated] = useState<CreditNote | null>(null);
@@ -62,7 +61,7 @@ export function CreditNoteIssue() {
       setCreated(note);
       setDraft(null);
       setOrders([]);
-      setSearch("");
+      onSearchChange("");
       notifStore.getState().addNotif(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: money(note.amount) }), "success");
     } catch {
       setError(tr("Erreur lors de la creation de l avoir"));
@@ -78,7 +77,7 @@ export function CreditNoteIssue() {
         <input
           type="text"
           value={search}
-          onChange={(event) => setSearch(event.target.value)}
+          onChange={(event) => onSearchChange(event.target.value)}
           onKeyDown={(event) => {
             if (event.key === "Enter") void find();
           }}

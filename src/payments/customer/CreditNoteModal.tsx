@@ -17,6 +17,9 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteModalProps) {
   const { can } = usePermissions();
   const canRedeem = can("process_payment");
   const [isIssuing, setIsIssuing] = useState(!canRedeem);
+  // What was typed on one side waits there while the other is looked at.
+  const [code, setCode] = useState("");
+  const [search, setSearch] = useState("");
   return (
     <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} maxWidth="max-w-md">
       {/* As tall as a validated code needs, so that the dialog stays where it is when the answer comes. */}
@@ -31,7 +34,7 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteModalProps) {
             </SegmentButton>
           </SegmentedControl>
         )}
-        {isIssuing ? <CreditNoteIssue /> : <CreditNoteRedeem onApply={onApply} onClose={onClose} />}
+        {isIssuing ? <CreditNoteIssue search={search} onSearchChange={setSearch} /> : <CreditNoteRedeem code={code} onCodeChange={setCode} onApply={onApply} onClose={onClose} />}
       </div>
     </ModalShell>
   );

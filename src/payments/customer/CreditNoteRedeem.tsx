@@ -25,9 +25,13 @@ async function check(code: string): Promise<ValidNote | string> {
   }
 }
 
-export function CreditNoteRedeem({ onApply, onClose }: CreditNoteModalProps) {
+interface CreditNoteRedeemProps extends CreditNoteModalProps {
+  code: string;
+  onCodeChange: (code: string) => void;
+}
+
+export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: CreditNoteRedeemProps) {
   const field = useOpeningFocus();
-  const [code, setCode] = useState("");
   const [note, setNote] = useState<ValidNote | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [busy, setBusy] = useState<"checking" | "applying" | null>(null);
@@ -73,7 +77,7 @@ export function CreditNoteRedeem({ onApply, onClose }: CreditNoteModalProps) {
         // The note below belongs to the code above it.
         readOnly={busy !== null}
         onChange={(event) => {
-          setCode(event.target.value.toUpperCase().slice(0, MAX_CODE_LENGTH));
+          onCodeChange(event.target.value.toUpperCase().slice(0, MAX_CODE_LENGTH));
           setNote(null);
         }}
         onKeyDown={(event) => {
