@@ -77,7 +77,8 @@ function Panel({ order, onClose, onConfirm, depositPaid = 0, paymentExtra, ...ca
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
     <aside ref={trap} aria-label={tr("Details de la commande")} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
       <Header order={order} onClose={onClose} />
-      <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4">
+      {/* The keypad starts at its top, however far the order was scrolled. */}
+      <div key={String(isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4">
         {order.kitchenNote && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>}
         {isCashOpen && canPay ? (
           <CashChangeKeypad total={due} onConfirm={payCash} onBack={() => setCashOpen(false)} />

@@ -14,7 +14,7 @@ interface RowProps {
 }
 
 const Row = ({ label, children, className }: RowProps) => (
-  <div className={cn("flex items-baseline justify-between gap-4 py-1.5 text-main", className)}>
+  <div className={cn("flex items-center justify-between gap-4 py-1.5 text-main", className)}>
     <dt>{label}</dt>
     <dd dir="ltr" className="font-semibold tabular-nums">
       {children}

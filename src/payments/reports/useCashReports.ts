@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { createPeriodClosure, fetchPeriodReport } from "@/core/cash/cashService";
 import type { PeriodReport } from "@/core/cash/reports";
+import { businessStore } from "@/core/business/businessStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -9,6 +10,12 @@ import type { ReportFormat } from "./reportExport";
 import { saveReport } from "./saveReport";
 
 const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
+
+/** The wall clock of the business day: at one in the morning, "today" is still the evening that is being closed. */
+function businessNow(now = new Date()): Date {
+  const { dayStartMinutes } = businessStore.getState();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours(), now.getMinutes() - dayStartMinutes);
+}
 
 interface Selection {
   level: PeriodLevel;
@@ -23,7 +30,7 @@ const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean => 
 
 /** The period that is asked for, its Z report, and what can be done with it. */
 export function useCashReports() {
-  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: quickPeriodRange("today") }));
+  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: quickPeriodRange("today", businessNow()) }));
   const [report, setReport] = useState<PeriodReport>();
   const [isLoading, setLoading] = useState(false);
   const [isFreezing, setFreezing] = useState(false);
@@ -99,8 +106,8 @@ export function useCashReports() {
     isLoading,
     isFreezing,
     hasNothingToFreeze: isSelected(report, selection) && !canBeFrozen(report),
-    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next) }),
-    choosePreset: (next: QuickPeriod) => select({ preset: next, range: quickPeriodRange(next) }),
+    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, businessNow()) }),
+    choosePreset: (next: QuickPeriod) => select({ preset: next, range: quickPeriodRange(next, businessNow()) }),
     setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),
     load,

@@ -17,4 +17,4 @@ export const SalesKpiCard = ({ label, value, hint, tone = "default" }: SalesKpiC
   </Panel>
 );
 
-export const kpiGrid = "grid grid-cols-2 gap-3 lg:grid-cols-4";
+export const kpiGrid = "grid grid-cols-[repeat(auto-fit,minmax(10rem,1fr))] gap-3";

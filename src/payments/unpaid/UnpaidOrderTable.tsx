@@ -7,6 +7,10 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "../sales/tableStyles";
 import { type Deposits, formatDaysAgo } from "./unpaidFigures";
 
+// Beside an open order the list is narrow: what the order shows anyway makes room for what is due.
+const medium = "hidden @xl:table-cell";
+const wide = "hidden @3xl:table-cell";
+
 interface UnpaidOrderTableProps {
   orders: readonly Order[];
   deposits: Deposits;
@@ -21,16 +25,16 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
     return <EmptyState icon={<Clock size={36} />} title={tr("Aucune commande à encaisser.")} description={tr("« Payer plus tard » depuis l’encaissement les range ici.")} />;
   }
   return (
-    <div className={tableFrame}>
+    <div className={cn(tableFrame, "@container")}>
       <table className={table}>
         <thead>
           <tr>
             <th>{tr("Commande")}</th>
             <th>{tr("Client")}</th>
             <th>{tr("Depuis")}</th>
-            <th>{tr("Raison")}</th>
-            <th>{tr("Total")}</th>
-            <th>{tr("Déjà payé")}</th>
+            <th className={wide}>{tr("Raison")}</th>
+            <th className={medium}>{tr("Total")}</th>
+            <th className={medium}>{tr("Déjà payé")}</th>
             <th>{tr("Reste dû")}</th>
             <th>
               <span className="sr-only">{tr("Relance")}</span>
@@ -49,11 +53,11 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                 </td>
                 <td className="max-w-40 truncate">{order.customerName || order.customerPhone || "—"}</td>
                 <td className="whitespace-nowrap">{formatDaysAgo(order.createdAt)}</td>
-                <td className="max-w-40 truncate" title={order.deferReason || undefined}>
+                <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
                   {order.deferReason || "—"}
                 </td>
-                <td className="whitespace-nowrap tabular-nums">{formatMoney(remainingDue(order, 0))}</td>
-                <td className="whitespace-nowrap tabular-nums">{deposit === undefined ? "?" : deposit > 0 ? formatMoney(deposit) : "—"}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(remainingDue(order, 0))}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : deposit > 0 ? formatMoney(deposit) : "—"}</td>
                 <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
                 <td className="text-end">
                   <button

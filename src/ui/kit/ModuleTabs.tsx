@@ -31,6 +31,9 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   tabs[(index + forward + tabs.length) % tabs.length]?.focus();
 }
 
+/** On a narrow screen the chosen tab may lie beside the visible ones. */
+const showTab = (tab: HTMLElement | null) => tab?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
+
 export function ModuleTabs<Id extends string>({ tabs, active, onChange, className, "aria-label": label }: ModuleTabsProps<Id>) {
   return (
     <div role="tablist" tabIndex={-1} aria-label={label} onKeyDown={moveFocus} className={clsx("scrollbar-none flex gap-1 overflow-x-auto", className)}>
@@ -41,6 +44,7 @@ export function ModuleTabs<Id extends string>({ tabs, active, onChange, classNam
             key={tab.id}
             type="button"
             role="tab"
+            ref={selected ? showTab : undefined}
             aria-selected={selected}
             onClick={() => {
               if (!selected) guardedNavigate(() => onChange(tab.id));

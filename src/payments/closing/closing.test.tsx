@@ -1,0 +1,77 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { staffLockStore } from "@/core/staff/staffLockStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { listCashClosures } from "../session/cashClosures";
+import { cashSessionStore } from "../session/cashSessionStore";
+import { ZReportModal } from "./ZReportModal";
+
+let backEnd: BackEnd;
+const onClose = vi.fn();
+const press = async (name: string) => void fireEvent.click(await screen.findByRole("button", { name }));
+const till = () => cashSessionStore.getState();
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
+});
+afterAll(() => backEnd.dispose());
+async function signIn(email: string) {
+  const { token, user } = await loginWithPassword("", email, PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+}
+beforeEach(async () => {
+  await signIn("ana@bistro.test");
+  staffLockStore.setState({ locked: false });
+  onClose.mockClear();
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+});
+
+it("closes once although the answer was lost, shows the report and hands the till over", async () => {
+  await till().openSession(150);
+  render(<ZReportModal onClose={onClose} />);
+  for (const key of ["1", "2", ".", "5", "0", "7"]) await press(key);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cash/close");
+  await press("Cloturer la caisse");
+  expect((await screen.findByRole("alert")).textContent).toBe("Erreur lors de la cloture");
+  expect(till().session?.isOpen).toBe(true);
+
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/grand-total");
+  await press("Cloturer la caisse");
+  await screen.findByText("Rapport Z — Clôture");
+  expect(screen.getByText("Ecart de caisse").parentElement?.textContent).toContain("-137.50 €");
+  expect((await screen.findByRole("alert")).textContent).toMatch(/^Cloture effectuee/);
+  expect(await listCashClosures("SESSION")).toHaveLength(1);
+
+  fireEvent.click(screen.getAllByRole("button", { name: "Fermer" })[0] as HTMLElement);
+  expect([onClose.mock.calls.length, staffLockStore.getState().locked, till().zClosingShown]).toEqual([1, true, true]);
+  cleanup();
+  expect(till().zClosingShown).toBe(false);
+});
+
+it("tells a till without a session, and finds the one that only the server knows", async () => {
+  render(<ZReportModal onClose={onClose} />);
+  await screen.findByText("Aucune session de caisse ouverte");
+  cleanup();
+  await till().openSession(100);
+  till().clearSession();
+  render(<ZReportModal onClose={onClose} />);
+  await screen.findByText("Saisissez le fond de caisse compte en fermeture");
+  await press("Annuler");
+  expect(staffLockStore.getState().locked).toBe(false);
+  await till().closeSession(100);
+});
+
+it("lets a cashier look, not close", async () => {
+  await signIn("leo@bistro.test");
+  await till().openSession(100);
+  render(<ZReportModal onClose={onClose} />);
+  await screen.findByText("Cloture reservee au gerant");
+  expect(screen.queryByRole("button", { name: "Cloturer la caisse" })).toBeNull();
+});

@@ -1,0 +1,48 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { saleOf } from "@/core/testing/tillWindow";
+import { FiscalPanel } from "./FiscalPanel";
+
+let backEnd: BackEnd;
+let now = new Date();
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({ now: () => now });
+  backEnd.addMember("bistro", "ana@bistro.test");
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterAll(() => backEnd.dispose());
+
+const press = async (name: string) => void fireEvent.click(await screen.findByRole("button", { name }));
+
+it("names an order that was changed in the data file, and closes a month that is over", async () => {
+  const [first, second] = [await createOrder(saleOf("bistro", "Soupe")), await createOrder(saleOf("bistro", "Tarte"))].map(({ order }) => order);
+  for (const order of [first, second]) {
+    await startCounterPayment(order?.id ?? "");
+    await confirmCounterPayment(order?.id ?? "", "CASH");
+  }
+  render(<FiscalPanel />);
+  await press("Vérifier la chaîne de hash");
+  await screen.findByText("Chaîne intègre");
+
+  const { db } = backEnd.context.store;
+  db.prepare("UPDATE records SET body = replace(body, 'Tarte', 'Tartine') WHERE kind = 'order' AND id = ?").run(second?.id);
+  await press("Vérifier la chaîne de hash");
+  await screen.findByText("Chaîne corrompue");
+  screen.getByText(second?.orderNumber ?? "?");
+
+  await press("Exécuter la clôture");
+  await screen.findByRole("button", { name: "Exécuter la clôture" });
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^Ce mois n'est pas terminé/);
+  now = new Date(now.getFullYear(), now.getMonth() + 1, 2);
+  authStore.setState({ token: backEnd.context.sessions.open("bistro", backEnd.context.sessions.accounts.list("bistro")[0] as never) });
+  await press("Exécuter la clôture");
+  await screen.findByText("Clotures mensuelles");
+  expect(screen.getAllByText("9.00 €")).toHaveLength(2);
+});

@@ -1,0 +1,83 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import type { PeriodReport } from "@/core/cash/reports";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { cashSessionStore } from "../session/cashSessionStore";
+import { CashReportsPage } from "./CashReportsPage";
+import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
+
+const movement = (reason: string) => ({ id: reason, type: "OUT" as const, amount: "3.5", reason, createdAt: "2026-03-02T10:00:00Z" });
+const REPORT: PeriodReport = {
+  type: "Z",
+  generatedAt: "2026-03-02T22:00:00Z",
+  from: "2026-03-01T23:00:00Z",
+  to: "2026-03-02T22:59:59.999Z",
+  openedAt: "2026-03-02T09:00:00Z",
+  totalRevenue: "100.5",
+  totalCash: 60,
+  totalCard: 40.5,
+  totalTips: 0,
+  totalMovementsIn: 0,
+  totalMovementsOut: 7,
+  expectedCash: 53,
+  totalOrders: 8,
+  movements: [movement('=HYPERLINK("x")\nici'), movement("<b>Pain</b>")],
+};
+
+it("writes the same figures into every file, and runs nothing that somebody typed", () => {
+  const csv = reportCsv(REPORT);
+  const lines = csv.split("\n");
+  expect([csv.startsWith("\uFEFFsection;ligne;"), lines.length, csv.endsWith("\n")]).toEqual([true, 1 + 11 + 2, false]);
+  expect(lines[1]).toContain('"CA total TTC";"100.50";"EUR";"";""');
+  expect(lines[4]).toContain('"Commandes";"8";"";');
+  expect(lines[9]).toContain('"Fond ouverture";"";"EUR"');
+  expect(lines[12]).toContain(`"'=HYPERLINK(""x"") ici";"3.50"`);
+
+  const [summary, movements] = reportSheets(REPORT);
+  expect(summary?.rows.slice(3, 5)).toEqual([["CA total TTC", 100.5, "EUR"], ["Especes", 60, "EUR"]]);
+  expect(summary?.rows[11]).toEqual(["Fond ouverture", null, "EUR"]);
+  expect(movements?.rows[1]?.slice(1)).toEqual(["OUT", '=HYPERLINK("x")\nici', 3.5, "EUR"]);
+
+  const html = reportHtml(REPORT);
+  expect(html).toContain("&lt;b&gt;Pain&lt;/b&gt;");
+  expect(html).toContain('<td>Fond ouverture</td><td class="value">-</td>');
+  expect(reportFileName({ zLevel: "DAILY" }, "2026-03-02T00:00", "2026-03-02T23:59", "csv")).toBe("rapport-DAILY-202603020000-202603022359.csv");
+  expect(reportFileName({}, "2026-03-02T00:00", "2026-03-02T23:59", "xlsx")).toMatch(/^rapport-Z-/);
+});
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(cleanup);
+afterAll(() => backEnd.dispose());
+
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const lastToast = () => notifStore.getState().notifs.at(-1)?.message;
+
+it("freezes a day once, and offers nothing to freeze where nothing was closed", async () => {
+  render(<CashReportsPage />, { wrapper: MemoryRouter });
+  await screen.findByText("Aucun Z enregistre.");
+  await press("Consulter le Z journalier");
+  expect(await screen.findByRole("button", { name: "Aucun Z a figer" })).toHaveProperty("disabled", true);
+
+  await cashSessionStore.getState().openSession(100);
+  await cashSessionStore.getState().closeSession(90);
+  await press("7 jours");
+  await press("Figer le Z journalier");
+  expect(lastToast()).toMatch(/^Un Z journalier se fige jour par jour/);
+  await press("Aujourd hui");
+  await press("Figer le Z journalier");
+  await screen.findByRole("heading", { name: "Z journalier #1" });
+  expect(lastToast()).toBe("Z periode fige et archive");
+  await press("Figer le Z journalier");
+  await screen.findByRole("button", { name: "Figer le Z journalier" });
+  expect(lastToast()).toBe("Z deja fige pour cette periode");
+});

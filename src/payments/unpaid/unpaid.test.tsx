@@ -1,0 +1,97 @@
+import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { createOrder } from "@/core/orders/orderService";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { formatMoney } from "@/i18n";
+import { ordersOf, saleOf } from "@/core/testing/tillWindow";
+import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
+import { customerCount, formatDaysAgo, maxDepositFor, parseDepositAmount } from "./unpaidFigures";
+import { UnpaidOrdersTab } from "./UnpaidOrdersTab";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+});
+beforeEach(async () => {
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+});
+afterAll(() => backEnd.dispose());
+
+const owe = async (customerName: string, more: object = {}) => (await createOrder({ ...saleOf("bistro", "Menu"), paymentDeferred: true, deferReason: "Oubli", customerName, ...more })).order;
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const panel = () => screen.findByRole("complementary", { name: "Details de la commande" });
+
+it("takes a deposit, then collects what is left, tip included", async () => {
+  const { id } = await owe("Ana", { tip: 1 });
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Ana"));
+  const field = await screen.findByRole("textbox", { name: "Montant de l'acompte" });
+  // 4.50 and a tip of 1, less the cent that is always left to pay.
+  expect(field).toHaveProperty("placeholder", `Jusqu'à ${formatMoney(5.49)}`);
+  fireEvent.change(field, { target: { value: "5,50" } });
+  screen.getByText("Le montant doit rester inférieur au reste dû.");
+  expect(screen.getByRole("button", { name: "Encaisser" })).toHaveProperty("disabled", true);
+  fireEvent.change(field, { target: { value: "2,5" } });
+  await press("Encaisser");
+  const order = await panel();
+  await within(order).findByText("Reste dû");
+  within(order).getByText(formatMoney(3));
+  expect(within(order).getByRole("button", { name: /^Ticket restaurant/ })).toHaveProperty("disabled", true);
+
+  await press("Espèces");
+  await press("5 €");
+  await press(/^Confirmer — rendu 2.00/);
+  // The receipt comes out first.
+  await screen.findByText("Aucune commande à encaisser.", {}, { timeout: 10_000 });
+  expect(screen.queryByRole("complementary")).toBeNull();
+  expect(await ordersOf(backEnd, "bistro")).toMatchObject([{ id, paymentStatus: "SUCCEEDED", paymentMethod: "CASH" }]);
+  await press("Réglés (1)");
+  screen.getByText("Ana");
+}, 15_000);
+
+it("does not collect an order whose deposit it could not ask for", async () => {
+  await owe("Bob");
+  backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/cash/deposits");
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Bob"));
+  await screen.findByText(/^Acompte inconnu/);
+  expect(screen.queryByText("Encaisser par :")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  await press("Reessayer");
+  await screen.findByText("Encaisser par :");
+});
+
+it("asks for the deposits of any number of orders, and keeps what is unknown apart from zero", async () => {
+  const ids = Array.from({ length: 450 }, (_, index) => `order-${index}`);
+  let asked = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/cash/deposits") && (asked += 1) === 2;
+  const deposits = await loadDeposits(ids);
+  expect(asked).toBe(3);
+  // One answer was lost: of 200 orders, or of the last 50.
+  expect([250, 400]).toContain(deposits.size);
+  expect([...deposits.values()].every((amount) => amount === 0)).toBe(true);
+});
+
+it("finds every unpaid order page by page, the oldest first", async () => {
+  const made: string[] = [];
+  for (let index = 0; index < 101; index += 1) made.push((await owe(`Client ${index}`)).id);
+  const found = (await loadUnpaidOrders()).map(({ id }) => id);
+  expect(found.filter((id) => made.includes(id))).toEqual(made);
+});
+
+it("reads amounts and days as people write and count them", () => {
+  expect(["12,5", " 12.5 ", "1,2,3", "abc", "0", "-3", ""].map(parseDepositAmount)).toEqual([12.5, 12.5, undefined, undefined, undefined, undefined, undefined]);
+  expect([20, 0.01, 0].map(maxDepositFor)).toEqual([19.99, 0, 0]);
+  const now = new Date("2026-03-10T12:00:00Z");
+  expect([23, 47, 72].map((hours) => formatDaysAgo(new Date(now.getTime() - hours * 3_600_000).toISOString(), now))).toEqual(["Aujourd’hui", "Hier", "Il y a 3 jours"]);
+  const order = (id: string, customerId: string | null, customerName: string | null) => ({ id, customerId, customerName }) as never;
+  expect(customerCount([order("1", "a", "Ana"), order("2", "a", "Ana B."), order("3", null, "Bob"), order("4", null, "Bob")])).toBe(2);
+});
