@@ -5,21 +5,21 @@ import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { fetchAddressSuggestions } from "./addressLookup";
 
-const SUGGEST_MIN_LENGTH = 3;
-const SUGGEST_DELAY_MS = 300;
+const ADDRESS_SUGGEST_MIN_LENGTH = 3;
+const ADDRESS_SUGGEST_DELAY_MS = 300;
 
 /** What may be meant by the address typed so far. */
 export function useAddressSuggestions(address: string): readonly AddressSuggestion[] {
   const [suggestions, setSuggestions] = useState<readonly AddressSuggestion[]>([]);
   const text = address.trim();
-  const isAsked = text.length >= SUGGEST_MIN_LENGTH;
+  const isAsked = text.length >= ADDRESS_SUGGEST_MIN_LENGTH;
   useEffect(() => {
     if (!isAsked) return;
     let isOutdated = false;
     const pause = setTimeout(async () => {
       const found = await fetchAddressSuggestions(text);
       if (!isOutdated) setSuggestions(found);
-    }, SUGGEST_DELAY_MS);
+    }, ADDRESS_SUGGEST_DELAY_MS);
     return () => {
       isOutdated = true;
       clearTimeout(pause);

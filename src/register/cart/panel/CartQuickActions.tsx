@@ -30,7 +30,8 @@ function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
       <span aria-hidden className="shrink-0">
         {icon}
       </span>
-      <span className="line-clamp-2 max-w-full text-center break-words">{label}</span>
+      {/* A name may be any length; the till's own words are short enough for two lines. */}
+      <span className={cn("max-w-full text-center", isOn ? "truncate" : "line-clamp-2")}>{label}</span>
     </button>
   );
 }
