@@ -6,7 +6,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { desktopShell } from "../shell/desktopShell";
-import { openTill, startTill, type Till } from "./harness";
+import { openCash, openTill, signIn, startTill, type Till, unlock } from "./harness";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-printing-"));
 const webDir = fileURLToPath(new URL("../dist", import.meta.url));
@@ -36,6 +36,23 @@ async function orderFromTable(dish: string): Promise<void> {
   till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...(order as object), source: "TABLE_QR" });
 }
 
+/** Sells one dish for cash. */
+async function sell(page: Page): Promise<void> {
+  await page.getByText(/terrine de campagne/i).first().click();
+  await page.getByRole("button", { name: /^Encaisser/ }).first().click();
+  await page.getByRole("button", { name: /Espèces/ }).first().click();
+  await page.getByRole("button", { name: /Valider/ }).last().click();
+}
+
+it("opens the drawer and prints the receipt and the kitchen ticket of a sale", async () => {
+  const page = await openTill(till);
+  await sell(page);
+  await vi.waitFor(() => expect([tickets("comptoir").length, tickets("cuisine").length]).toEqual([2, 1]), 10_000);
+  expect(tickets("comptoir").join()).toMatch(/tiroir-caisse ouvert[\s\S]*Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*TOTAL TTC: +8\.50 €/);
+  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state")) rmSync(join(spool("cuisine"), name));
+  await page.context().close();
+});
+
 it("brings out an order from a table once, with two tills open, and says when a ticket may be missing", async () => {
   const pages = await Promise.all([openTill(till), openTill(till)]);
   const isTold = (text: RegExp) => Promise.any(pages.map((page: Page) => page.getByText(text).first().waitFor()));
@@ -61,9 +78,21 @@ it("brings out an order from a table once, with two tills open, and says when a 
   expect(await pages[0]?.evaluate(() => Object.keys(globalThis.varnoShell ?? {}))).toEqual(["backend", "config", "system", "printer"]);
 });
 
-it("is a plain browser's till for everybody but this machine", async () => {
-  const page = await (await till.newDevice()).newPage();
+it("is a plain browser's till for everybody but this machine: receipts go to the browser's own dialogue", async () => {
+  const device = await till.newDevice();
+  await device.addInitScript(() => {
+    globalThis.print = () => {
+      (globalThis.top as Window & { printed?: string }).printed = document.body.innerText;
+    };
+  });
+  const page = await device.newPage();
   await page.goto(till.server.url.replace("127.0.0.1", "till.test"));
-  await page.getByLabel("Email").waitFor();
-  expect(await page.evaluate(() => typeof globalThis.varnoShell)).toBe("undefined");
+  await signIn(page);
+  await unlock(page);
+  await openCash(page);
+  const before = tickets("comptoir").length;
+  await sell(page);
+  const printed = await page.waitForFunction(() => (globalThis as typeof globalThis & { printed?: string }).printed);
+  expect(await printed.jsonValue()).toMatch(/Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*8\.50€/);
+  expect([await page.evaluate(() => typeof globalThis.varnoShell), tickets("comptoir").length]).toEqual(["undefined", before]);
 });
