@@ -88,7 +88,7 @@ it("gives a credit note for part of an order, once, and says what is left of it"
   await owner("POST", "/api/payments/counter", { orderId: next.id });
   await owner("POST", "/api/payments/counter/confirm", { orderId: next.id, paymentMethod: "CREDIT_NOTE", paymentDetails: { creditNoteCode: creditNote.code } });
   const check = await owner("GET", `/api/admin/credit-notes/${encodeURIComponent(` ${creditNote.code.toLowerCase()} `)}/validate`);
-  expect(check.body).toMatchObject({ valid: true, creditNote: { amount: 4.6 } });
+  expect(check.body).toMatchObject({ valid: true, creditNote: { amount: 8.5, remainingAmount: 4.6 } });
   expect((await owner("GET", "/api/admin/credit-notes/NOPE/validate")).body).toEqual({ valid: false, message: "Avoir introuvable" });
   expect((await owner("GET", "/api/admin/credit-notes?status=ACTIVE")).body).toMatchObject({ total: 1, data: [{ code: creditNote.code, orderNumber: order.displayOrderNumber }] });
 });
