@@ -12,6 +12,12 @@ export interface SplitItemTileProps {
   onUnselect?: (cartId: string) => void;
 }
 
+/** A line of the cart names what is left out by its whole text already; other lines name the ingredient. */
+function optionText({ name, removed }: { name: string; removed?: boolean | null }): string {
+  const isWhole = ["Sans ", tr("Sans {{p0}}", { p0: "" })].some((beginning) => name.startsWith(beginning));
+  return removed && !isWhole ? tr("Sans {{p0}}", { p0: name }) : name;
+}
+
 function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty: number; paidQty: number }) {
   const badge = "absolute end-1.5 top-1.5 inline-flex items-center gap-1 rounded-full px-2 py-0.5 text-xs font-bold";
   if (left <= 0) return <span className={cn(badge, "bg-success text-success-foreground")}>{tr("Payé")}</span>;
@@ -32,7 +38,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
   const left = quantity - paidQty;
   const isSelectable = onSelect !== undefined && left > 0;
   const isSelected = selectedQty > 0;
-  const options = (selectedOptions ?? []).map((option) => (option.removed ? tr("Sans {{p0}}", { p0: option.name.replace(/^Sans /, "") }) : option.name)).join(", ");
+  const options = (selectedOptions ?? []).map(optionText).join(", ");
   return (
     <div className="relative">
       <button

@@ -73,8 +73,8 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
   const id = useId();
   const amountOf = props.amountOf ?? (() => Math.min(readAmount(partInput), personLeft));
   return (
-    <div className="flex flex-col gap-4">
-      <div className={cn(ds.surface.inset, "px-4 py-3")}>
+    <div className="flex flex-col gap-3">
+      <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
         <div className="flex items-baseline justify-between gap-3">
           <span className="text-sm font-semibold text-muted">{subtotalLabel}</span>
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>

@@ -73,12 +73,12 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
             />
           </div>
 
-          <div className="flex flex-col gap-4 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+          <div className="flex flex-col gap-3 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
             <div role="group" aria-label={tr("Paiement séparé")} className="grid grid-cols-2 gap-1 rounded-md bg-surface-2 p-1">
-              <SegmentButton active={tab === "items"} onClick={() => split.setTab("items")}>
+              <SegmentButton className="h-10 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
                 {tr("Par articles")}
               </SegmentButton>
-              <SegmentButton active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
+              <SegmentButton className="h-10 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
                 {tr("Par montant")}
               </SegmentButton>
             </div>

@@ -1,3 +1,4 @@
+import { LoaderCircle } from "lucide-react";
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
@@ -63,11 +64,24 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   }
 }
 
+/** Says that a payment is under way. The next order may be rung up meanwhile, so it covers nothing. */
+function PaymentUnderWay() {
+  return (
+    <div role="status" className="pointer-events-none fixed inset-x-0 top-20 z-40 flex justify-center px-4">
+      <p className="flex items-center gap-3 rounded-full bg-primary px-5 py-3 font-semibold text-background shadow-float [animation-delay:400ms] [animation-fill-mode:backwards] animate-fade-in">
+        <LoaderCircle aria-hidden size={20} className="animate-spin" />
+        {tr("Traitement en cours...")}
+      </p>
+    </div>
+  );
+}
+
 /** Every dialog of a payment, shown while `checkoutStore` says that it is open. The register page places it once. */
 export function CheckoutDialogs() {
   const dialog = useStore(checkoutStore, (state) => state.dialog);
   const isPayLaterOpen = useStore(checkoutStore, (state) => state.isPayLaterOpen);
   const unknownCharge = useStore(checkoutStore, (state) => state.unknownCharge);
+  const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
 
   useEffect(() => void resumeCardSales(), []);
   // The first receipt of the day must not wait for its code, nor lack it when the network is gone.
@@ -88,7 +102,7 @@ export function CheckoutDialogs() {
         }}
         onCancel={closePrompt}
       />
-      {unknownCharge && <UnknownChargeDialog charge={unknownCharge} />}
+      {unknownCharge ? <UnknownChargeDialog charge={unknownCharge} /> : isProcessing && !dialog && <PaymentUnderWay />}
     </>
   );
 }

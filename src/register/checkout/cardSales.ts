@@ -2,6 +2,7 @@ import { asList, isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
+import type { TpePaymentResult } from "../terminal/tpePayment";
 import type { Sale } from "./sale";
 
 /** A sale whose order exists and whose card was, or may have been, charged. */
@@ -11,6 +12,8 @@ export interface CardSale extends Sale {
   order: Order;
   /** What the terminal was asked for. */
   cardAmount: number;
+  /** Its answer, once there is one: a payment app cannot be asked a second time. */
+  charged?: TpePaymentResult;
   /** The cart was emptied already: what it holds now is another sale. */
   isCartCleared?: boolean;
 }

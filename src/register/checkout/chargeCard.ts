@@ -44,6 +44,7 @@ const chargeOf = ({ id, order, cardAmount }: CardSale): OpenCharge => openCharge
 
 /** Asks once. Nothing as long as nobody knows. */
 export async function findCharge(sale: CardSale): Promise<TpePaymentResult | null> {
+  if (sale.charged) return sale.charged;
   const charge = chargeOf(sale);
   const outcome = await lookUpCharge(charge);
   if (!isSettled(outcome)) return null;

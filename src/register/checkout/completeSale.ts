@@ -68,6 +68,7 @@ async function settle(sale: CardSale, result: TpePaymentResult): Promise<void> {
     clearCart(sale);
     return;
   }
+  keepCardSale({ ...sale, charged: result });
   const failure = await completeSale(withTransaction(sale, cardAmount, result), order, () => {
     dropCardSale(id);
     clearCart(sale);
@@ -84,7 +85,7 @@ async function settle(sale: CardSale, result: TpePaymentResult): Promise<void> {
   const { status = 0 } = describeFailure(failure.error);
   // A refusal stays a refusal; after a silence the sale is confirmed as soon as the server is back.
   if (status >= 400 && status < 500 && status !== 401) dropCardSale(id);
-  else keepCardSale({ ...sale, isCartCleared: true });
+  else keepCardSale({ ...sale, charged: result, isCartCleared: true });
   clearCart(sale);
 }
 

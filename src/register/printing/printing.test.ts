@@ -38,7 +38,7 @@ it("gives each kitchen line the note of its own cart line", () => {
   const notes = (id: string, items: OrderItem[]) => buildKitchenOrder({ id, items, kitchenNote: " " } as Order, cart, " vite ").items.map(({ note }) => note);
   expect(notes("server", lines("a", "b", "x"))).toEqual(["cuit", "du serveur", "libre"]);
   expect(notes("offline-1", lines("x", "a", "b"))).toEqual(["libre", "cuit", "du serveur"]);
-  expect(buildKitchenOrder({ id: "o", items: [], kitchenNote: " " } as never, cart, " vite ").kitchenNote).toBe("vite");
+  expect(buildKitchenOrder({ id: "o", items: [], kitchenNote: " " } as Pick<Order, "id" | "items" | "kitchenNote">, cart, " vite ").kitchenNote).toBe("vite");
 });
 
 it.each([

@@ -34,14 +34,14 @@ function MethodButton({ icon: Icon, label, keyCap, disabled, onPick, note, isNot
       title={title}
       aria-keyshortcuts={keyCap}
       onClick={onPick}
-      className={cn(ds.button.base, ds.focusRing, "min-h-16 min-w-0 flex-1 justify-start gap-3 px-4 py-2 text-start", isMain ? ds.button.action : ds.button.secondary)}
+      className={cn(ds.button.base, ds.focusRing, "min-h-16 min-w-0 flex-1 justify-start gap-2.5 px-3.5 py-2 text-start", isMain ? ds.button.action : ds.button.secondary)}
     >
       <Icon aria-hidden size={22} className={cn("shrink-0", !isMain && "text-action-text")} />
       <span className="min-w-0 flex-1 leading-tight">
-        <span className="block text-base">{label}</span>
+        <span className="block text-[15px] leading-tight">{label}</span>
         {note && <span className={cn("block text-xs font-medium", isNoteAlarming ? "text-error" : "text-muted")}>{note}</span>}
       </span>
-      <kbd aria-hidden className={cn("shrink-0 rounded-xs border px-1.5 py-0.5 font-sans text-xs font-medium max-md:hidden", isMain ? "border-current" : "border-border text-muted")}>
+      <kbd aria-hidden className={cn("shrink-0 self-start rounded-xs border px-1 font-sans text-[11px] leading-4 font-medium max-md:hidden", isMain ? "border-current" : "border-border text-muted")}>
         {keyCap}
       </kbd>
     </button>

@@ -118,14 +118,6 @@ export function PaymentModal(props: PaymentModalProps) {
         aria-label={tr("Encaisser")}
         className={cn(ds.modal, "flex max-h-full w-full max-w-5xl overflow-hidden max-md:h-full max-md:rounded-none max-md:border-0 md:mx-4 md:h-[min(46rem,96dvh)]")}
       >
-        <div className="min-w-0 flex-1 overflow-y-auto overscroll-contain border-e border-border p-4 max-md:hidden">
-          <SplitItemsSection
-            items={cartItems}
-            title={tr("Commande · {{p0}} article(s)", { p0: unitsOf(cartItems) })}
-            {...(canSplit ? { hint: tr("Touchez un article pour séparer l’addition"), onSelect: onSplitFromItem } : {})}
-          />
-        </div>
-
         <div className="relative flex w-full flex-col md:w-[27rem] md:shrink-0">
           {isProcessing && (
             <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
@@ -166,6 +158,15 @@ export function PaymentModal(props: PaymentModalProps) {
               </POSButton>
             )}
           </footer>
+        </div>
+
+        {/* After the controls, so that the first press of a key does not fall on a line of the order. */}
+        <div className="min-w-0 flex-1 overflow-y-auto overscroll-contain border-e border-border p-4 max-md:hidden md:order-first">
+          <SplitItemsSection
+            items={cartItems}
+            title={tr("Commande · {{p0}} article(s)", { p0: unitsOf(cartItems) })}
+            {...(canSplit ? { hint: tr("Touchez un article pour séparer l’addition"), onSelect: onSplitFromItem } : {})}
+          />
         </div>
       </div>
     </DialogLayer>

@@ -21,12 +21,13 @@ export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking 
           <p>{tr("Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.", { p0: orderNumber, p1: formatMoney(amount) })}</p>
           <p className="text-muted">{tr("La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.")}</p>
         </div>
-        <div className="mt-6 flex flex-wrap gap-2">
-          <POSButton variant="secondary" onClick={setAsideUnknownCharge} className="flex-1 px-3">
-            {tr("Laisser en attente")}
-          </POSButton>
+        {/* The harmless button comes first for the keyboard: a scanner may press it. */}
+        <div className="mt-6 flex flex-row-reverse flex-wrap gap-2">
           <POSButton variant="action" aria-disabled={isChecking} onClick={checkUnknownCharge} className="flex-1 px-3">
             {isChecking ? tr("Verification...") : tr("Vérifier maintenant")}
+          </POSButton>
+          <POSButton variant="secondary" onClick={setAsideUnknownCharge} className="flex-1 px-3">
+            {tr("Laisser en attente")}
           </POSButton>
         </div>
       </div>

@@ -1,0 +1,55 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { SIMULATOR_SETTING } from "../server/tpe/simulator";
+import { openTill, startTill, type Till } from "./harness";
+
+let till: Till;
+let page: Page;
+
+const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id);
+const payButton = () => page.getByRole("button", { name: /^Encaisser/ });
+const toast = (text: string | RegExp) => page.getByText(text).first();
+
+async function ring(name: string) {
+  await page.getByPlaceholder("Rechercher un article...").fill(name);
+  await page.getByRole("button", { name: new RegExp(`^${name}`, "i") }).first().click();
+  await page.getByPlaceholder("Rechercher un article...").fill("");
+  await page.getByPlaceholder("Rechercher un article...").blur();
+}
+
+beforeAll(async () => {
+  till = await startTill({ demo: "quick" });
+  page = await openTill(till);
+});
+afterAll(() => till.close());
+
+it("a card payment goes on while the cashier looks at another page, and is not taken twice", async () => {
+  till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 4 });
+  await ring("Limonade");
+  await page.keyboard.press("F12");
+  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await page.keyboard.press("F2");
+  await page.getByText("Traitement en cours...").waitFor();
+  await page.getByRole("button", { name: "Plus", exact: true }).click();
+  await page.getByRole("button", { name: "Caisse", exact: true }).click();
+  await page.getByText("Traitement en cours...").waitFor();
+  await page.keyboard.press("F12");
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await toast("Commande encaissee").waitFor();
+  expect(orders()).toMatchObject([{ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" }]);
+  expect(await payButton().isDisabled()).toBe(true);
+});
+
+it("cash is taken while the server is away, and the sale arrives once when it is back", async () => {
+  await ring("Limonade");
+  await till.server.stop();
+  await page.keyboard.press("F12");
+  await page.keyboard.press("F1");
+  await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  await toast(/^Vente OFF-\w+ enregistree hors-ligne/).waitFor();
+  await till.server.restart();
+  await expect.poll(() => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length, { timeout: 60_000 }).toBe(2);
+  expect(orders()).toHaveLength(2);
+});
