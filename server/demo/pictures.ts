@@ -66,3 +66,20 @@ export function picture(drawing: Drawing, ground: string, ...colours: string[]):
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 200"><rect width="200" height="200" fill="${ground}"/>${DRAWINGS[drawing]([main, ...more] as unknown as Colours)}</svg>`;
   return `data:image/svg+xml,${encodeURIComponent(svg)}`;
 }
+
+/** A drawing as a picture for the screens turned to customers: large, on a table seen from above. */
+export function poster(drawing: Drawing, ground: string, glow: string, ...colours: string[]): string {
+  const [main = "#888", ...more] = colours;
+  const crumbs = Array.from({ length: 26 }, (_, index) => {
+    const turn = index * 2.4;
+    const distance = 96 + (index % 5) * 9;
+    return dot(Math.round(130 + Math.cos(turn) * distance), Math.round(130 + Math.sin(turn) * distance), 1 + (index % 3), index % 2 ? "#fff5" : "#0002");
+  }).join("");
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1040" height="1040" viewBox="0 0 260 260"><defs><radialGradient id="g" cx=".5" cy=".42" r=".75"><stop stop-color="${glow}"/><stop offset="1" stop-color="${ground}"/></radialGradient></defs><rect width="260" height="260" fill="url(#g)"/>${crumbs}<g transform="translate(30 32)">${DRAWINGS[drawing]([main, ...more] as unknown as Colours)}</g></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(svg)}`;
+}
+
+/** The demo restaurant's sign: a market stall's awning. */
+export const COMPTOIR_LOGO = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400" viewBox="0 0 100 100"><circle cx="50" cy="50" r="50" fill="#8f2f2a"/><circle cx="50" cy="50" r="45" fill="none" stroke="#f6e3c5" stroke-width="1.5"/><path d="M24 34h52l6 18H18z" fill="#f6e3c5"/><path d="M37 34h13v18H33zM63 34h13l6 18H67z" fill="#d8563c"/><g fill="#f6e3c5"><path d="M18 52h16a8 8 0 0 1-16 0zM50 52h17a8.500 8.500 0 0 1-17 0z"/></g><g fill="#d8563c"><path d="M34 52h16a8 8 0 0 1-16 0zM67 52h15a7.500 7.500 0 0 1-15 0z"/></g><path d="M27 64h46v4H27zM30 68h4v12h-4zM66 68h4v12h-4z" fill="#f6e3c5"/></svg>`,
+)}`;

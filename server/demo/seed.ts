@@ -3,9 +3,11 @@ import type { Row } from "../kernel/database";
 import { digestSecret } from "../kernel/secrets";
 import { kinds, type Kinds, LOYALTY_SETTING, phoneDigits } from "../model";
 import { saveBusinessSettings } from "../settings/business";
+import { saveKioskConfig } from "../settings/kioskConfig";
 import { saveRestaurantInfo } from "../settings/restaurantInfo";
 import { CATEGORIES, combosOf, CUSTOMERS, formulasOf, GROUP_DISCOUNTS, optionGroupsOf, productsOf } from "./comptoir";
 import { kiosqueCategories, kiosqueProducts } from "./kiosque";
+import { COMPTOIR_LOGO, poster } from "./pictures";
 import { makeOpenOrders, makePastSales } from "./sales";
 import { COMPTOIR, demoPassword, type DemoRestaurant, KIOSQUE } from "./signIn";
 
@@ -44,10 +46,17 @@ function seedMembers({ sessions, now }: Context, restaurant: DemoRestaurant, dat
   }
 }
 
+const WELCOME_PICTURES = [
+  poster("burger", "#8f3b1d", "#f0a04b", "#6b3a24"),
+  poster("salad", "#1f5a3c", "#8ccf8a", "#f6c445", "#e0573d", "#fff1c9"),
+  poster("ice", "#7c2f55", "#f7b3c6", "#f6dfa8", "#f29ab0", "#8a5a3c"),
+];
+
 function seedComptoir({ store, now }: Context, shared: Kinds): void {
   const { id } = COMPTOIR;
   const createdAt = longAgo(now());
-  saveRestaurantInfo(store, id, { name: "Le Comptoir du Marché", address: "12 place des Halles, 69001 Lyon", phone: "04 65 71 20 24", siret: "000 000 000 00000", tvaNumber: "FR00000000000" });
+  saveRestaurantInfo(store, id, { name: "Le Comptoir du Marché", address: "12 place des Halles, 69001 Lyon", phone: "04 65 71 20 24", siret: "000 000 000 00000", tvaNumber: "FR00000000000", logo: COMPTOIR_LOGO });
+  saveKioskConfig(store, id, { attractScreens: WELCOME_PICTURES, attractTitle: "Bienvenue au Comptoir", attractSubtitle: "Une cuisine de marché, du matin au soir" });
   const open = { open: "11:00", close: "23:00", closed: false };
   const closed = { ...open, closed: true };
   saveBusinessSettings(store, id, {

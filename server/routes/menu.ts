@@ -2,6 +2,8 @@ import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { Catalogue } from "../menu/catalogue";
 import { kinds, type UpsellRuleRecord } from "../model";
+import { kioskConfig } from "../settings/kioskConfig";
+import { restaurantInfo } from "../settings/restaurantInfo";
 
 const ids = z.array(z.string().min(1)).max(500);
 const upsellRule = z.object({
@@ -23,7 +25,10 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     const catalogue = new Catalogue(store, shared, restaurantId);
     const categories = [...catalogue.categories.values()].filter((category) => category.active && catalogue.isOpen(category, at)).sort((a, b) => a.order - b.order);
     const products = shared.products.list(restaurantId).filter((product) => product.active && !product.isSystem && catalogue.isOpen(product, at));
+    const { name, logo = null } = restaurantInfo(store, restaurantId);
     return {
+      restaurant: { id: restaurantId, name, logo },
+      config: kioskConfig(store, restaurantId),
       categories: categories.map(({ id, name, description, image, parentId, order }) => ({ id, name, description, image, parentId, order })),
       products: products.sort((a, b) => a.order - b.order).map((product) => catalogue.sold(product, at)),
     };

@@ -7,6 +7,8 @@ export interface RestaurantInfo {
   phone: string;
   siret: string | null;
   tvaNumber: string | null;
+  /** The address of a picture, for the screens turned to customers. */
+  logo?: string | null;
 }
 
 const NAME = "restaurant-info";

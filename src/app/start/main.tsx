@@ -1,6 +1,7 @@
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
+import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
 import { setAdminCurrencyProvider, setAdminTranslator } from "@/menu_admin/i18n";
@@ -8,6 +9,7 @@ import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
 import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
 import { initCrashReports } from "./crashReports";
+import { startCustomerDisplay } from "./customerDisplay";
 
 applyBrandTheme(brandThemeStore.getState().theme);
 setAdminTranslator(tr);
@@ -17,6 +19,9 @@ setAdminCurrencyProvider(() => currencySymbol());
 setCustomerCurrencyProvider(() => currencySymbol());
 
 initCrashReports().catch(() => undefined);
-followSessionWithHeartbeat();
-void bootstrap();
-registerAssetCache();
+if (windowRole === "display") void startCustomerDisplay();
+else {
+  followSessionWithHeartbeat();
+  void bootstrap();
+  registerAssetCache();
+}

@@ -6,6 +6,8 @@ const PUSH_DELAY_MS = 150;
 export interface DisplayCartTotals {
   total: number;
   subtotal: number;
+  /** What the restaurant's deals take off, by their names. */
+  formulas: ReadonlyArray<{ name: string; saving: number }>;
   groupDiscount: number;
   discount: number;
   tip: number;

@@ -32,7 +32,7 @@ const recorder = () => {
 
 it("links two windows of a browser", async () => {
   const till = await open();
-  const cart = { items: [{ name: "Café" }], total: 2, subtotal: 2, groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0 };
+  const cart = { items: [{ name: "Café" }], total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0 };
   till.setDisplayCartSource(() => cart);
   till.onDisplaySyncRequest(() => till.pushCartToDisplay(cart.items));
   const actions = recorder();
@@ -44,7 +44,7 @@ it("links two windows of a browser", async () => {
   const stop = display.onDisplayUpdate(shown.take);
   expect(await till.isDisplayOpen()).toBe(true);
   display.sendDisplayReady();
-  const sent = { items: cart.items, total: 2, subtotal: 2, groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0, prompt: null };
+  const sent = { items: cart.items, total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0, prompt: null };
   await vi.waitFor(() => expect(shown.seen).toEqual([{ ...sent, mode: "display" }]));
 
   till.setDisplayMode("interactive");

@@ -1,5 +1,5 @@
-import { isCustomerWindow } from "@/core/connection/sessionWindow";
 import { isRecord } from "@/core/lib/json";
+import { windowRole } from "@/core/lib/windowRole";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { type DisplayBridge, getEmbeddedDisplayBridge } from "./displayBridges";
 import type { CustomerDisplayAction, CustomerDisplayMode, DisplayEnvelope } from "./displayMessages";
@@ -62,7 +62,7 @@ async function quietly(call: () => unknown): Promise<void> {
 
 export function sendDisplayUpdate(data: unknown): void {
   // The queue board holds a cart too, as old as its window: the till alone speaks to the display.
-  if (isCustomerWindow()) return;
+  if (windowRole !== "till") return;
   const bridge = getDisplayBridge();
   if (bridge) void quietly(() => bridge.update(data));
   else postDisplayMessage({ type: "update", data });
@@ -85,7 +85,7 @@ const requestSync = () => {
 const takeAction = (action: unknown) => actionListeners.forEach((listener) => listener(action));
 
 function ensureDisplayListeners(): void {
-  if (isListening || isCustomerWindow()) return;
+  if (isListening || windowRole !== "till") return;
   isListening = true;
   const bridge = getDisplayBridge();
   if (bridge) {

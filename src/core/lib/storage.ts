@@ -1,3 +1,5 @@
+import { windowRole } from "./windowRole";
+
 type WriteListener = (key: string, value: string | null) => void;
 
 let writeListener: WriteListener | undefined;
@@ -8,12 +10,20 @@ export const onStorageWrite = (listener: WriteListener | undefined): void => {
 };
 
 /**
+ * The customer's screen reads what the till keeps and changes none of it: what it writes stays in its own memory,
+ * where null stands for a removed key.
+ */
+const ownWrites = windowRole === "display" ? new Map<string, string | null>() : undefined;
+
+/**
  * The till's only door to the browser's key-value storage.
  * A private window or a full disk makes the platform throw in the middle of a sale: here a failed read
  * is a missing key, and a failed write is a `false` that the caller may act on.
  */
 export const storage = {
   get(key: string): string | null {
+    const own = ownWrites?.get(key);
+    if (own !== undefined) return own;
     try {
       return globalThis.localStorage.getItem(key);
     } catch {
@@ -21,6 +31,7 @@ export const storage = {
     }
   },
   set(key: string, value: string): boolean {
+    if (ownWrites) return ownWrites.set(key, value) !== undefined;
     try {
       globalThis.localStorage.setItem(key, value);
       writeListener?.(key, value);
@@ -30,6 +41,7 @@ export const storage = {
     }
   },
   remove(key: string): void {
+    if (ownWrites) return void ownWrites.set(key, null);
     try {
       globalThis.localStorage.removeItem(key);
       writeListener?.(key, null);

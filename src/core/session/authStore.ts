@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { windowRole } from "@/core/lib/windowRole";
 import { ensureRestaurantSession, switchRestaurantSession } from "./restaurantSession";
 import { normalizeApiUrl, resolveInitialApiUrl } from "./serverUrl";
 import { forgetToken, persistToken, TOKEN_KEY } from "./tokenVault";
@@ -47,7 +48,8 @@ function storedRecord<T>(key: string): T | null {
 
 /** The till's signed-in session. A session exists when `token` and `user` are both set: see `hasSession`. */
 export const authStore = createStore<AuthState>()((set, get) => ({
-  token: storage.get(TOKEN_KEY),
+  // The customer's screen knows the restaurant and has no session: a token renewed there would be lost to the till.
+  token: windowRole === "display" ? null : storage.get(TOKEN_KEY),
   user: storedRecord<User>(USER_KEY),
   apiUrl: resolveInitialApiUrl(storage.get(API_URL_KEY)),
   restaurantInfo: storedRecord<RestaurantInfo>(RESTAURANT_INFO_KEY),

@@ -241,17 +241,18 @@ onLogout(() => CartStore.getState().clear());
 setCartProbe(() => CartStore.getState().items.length > 0);
 
 setDisplayCartSource(() => {
-  const { items, tip, loyalty } = CartStore.getState();
-  const { total, subtotal, groupDiscountAmount, discountAmount } = cartTotals();
+  const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
+  const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
   const rewardName = loyaltyRewardName(loyalty);
   return {
     items,
     total,
     subtotal,
+    formulas: formulaResult.applications.map(({ name, saving }) => ({ name, saving })),
     groupDiscount: groupDiscountAmount,
     discount: discountAmount,
     tip,
-    loyaltyDiscount: loyalty?.redemptionEuros ?? 0,
+    loyaltyDiscount: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount,
     ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
   };
 });

@@ -1,0 +1,23 @@
+import { useLayoutEffect } from "react";
+
+/** A page of 1,600 units of width and height is shown as it is; a larger one grows. */
+const scaleOf = (width: number, height: number): number => Math.min(2, Math.max(1, (0.8 * width + height) / 1600));
+
+/**
+ * The customer's screen is read from two metres: everything on it, the register's own tiles and dialogs included,
+ * grows with the window.
+ */
+export function useDisplayScale(): void {
+  useLayoutEffect(() => {
+    const { style, classList } = document.documentElement;
+    const fit = () => style.setProperty("--display-scale", scaleOf(globalThis.innerWidth, globalThis.innerHeight).toFixed(3));
+    fit();
+    classList.add("customer-display");
+    globalThis.addEventListener("resize", fit);
+    return () => {
+      globalThis.removeEventListener("resize", fit);
+      classList.remove("customer-display");
+      style.removeProperty("--display-scale");
+    };
+  }, []);
+}
