@@ -25,14 +25,14 @@ export interface FormulaCatalog {
   excludedProductIds: ReadonlySet<string>;
 }
 
-export function formulaCatalog(categories: readonly MenuCategory[]): FormulaCatalog {
+export function formulaCatalog(categories: readonly MenuCategory[], takesOffers: boolean): FormulaCatalog {
   const products = flattenCatalogItems(categories);
   return {
     products,
     productsById: new Map(products.map((product) => [product.id, product])),
     categoryIndex: buildCategoryAncestryIndex(categories),
     categoryNames: new Map(flattenCategories(categories).map(({ id, name }) => [id, name])),
-    excludedProductIds: collectDiscountedProductIds(categories),
+    excludedProductIds: takesOffers ? new Set() : collectDiscountedProductIds(categories),
   };
 }
 

@@ -17,6 +17,8 @@ export interface FormulaTilesInput {
   onAddItem: (product: Product) => void;
   /** While the options picker is open, the next product waits. */
   optionsOpen: boolean;
+  /** Formulas take products on offer too: so they do on a table's bill, and not in the cart. */
+  takesOffers?: boolean;
 }
 
 export interface FormulaTiles {
@@ -27,7 +29,7 @@ export interface FormulaTiles {
 }
 
 /** The fixed-price formulas among the products, and what their composer adds to the cart. */
-export function useFormulaTiles({ categories, categoryId, search, onAddItem, optionsOpen }: FormulaTilesInput): FormulaTiles {
+export function useFormulaTiles({ categories, categoryId, search, onAddItem, optionsOpen, takesOffers = false }: FormulaTilesInput): FormulaTiles {
   const formulas = useStore(formulasStore, (state) => state.formulas);
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const [open, setOpen] = useState<Formula | null>(null);
@@ -36,7 +38,7 @@ export function useFormulaTiles({ categories, categoryId, search, onAddItem, opt
 
   // Only a formula under composition needs the whole catalogue.
   const isOpen = open !== null;
-  const catalog = useMemo(() => (isOpen ? formulaCatalog(categories) : null), [isOpen, categories]);
+  const catalog = useMemo(() => (isOpen ? formulaCatalog(categories, takesOffers) : null), [isOpen, categories, takesOffers]);
   const shown = useMemo(() => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }), [formulas, categoryId, searched, timeZone]);
   const tiles = useMemo(() => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />), [shown]);
 
