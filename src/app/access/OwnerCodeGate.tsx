@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import { isOwnerAccessLocked } from "@/core/access/ownerAccess";
 import { tr } from "@/i18n";
 import { OwnerPinDialog } from "./OwnerPinDialog";
-import { giveOwnerCode, WRONG_OWNER_CODE } from "./ownerCode";
+import { giveOwnerCode, wrongOwnerCode } from "./ownerCode";
 
 /** Shows its content once the owner's code has been given, where there is one. Whoever is in stays in until they leave. */
 export function OwnerCodeGate({ children, title = tr("Code patron requis") }: { children: ReactNode; title?: string }) {
@@ -16,7 +16,7 @@ export function OwnerCodeGate({ children, title = tr("Code patron requis") }: { 
       description={tr("Entrez le code patron a 4 chiffres pour acceder a cet espace.")}
       minDigits={4}
       maxDigits={4}
-      errorText={WRONG_OWNER_CODE}
+      errorText={wrongOwnerCode()}
       verify={giveOwnerCode}
       onSuccess={() => setGranted(true)}
       onCancel={() => void navigate("/")}

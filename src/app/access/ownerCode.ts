@@ -1,4 +1,5 @@
 import { unlockOwnerAccess, verifyOwnerPin } from "@/core/access/ownerAccess";
+import { tr } from "@/i18n";
 
 /** A right code opens the back office of the whole till for a while. */
 export async function giveOwnerCode(code: string): Promise<boolean> {
@@ -7,5 +8,4 @@ export async function giveOwnerCode(code: string): Promise<boolean> {
   return isRight;
 }
 
-/** Shown as written in every language. */
-export const WRONG_OWNER_CODE = "Code patron incorrect";
+export const wrongOwnerCode = (): string => tr("Code patron incorrect");

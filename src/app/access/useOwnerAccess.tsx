@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback, useState } from "react";
 import { isOwnerAccessLocked } from "@/core/access/ownerAccess";
 import { OwnerPinDialog } from "./OwnerPinDialog";
-import { giveOwnerCode, WRONG_OWNER_CODE } from "./ownerCode";
+import { giveOwnerCode, wrongOwnerCode } from "./ownerCode";
 
 interface OwnerRequest {
   action: () => void;
@@ -24,7 +24,7 @@ export function useOwnerAccess(): { requestOwnerAccess: RequestOwnerAccess; owne
       description={request.description}
       minDigits={4}
       maxDigits={4}
-      errorText={WRONG_OWNER_CODE}
+      errorText={wrongOwnerCode()}
       verify={giveOwnerCode}
       onSuccess={() => {
         setRequest(null);

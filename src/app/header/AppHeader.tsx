@@ -53,7 +53,7 @@ export function AppHeader() {
   const navigate = useNavigate();
   return (
     <>
-      <header className="flex h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3 pt-[env(safe-area-inset-top,0px)] md:px-4">
+      <header className="flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-3 border-b border-border bg-surface px-3 pt-[env(safe-area-inset-top,0px)] md:px-4">
         <Identity />
         <Clock />
         {isTraining && (

@@ -27,7 +27,7 @@ export function LanguageSwitcher() {
       <button
         ref={button}
         type="button"
-        aria-label={`Langue : ${current.label}`}
+        aria-label={tr("Langue : {{p0}}", { p0: current.label })}
         aria-haspopup="listbox"
         aria-expanded={anchor !== null}
         onClick={() => setAnchor(anchor ? null : (button.current?.getBoundingClientRect() ?? null))}

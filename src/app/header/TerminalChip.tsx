@@ -30,7 +30,7 @@ export function TerminalChip() {
 
   if (!status?.provider || status.provider === "manual") return null;
   const { connected } = status;
-  const text = `${tr("TPE")} ${connected ? "OK" : "HS"}`;
+  const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
   return (
     <span title={text} className={cn(headerChip, "px-2.5", connected ? "text-muted max-sm:hidden" : "bg-error/10 text-error")}>
       <CreditCard aria-hidden size={17} />

@@ -1,8 +1,10 @@
-/** An elapsed time in French letters, seconds last: "1j 1h 1m 1s". */
+import { tr } from "@/i18n";
+
+/** An elapsed time, seconds last: "1j 1h 1m 1s". */
 export function formatDuration(milliseconds: number): string {
   const seconds = Math.max(0, Math.trunc(milliseconds / 1000));
   const parts = [
-    [Math.floor(seconds / 86_400), "j"],
+    [Math.floor(seconds / 86_400), tr("j")],
     [Math.floor((seconds % 86_400) / 3600), "h"],
     [Math.floor((seconds % 3600) / 60), "m"],
     [seconds % 60, "s"],

@@ -18,8 +18,8 @@ const MAX_INDICATORS = 3;
 export function buildOrderIndicators(orders: readonly Order[]): OrderIndicator[] {
   const { awaitingPayment, toPrepare, preparing, ready } = classifyOrders(orders);
   const indicators: OrderIndicator[] = [
-    { key: "to-prepare", count: toPrepare.length, title: "A preparer", tone: "warning", icon: Clock },
-    { key: "preparing", count: preparing.length, title: "En preparation", tone: "info", icon: ChefHat },
+    { key: "to-prepare", count: toPrepare.length, title: tr("A preparer"), tone: "warning", icon: Clock },
+    { key: "preparing", count: preparing.length, title: tr("En preparation"), tone: "info", icon: ChefHat },
     { key: "ready", count: ready.length, title: tr("Pret"), tone: "success", icon: BellRing },
     { key: "awaiting", count: awaitingPayment.length, title: tr("A encaisser"), tone: "warning", icon: HandCoins },
   ];

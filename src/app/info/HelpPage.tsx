@@ -78,7 +78,7 @@ export function HelpPage() {
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-3xl flex-col gap-4 px-4 py-6">
-        <PageHeader title={tr("Aide")} subtitle={`Version ${HELP_VERSION} — Plateforme : ${getPlatform()}`} />
+        <PageHeader title={tr("Aide")} subtitle={tr("Version {{p0}} — Plateforme : {{p1}}", { p0: HELP_VERSION, p1: getPlatform() })} />
         <Section icon={Keyboard} title={tr("Raccourcis clavier")}>
           <Shortcuts />
         </Section>

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
 import { initNativeUi } from "@/core/platform/nativeUi";
-import { authStore } from "@/core/session/authStore";
+import { authStore, hasSession } from "@/core/session/authStore";
 import { usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -29,8 +29,8 @@ function SignIn() {
 }
 
 function Root() {
-  const hasToken = useStore(authStore, (state) => state.token !== null);
-  const [hadToken] = useState(hasToken);
+  const isSignedIn = useStore(authStore, hasSession);
+  const [wasSignedIn] = useState(isSignedIn);
   const fieldEditor: ReactNode = usePopupFieldEditor();
   useEffect(() => void initNativeUi(), []);
   return (
@@ -39,17 +39,17 @@ function Root() {
         <Routes>
           <Route path="/display" element={<CustomerScreen component={FRAME_PARTS.customerDisplay} />} />
           <Route path="/queue" element={<CustomerScreen component={FRAME_PARTS.queueDisplay} />} />
-          <Route path="/login" element={hasToken ? <Navigate to="/" replace /> : <SignIn />} />
+          <Route path="/login" element={isSignedIn ? <Navigate to="/" replace /> : <SignIn />} />
           <Route
             path="/*"
-            element={hasToken ? <LazyPage component={signedIn} props={{ checksUser: hadToken }} fallback={<LoadingScreen fullScreen />} /> : <Navigate to="/login" replace />}
+            element={isSignedIn ? <LazyPage component={signedIn} props={{ checksUser: wasSignedIn }} fallback={<LoadingScreen fullScreen />} /> : <Navigate to="/login" replace />}
           />
         </Routes>
       </ErrorBoundary>
       <GlobalOverlays>
         <AppUpdateOverlay />
-        {hasToken && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
-        {hasToken && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
+        {isSignedIn && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
+        {isSignedIn && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
         <ToastContainer />
         <UnsavedChangesDialog />
         {fieldEditor}

@@ -1,6 +1,5 @@
 import { useStore } from "zustand";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { PrinterSetupReminder } from "@/printing/PrinterSetupReminder";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { StaffLockScreen } from "../staff/StaffLockScreen";
@@ -12,16 +11,10 @@ import { useSessionTasks } from "./useSessionTasks";
 export function SignedIn({ checksUser }: { checksUser: boolean }) {
   useSessionTasks(checksUser);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
+  if (isLocked) return <StaffLockScreen />;
   return (
-    <>
-      {isLocked ? (
-        <StaffLockScreen />
-      ) : (
-        <RestaurantConfigGate>
-          <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
-        </RestaurantConfigGate>
-      )}
-      <PrinterSetupReminder />
-    </>
+    <RestaurantConfigGate>
+      <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
+    </RestaurantConfigGate>
   );
 }

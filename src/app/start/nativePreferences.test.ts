@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { onStorageWrite, storage } from "@/core/lib/storage";
 import { mirrorPersistedKeys, PERSISTED_KEYS, restoreNativePreferences } from "./nativePreferences";
 
@@ -30,7 +30,13 @@ afterEach(() => {
   globalThis.varnoNative = undefined;
 });
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 120));
+/** The copies are written in order: once the last one is there, all are. */
+async function settle() {
+  storage.set("caisse_last_email", "last");
+  await vi.waitFor(() => expect(kept.get("caisse_last_email")).toBe("last"), 5000);
+  kept.delete("caisse_last_email");
+  storage.remove("caisse_last_email");
+}
 
 it("keeps a second copy of what a tablet must not lose, the latest value last", async () => {
   expect(await restoreNativePreferences(PERSISTED_KEYS)).toBe(false);

@@ -16,6 +16,7 @@ export const coreTexts = {
   "{{p0}} commande(s) hors-ligne pas encore synchronisee(s) — la file d'attente est conservee jusqu'a la prochaine connexion.": "{{p0}} offline order(s) not synchronised yet — they are kept until the next sign-in.",
   "PostgreSQL connecte": "PostgreSQL connected",
   "Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente.": "An offline change could not be synchronised and was taken out of the queue.",
+  "Le serveur n'a pas répondu.": "The server did not answer.",
   "Stockage local indisponible": "Local storage unavailable",
   "Restaurant": "Restaurant",
   "Impossible de charger la configuration du restaurant.": "The restaurant's settings could not be loaded.",

@@ -1,5 +1,6 @@
 import { Calendar } from "lucide-react";
 import { useState } from "react";
+import { tr } from "@/i18n";
 import { POSButton } from "../kit/POSButton";
 import { formatDay, isDay, isWithin, monthOf, todayKey } from "./calendar";
 import { MonthCalendar } from "./MonthCalendar";
@@ -30,7 +31,7 @@ export function DateField({
   clearable = false,
   disabled = false,
   className,
-  todayLabel = "Aujourd'hui",
+  todayLabel = tr("Aujourd'hui"),
   yearSelect,
 }: DateFieldProps) {
   const [month, setMonth] = useState(() => monthOf(isDay(value) ? value : todayKey()));
@@ -63,7 +64,7 @@ export function DateField({
               </POSButton>
               {canClear && (
                 <POSButton variant="ghost" onClick={() => choose("")} className="h-11 px-3 text-sm">
-                  Effacer
+                  {tr("Effacer")}
                 </POSButton>
               )}
             </div>

@@ -1,10 +1,11 @@
 import { CalendarRange } from "lucide-react";
 import { useCallback, useState } from "react";
 import { orderDateRange } from "@/core/time";
+import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { POSButton } from "../kit/POSButton";
 import { isDay, monthOf, todayKey } from "./calendar";
-import { DAY_TIME_PRESETS, type DateRange, dateRangePresets, describeRange, EMPTY_RANGE } from "./dateRange";
+import { type DateRange, dateRangePresets, dayTimePresets, describeRange, EMPTY_RANGE } from "./dateRange";
 import { MonthCalendar } from "./MonthCalendar";
 import { PickerField } from "./PickerField";
 import { RangeTimeSelect } from "./RangeTimeSelect";
@@ -32,7 +33,7 @@ export function DateRangeField({
   value,
   onChange,
   label,
-  placeholder = "Toutes les dates",
+  placeholder = tr("Toutes les dates"),
   className,
   min,
   max,
@@ -106,7 +107,7 @@ export function DateRangeField({
               <MonthCalendar month={month} onMonth={setMonth} min={min} max={max} markOf={markOf} onChoose={(day) => chooseDay(day, close)} onPoint={pending ? setPointed : undefined} />
             </div>
             <p role="status" className="mt-1 text-center text-[13px] text-muted">
-              {pending ? "Touchez le dernier jour." : "Touchez le premier jour, puis le dernier."}
+              {pending ? tr("Touchez le dernier jour.") : tr("Touchez le premier jour, puis le dernier.")}
             </p>
             {withTimes && <RangeTimes value={value} onChange={onChange} />}
             {withTimes && (
@@ -118,9 +119,9 @@ export function DateRangeField({
                     onChange(EMPTY_RANGE);
                   }}
                 >
-                  Effacer
+                  {tr("Effacer")}
                 </POSButton>
-                <POSButton onClick={close}>Valider</POSButton>
+                <POSButton onClick={close}>{tr("Valider")}</POSButton>
               </div>
             )}
           </div>
@@ -134,7 +135,7 @@ function RangeTimes({ value, onChange }: Pick<DateRangeFieldProps, "value" | "on
   return (
     <div className="mt-3 border-t border-border pt-3">
       <div className="mb-2 flex flex-wrap gap-1">
-        {DAY_TIME_PRESETS.map(({ id, label, fromTime, toTime }) => {
+        {dayTimePresets().map(({ id, label, fromTime, toTime }) => {
           const pressed = value.fromTime === fromTime && value.toTime === toTime;
           return (
             <button key={id} type="button" aria-pressed={pressed} onClick={() => onChange({ ...value, fromTime, toTime })} className={chip(pressed)}>
@@ -144,9 +145,10 @@ function RangeTimes({ value, onChange }: Pick<DateRangeFieldProps, "value" | "on
         })}
       </div>
       <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
-        De
-        <RangeTimeSelect label="Heure de début" value={value.fromTime} onChange={(fromTime) => onChange({ ...value, fromTime })} />à
-        <RangeTimeSelect label="Heure de fin" value={value.toTime} onChange={(toTime) => onChange({ ...value, toTime })} />
+        {tr("De")}
+        <RangeTimeSelect label={tr("Heure de début")} value={value.fromTime} onChange={(fromTime) => onChange({ ...value, fromTime })} />
+        {tr(" à ")}
+        <RangeTimeSelect label={tr("Heure de fin")} value={value.toTime} onChange={(toTime) => onChange({ ...value, toTime })} />
       </div>
     </div>
   );

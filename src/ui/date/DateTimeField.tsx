@@ -1,3 +1,4 @@
+import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { DateField } from "./DateField";
 import { TimeField } from "./TimeField";
@@ -17,7 +18,7 @@ export function DateTimeField({ value, onChange, label, className, minuteStep }:
     <div className={cn("flex gap-2", className)}>
       <DateField label={label} value={date} onChange={(day) => onChange(day && `${day}T${time || "00:00"}`)} clearable className="min-w-0 flex-1" />
       <TimeField
-        label={`${label} (heure)`}
+        label={tr("{{p0}} (heure)", { p0: label })}
         value={time.slice(0, 5)}
         onChange={(next) => onChange(`${date}T${next || "00:00"}`)}
         minuteStep={minuteStep}

@@ -1,5 +1,5 @@
 import { getAnalysedWindow, type PeriodPreset } from "@/core/time";
-import { dateLocale, tr } from "@/i18n";
+import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { SegmentButton, SegmentedControl } from "../kit/SegmentedControl";
 import { formatDay } from "./calendar";
@@ -10,9 +10,9 @@ import type { Period } from "./usePeriodRange";
 const presets = (): Array<{ id: PeriodPreset; label: string }> => [
   { id: "today", label: tr("Aujourd'hui") },
   { id: "yesterday", label: tr("Hier") },
-  { id: "week", label: "7j" },
-  { id: "month", label: "30j" },
-  { id: "quarter", label: "90j" },
+  { id: "week", label: tr("7j") },
+  { id: "month", label: tr("30j") },
+  { id: "quarter", label: tr("90j") },
   { id: "year", label: tr("1 an") },
 ];
 
@@ -26,7 +26,7 @@ export interface PeriodPickerProps {
 export function PeriodPicker({ period, withTimes = false, className }: PeriodPickerProps) {
   const { from, to, fromTime, toTime, dayStartMinutes } = period;
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
-  const day = (key: string) => formatDay(key, "period", dateLocale());
+  const day = (key: string) => formatDay(key, "period");
   return (
     <div className={cn("flex flex-col gap-2", className)}>
       <div className="flex flex-wrap items-center gap-2">

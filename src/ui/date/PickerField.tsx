@@ -1,5 +1,6 @@
 import { type LucideIcon, X } from "lucide-react";
 import { type ReactNode, useCallback, useRef, useState } from "react";
+import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { PickerPopover } from "./PickerPopover";
 
@@ -52,7 +53,7 @@ export function PickerField({ icon: Icon, label, text, placeholder, disabled, on
       {onClear && (
         <button
           type="button"
-          aria-label={`${label} : effacer`}
+          aria-label={tr("{{p0}} : effacer", { p0: label })}
           onClick={onClear}
           className="absolute end-0 top-0 flex size-11 items-center justify-center rounded-md text-muted can-hover:text-main focus-visible:-outline-offset-4"
         >

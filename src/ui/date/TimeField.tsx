@@ -1,5 +1,6 @@
 import { Clock } from "lucide-react";
 import { useState } from "react";
+import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 import { PickerField } from "./PickerField";
@@ -40,7 +41,7 @@ export function TimeField({ value, onChange, label, placeholder = "--:--", minut
     >
       {(close) => (
         <div className="w-72 max-w-full p-3">
-          <p className={cn(ds.text.eyebrow, "mb-1.5")}>Heure</p>
+          <p className={cn(ds.text.eyebrow, "mb-1.5")}>{tr("Heure")}</p>
           <div className="grid grid-cols-6 gap-0.5">
             {HOURS.map((option) => (
               <button key={option} type="button" aria-pressed={option === hour} onClick={() => setPendingHour(option)} className={cell(option === hour)}>
@@ -48,7 +49,7 @@ export function TimeField({ value, onChange, label, placeholder = "--:--", minut
               </button>
             ))}
           </div>
-          <p className={cn(ds.text.eyebrow, "mt-3 mb-1.5")}>Minutes</p>
+          <p className={cn(ds.text.eyebrow, "mt-3 mb-1.5")}>{tr("Minutes")}</p>
           <div className={cn("grid gap-0.5", minutes.length > 4 ? "grid-cols-6" : "grid-cols-4")}>
             {minutes.map((option) => {
               const chosen = value !== "" && option === valueMinutes && hour === valueHour;

@@ -1,13 +1,12 @@
 import { businessStore } from "@/core/business/businessStore";
 import { dayKeyToUtc, formatLocalDate, utcToDayKey, wallClockOf } from "@/core/time";
+import { dateLocale } from "@/i18n";
 
 /** The day of a date in the device's own calendar. */
 export const toDateKey = formatLocalDate;
 
 /** Today as the restaurant's clock shows it, wherever the device believes to be. */
 export const todayKey = (): string => wallClockOf(new Date(), businessStore.getState().timeZone).date;
-
-const pickerLocale = () => document.documentElement.lang || "fr-FR";
 
 const DAY_FORMATS = {
   /** "mer. 10 juin 2026" */
@@ -25,9 +24,10 @@ const DAY_FORMATS = {
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** A day in words. Days carry no time zone: they are counted, and written, in UTC. */
-export function formatDay(day: string, format: keyof typeof DAY_FORMATS, locale = pickerLocale()): string {
+export function formatDay(day: string, format: keyof typeof DAY_FORMATS): string {
   const time = dayKeyToUtc(day);
   if (time === undefined) return "";
+  const locale = dateLocale();
   const key = `${locale}|${format}`;
   let formatter = formatters.get(key);
   if (!formatter) {

@@ -1,4 +1,5 @@
 import { shiftDateKey } from "@/core/time";
+import { tr } from "@/i18n";
 import { formatDay, monthOf, shiftMonth, todayKey } from "./calendar";
 
 /** Days and times as texts; all four empty for no range, `to` empty for the single day `from`. */
@@ -22,19 +23,19 @@ export function dateRangePresets(today = todayKey()): RangePreset[] {
   const yesterday = shiftDateKey(today, 1);
   const month = monthOf(today);
   return [
-    { id: "today", label: "Aujourd'hui", from: today, to: today },
-    { id: "yesterday", label: "Hier", from: yesterday, to: yesterday },
-    { id: "7d", label: "7 derniers jours", from: shiftDateKey(today, 6), to: today },
-    { id: "month", label: "Ce mois", from: month, to: today },
-    { id: "lastMonth", label: "Mois dernier", from: shiftMonth(month, -1), to: shiftDateKey(month, 1) },
+    { id: "today", label: tr("Aujourd'hui"), from: today, to: today },
+    { id: "yesterday", label: tr("Hier"), from: yesterday, to: yesterday },
+    { id: "7d", label: tr("7 derniers jours"), from: shiftDateKey(today, 6), to: today },
+    { id: "month", label: tr("Ce mois"), from: month, to: today },
+    { id: "lastMonth", label: tr("Mois dernier"), from: shiftMonth(month, -1), to: shiftDateKey(month, 1) },
   ];
 }
 
-export const DAY_TIME_PRESETS = [
-  { id: "allDay", label: "Toute la journée", fromTime: "", toTime: "" },
-  { id: "lunch", label: "Midi", fromTime: "11:00", toTime: "15:00" },
-  { id: "evening", label: "Soir", fromTime: "18:00", toTime: "23:45" },
-] as const;
+export const dayTimePresets = () => [
+  { id: "allDay", label: tr("Toute la journée"), fromTime: "", toTime: "" },
+  { id: "lunch", label: tr("Midi"), fromTime: "11:00", toTime: "15:00" },
+  { id: "evening", label: tr("Soir"), fromTime: "18:00", toTime: "23:45" },
+];
 
 export function describeRange({ from, to, fromTime, toTime }: DateRange, withTimes: boolean): string {
   if (!from) return "";
