@@ -44,3 +44,16 @@ it("gives a restaurant its owner code back after another one used the device", a
   await change(COMPTOIR);
   expect(await owned()).toBe("code of the first");
 });
+
+it("takes the device's other windows along to another restaurant", async () => {
+  const device = await till.newDevice();
+  const [first, second] = [await device.newPage(), await device.newPage()];
+  await first.goto(till.server.url);
+  await signIn(first, COMPTOIR);
+  await second.goto(till.server.url);
+  await second.getByRole("button", { name: "Claire" }).waitFor();
+  await first.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
+  await signIn(first, KIOSQUE);
+  await second.getByRole("button", { name: "Adèle" }).waitFor();
+  expect(await second.getByText("Claire").count()).toBe(0);
+});

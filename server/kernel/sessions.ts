@@ -40,6 +40,11 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 export class Sessions {
   readonly accounts: Kind<Account>;
   private readonly sessions: Kind<StoredSession>;
+  /**
+   * The token that takes an old one's place, by the old one's digest. A till's calls of one moment, its other windows
+   * and its event channel all still carry the old one: each gets the same new one. Never written to disk.
+   */
+  private readonly renewals = new Map<string, string>();
 
   constructor(
     private readonly store: Store,
@@ -60,11 +65,24 @@ export class Sessions {
     for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
   }
 
+  private renew(restaurantId: string, old: StoredSession, account: Account): string {
+    const known = this.renewals.get(old.id);
+    const renewed = known && this.sessions.find(restaurantId, digestToken(known));
+    if (known && renewed && this.ageOf(renewed) <= RENEW_AFTER_MS) return known;
+    const token = this.open(restaurantId, account, old.deviceId);
+    this.renewals.set(old.id, token);
+    return token;
+  }
+
+  private ageOf(session: StoredSession): number {
+    return this.now().getTime() - Date.parse(session.createdAt);
+  }
+
   read(token: string | undefined): Session {
     const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
     if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const { restaurantId, record } = found;
-    const age = this.now().getTime() - Date.parse(record.createdAt);
+    const age = this.ageOf(record);
     if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
     const account = this.accounts.find(restaurantId, record.accountId);
     if (!account) throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
@@ -73,7 +91,7 @@ export class Sessions {
       account,
       restaurantId,
       ...(record.deviceId ? { deviceId: record.deviceId } : {}),
-      ...(age > RENEW_AFTER_MS ? { renewedToken: this.open(restaurantId, account, record.deviceId) } : {}),
+      ...(age > RENEW_AFTER_MS ? { renewedToken: this.renew(restaurantId, record, account) } : {}),
     };
   }
 

@@ -37,6 +37,22 @@ it("opens a session for the right person on the right till", async () => {
   expect([unknown.status, unknown.body]).toEqual([401, statuses[0]?.body]);
 });
 
+it("renews a session once for all the calls that still carry its old token", async () => {
+  const { token } = (await signIn("ana@bistro.test", " secret ")).body as { token: string };
+  const renewal = async (carried: string) => (await fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${carried}` } })).headers.get("x-renewed-token");
+  expect(await renewal(token)).toBeNull();
+  const week = 8 * 86_400_000;
+  clock = new Date(clock.getTime() + week);
+  const renewed = await Promise.all([renewal(token), renewal(token), renewal(token)]);
+  expect(new Set(renewed).size).toBe(1);
+  expect(await renewal(renewed[0] ?? "")).toBeNull();
+  // A window that slept through it is not handed a token that is old itself.
+  clock = new Date(clock.getTime() + week);
+  const later = await renewal(token);
+  expect(renewed).not.toContain(later);
+  expect(await renewal(later ?? "")).toBeNull();
+});
+
 it("holds back whoever guesses, for that address only, and lets the owner in after a while", async () => {
   for (let tries = 0; tries < 6; tries += 1) await signIn("ana@bistro.test", "guess");
   const refused = await signIn("ANA@bistro.test", " secret ");

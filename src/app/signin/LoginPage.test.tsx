@@ -78,7 +78,7 @@ it("says what went wrong and keeps what was typed", async () => {
   expect(await tryAgain()).toBe("L'URL doit commencer par http:// ou https://");
   expect(asked).not.toHaveBeenCalled();
   await user.clear(server);
-  await user.type(server, "http://127.0.0.1:1/");
+  await user.type(server, "http://127.0.0.1:1//");
   expect(await tryAgain()).toBe("Serveur API inaccessible : http://127.0.0.1:1");
   // Closed, the section has no say.
   await user.click(screen.getByRole("button", { name: "Paramètres avancés" }));

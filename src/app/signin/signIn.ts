@@ -1,13 +1,13 @@
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { asRecord } from "@/core/lib/json";
-import { absoluteApiUrl } from "@/core/session/serverUrl";
+import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 
 /** The e-mail of the last successful sign-in: whoever comes back types only the password. */
 export const LAST_EMAIL_KEY = "caisse_last_email";
 
 export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string, sessionUrl: string): string =>
-  (isAdvancedOpen ? serverField : sessionUrl).trim().replace(/\/$/, "");
+  normalizeApiUrl(isAdvancedOpen ? serverField : sessionUrl);
 
 /** An empty address is right: the till then talks to the server that its page came from. */
 export function validateApiUrlInput(text: string): string | undefined {
@@ -25,8 +25,8 @@ export function loginErrorMessage(status: number | undefined, serverUrl: string)
 
 /** What went wrong with a sign-in. Only the server knows how long it holds back whoever tries too often. */
 export function describeLoginFailure(error: unknown, serverUrl: string): string {
-  const status = asRecord(asRecord(error).response).status;
-  const message = loginErrorMessage(typeof status === "number" ? status : undefined, serverUrl);
+  const { status } = failedAnswer(error);
+  const message = loginErrorMessage(status, serverUrl);
   return status === 429 ? tr(apiErrorMessage(error, message)) : message;
 }
 

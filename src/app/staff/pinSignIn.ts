@@ -1,11 +1,12 @@
 import { reportError } from "@/core/errors/reportError";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { isNetworkError } from "@/core/http/networkError";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { canCheckPinOffline, checkPinOffline, digestPin, keepPinCheck } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { answerStatus, pinLogin, resetStaffPin, setStaffPinWithPassword, staffApiErrorText, type StaffMember } from "@/core/staff/staffService";
+import { pinLogin, resetStaffPin, setStaffPinWithPassword, staffApiErrorText, type StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 import type { Approval } from "./lockViews";
 
@@ -57,6 +58,6 @@ export async function saveNewPin(member: StaffMember, approval: Approval, newPin
   } catch (error) {
     const problem = staffApiErrorText(error, tr("Code non enregistré"));
     notifStore.getState().addNotif(problem, "error");
-    return { problem, isRefused: answerStatus(error) === 401 };
+    return { problem, isRefused: failedAnswer(error).status === 401 };
   }
 }

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, configure, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -6,6 +6,9 @@ import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { digestSecret } from "../../../server/kernel/secrets";
 import { StaffLockScreen } from "./StaffLockScreen";
+
+// Secrets are slow to check by design, here by the till and the back end in one process.
+configure({ asyncUtilTimeout: 5000 });
 
 let server: BackEnd;
 beforeAll(async () => {

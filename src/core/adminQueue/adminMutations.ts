@@ -1,13 +1,13 @@
+import { retryAfterMs } from "@/core/connection/failures";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { authStore } from "@/core/session/authStore";
-import { enqueueAdminMutation, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
-import { creationsUnderWay, isRetriableAdminError, rememberCreatedId, replayAdminMutations, sendMutation } from "./adminReplay";
+import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
+import { creationsUnderWay, currentPath, isRetriableAdminError, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { containsOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
 
-export { enqueueAdminMutation } from "./adminOfflineDb";
 export { isRetriableAdminError, replayAdminMutations } from "./adminReplay";
 export { makeOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
 
@@ -23,10 +23,19 @@ export interface MutationOptions {
 
 const replayNow = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
+/** Writes an edit down and sees to it that it is sent, even when the server was never noticed to be away. */
+export async function enqueueAdminMutation(mutation: NewAdminMutation, retryInMs?: number): Promise<void> {
+  await storeForLater(mutation);
+  replayIn(retryInMs);
+}
+
 /** An earlier change of the same record must not arrive after this one and undo it. */
 async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation): Promise<boolean> {
   if (method === "post" || !hasAdminOfflineDb()) return true;
-  const isEarlier = async () => (await listAdminMutations().catch(() => [])).some((entry) => entry.path === path && !entry.refusal && entry.restaurantId === restaurantId);
+  const isEarlier = async () => {
+    const waiting = (await listAdminMutations().catch(() => [])).filter((entry) => !entry.refusal && entry.restaurantId === restaurantId);
+    return (await Promise.all(waiting.map((entry) => currentPath(entry.path)))).includes(path);
+  };
   if (!(await isEarlier())) return true;
   await replayAdminMutations();
   return !(await isEarlier());
@@ -67,7 +76,7 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
     return (await sendNow(client, mutation, config)) as T;
   } catch (error) {
     if (!isRetriableAdminError(error)) throw error;
-    await enqueueAdminMutation(mutation);
+    await enqueueAdminMutation(mutation, retryAfterMs(error));
     return optimistic;
   }
 }

@@ -22,6 +22,7 @@ export interface AdminMutation {
   /** Where the server's answer holds the created record. */
   responseKey?: string;
   createdAt: string;
+  /** How many passes ended at this write although the server was well. */
   retries: number;
   /** Sent with every try, so that a write whose answer was lost is not made twice. */
   idempotencyKey?: string;

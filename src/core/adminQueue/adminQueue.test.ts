@@ -118,6 +118,29 @@ it("ends the pass without counting when the server cannot go on, and keeps what 
   expect(till.admin.kept.getState().kept).toEqual([]);
 });
 
+it("sets an edit aside on which a healthy server always fails, and not for an outage", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const pass = async () => {
+    await till.admin.replayAdminMutations();
+    vi.setSystemTime(Date.now() + 61_000);
+  };
+  await till.admin.enqueueAdminMutation({ method: "post", path: "/api/admin/categories", data: { name: "Cassée" } });
+  await till.admin.enqueueAdminMutation({ method: "post", path: "/api/admin/categories", data: { name: "Boissons" } });
+  let isWell = false;
+  backEnd.faults.dropAnswer = ({ url }) => url === "/health" && !isWell;
+  answers = [(url) => (url === "/api/admin/categories" ? 500 : undefined)];
+  for (let passes = 0; passes < 8; passes += 1) await pass();
+  expect(till.admin.kept.getState().kept).toEqual([]);
+  isWell = true;
+  for (let passes = 0; passes < 4; passes += 1) await pass();
+  expect([till.admin.kept.getState().kept, menu().categories]).toEqual([[], []]);
+  let failures = 0;
+  answers = [(url) => (url === "/api/admin/categories" && failures++ === 0 ? 500 : undefined)];
+  await pass();
+  expect(till.admin.kept.getState().kept.map(({ data, refusal }) => [data, refusal.reason])).toEqual([[{ name: "Cassée" }, "Refus"]]);
+  expect(menu().categories.map(({ name }) => name)).toEqual(["Boissons"]);
+});
+
 it("sends a restaurant's edits to that restaurant only, and in their order", async () => {
   const { category } = await createCategory("Entrées");
   await backEnd.stop();

@@ -1,10 +1,11 @@
 import { describeFailure, hasNoAnswer, retryAfterMs } from "@/core/connection/failures";
-import { runsSessionTasks } from "@/core/connection/sessionWindow";
+import { probeServerHealth } from "@/core/connection/health";
 import { withWindowLock } from "@/core/connection/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
+import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -22,6 +23,8 @@ import { type MutationClient, withUploadedPhotos } from "./photos";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
 const RETRY_DELAY_MS = 30_000;
+/** After so many passes that ended at the same write, while the server was well, the fault is in the write. */
+const MAX_FAILED_PASSES = 5;
 
 /** Whether a failed write may succeed later, unchanged. */
 export function isRetriableAdminError(error: unknown): boolean {
@@ -47,6 +50,9 @@ export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutat
 /** Records whose creation is on its way to the server at this moment, outside the queue. */
 export const creationsUnderWay = new Set<string>();
 
+/** The path as the server knows it, as far as the records on it have been created. */
+export const currentPath = async (path: string): Promise<string> => resolveOfflineTempPath(path, await serverIdsOf(tempIdsOf(path, undefined)));
+
 async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
   const found = new Map<string, string>();
   for (const id of ids) {
@@ -64,9 +70,22 @@ const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   reportError("OfflineAdminSync:mutationReplayFailed", error);
   const { status } = describeFailure(error);
-  const reason = apiErrorMessage(error, status ? String(status) : error instanceof Error ? error.message : String(error));
+  const fallback = hasNoAnswer(error) ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
+  const reason = apiErrorMessage(error, status ? String(status) : fallback);
   await saveAdminMutation({ ...mutation, refusal: { reason, at: new Date().toISOString() } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
+}
+
+/**
+ * Whether the server cannot take this one write although it is well. An outage says nothing about the write and is
+ * not counted; but one on which the server always fails must not hold back all that was done after it.
+ */
+async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise<boolean> {
+  const { status } = describeFailure(error);
+  if (status === 401 || status === 429 || !(await probeServerHealth().catch(() => false))) return false;
+  mutation.retries += 1;
+  await saveAdminMutation(mutation);
+  return mutation.retries >= MAX_FAILED_PASSES;
 }
 
 /** Sends one write; `false` while the record that it is about does not exist on the server yet. */
@@ -99,7 +118,7 @@ let pausedUntil = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Another pass after a while, for when nothing else notices that the server takes writes again. */
-function replayIn(delayMs: number): void {
+export function replayIn(delayMs: number = RETRY_DELAY_MS): void {
   clearTimeout(timer);
   timer = setTimeout(() => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error)), delayMs);
 }
@@ -119,7 +138,7 @@ async function replayAll(mutations: readonly AdminMutation[], isHeld: () => bool
     } catch (error) {
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;
-      if (!isRetriableAdminError(error)) {
+      if (!isRetriableAdminError(error) || (await isAlwaysFailing(mutation, error))) {
         await keepRefused(mutation, error);
         continue;
       }
@@ -136,7 +155,11 @@ async function replayAll(mutations: readonly AdminMutation[], isHeld: () => bool
 /** Sends the back-office edits that wait, in the order in which they were made. One pass at a time, in one window. */
 export async function replayAdminMutations(): Promise<void> {
   const { token, user } = authStore.getState();
-  if (!hasAdminOfflineDb() || !runsSessionTasks() || !token || Date.now() < pausedUntil) return;
+  if (!hasAdminOfflineDb() || !runsSessionTasks() || !token) return;
+  if (Date.now() < pausedUntil) {
+    replayIn(pausedUntil - Date.now());
+    return;
+  }
   if (isReplaying) {
     isPassWanted = true;
     return;
@@ -162,7 +185,7 @@ export async function replayAdminMutations(): Promise<void> {
 /** Puts refused edits back in their old places of the queue and sends them. */
 export async function retryKeptMutations(ids: readonly number[]): Promise<void> {
   for (const { refusal: _refusal, ...mutation } of keptMutationsStore.getState().kept) {
-    if (ids.includes(mutation.id)) await saveAdminMutation(mutation);
+    if (ids.includes(mutation.id)) await saveAdminMutation({ ...mutation, retries: 0 });
   }
   pausedUntil = 0;
   await keptMutationsStore.getState().reload();

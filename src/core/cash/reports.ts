@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import { describeIssues } from "@/core/lib/validation";
+import { checkedRecord } from "@/core/lib/validation";
 
 /** Amounts arrive as numbers or decimal texts; reports pass them on as they came. */
 const amount = z.union([z.number(), z.string()]);
@@ -127,15 +127,9 @@ const periodReport = z.looseObject({
 /** A closing over a period, computed or frozen. */
 export type PeriodReport = z.infer<typeof periodReport>;
 
-function parse<Schema extends z.ZodMiniType>(name: string, schema: Schema, value: unknown): z.infer<Schema> {
-  const result = schema.safeParse(value);
-  if (result.success) return result.data;
-  throw new Error(`${name} invalide: ${describeIssues(result.error)}`);
-}
-
-export const parseZReport = (value: unknown): ZReport => parse("Rapport Z", zReport, value);
-export const parseXReport = (value: unknown): XReport => parse("Rapport X", xReport, value);
-export const parsePeriodReport = (value: unknown): PeriodReport => parse("Rapport de periode", periodReport, value);
+export const parseZReport = (value: unknown): ZReport => checkedRecord("Rapport Z", zReport, value);
+export const parseXReport = (value: unknown): XReport => checkedRecord("Rapport X", xReport, value);
+export const parsePeriodReport = (value: unknown): PeriodReport => checkedRecord("Rapport de periode", periodReport, value);
 
 /** A finite number as it comes, a text that reads as one converted, anything else 0. */
 function movementAmount(value: unknown): number {
@@ -145,4 +139,4 @@ function movementAmount(value: unknown): number {
 
 export const normalizeMovement = (movement: Omit<CashMovement, "amount"> & { amount?: unknown }): CashMovement => ({ ...(movement as CashMovement), amount: movementAmount(movement.amount) });
 
-export const parseCashMovements = (value: unknown): CashMovement[] => parse("Liste des mouvements de caisse", z.array(cashMovement), value).map(normalizeMovement);
+export const parseCashMovements = (value: unknown): CashMovement[] => checkedRecord("Liste des mouvements de caisse", z.array(cashMovement), value).map(normalizeMovement);

@@ -5,6 +5,7 @@ import { onServerAnswer } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/networkError";
 import { uuid } from "@/core/lib/ids";
 import { storage } from "@/core/lib/storage";
+import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { buildOfflineOrder, type OfflineOrder } from "@/core/orders/offlineOrder";
 import { cacheOrder, OFFLINE_ORDER_PREFIX, replaceCachedOrder } from "@/core/orders/orderCaches";
@@ -28,7 +29,6 @@ import {
   saveSaleQueues,
 } from "./offlineQueues";
 import { sendOfflineSale } from "./sendOfflineSale";
-import { runsSessionTasks } from "./sessionWindow";
 import { withWindowLock } from "./windowLock";
 
 const MAX_SERVER_FAILURES = 5;

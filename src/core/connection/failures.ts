@@ -1,6 +1,7 @@
 import axios, { AxiosHeaders } from "axios";
-import { asRecord, asText } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { isNetworkError } from "@/core/http/networkError";
+import { asText } from "@/core/lib/json";
 
 /** The parts of a failed call that decide what happens to the work it was for. */
 export interface ServerFailure {
@@ -11,9 +12,7 @@ export interface ServerFailure {
 }
 
 export function describeFailure(error: unknown): ServerFailure {
-  const response = asRecord(asRecord(error).response);
-  const body = asRecord(response.data);
-  const status = Number(response.status) || undefined;
+  const { status, body } = failedAnswer(error);
   const code = asText(body.code) || undefined;
   const message = asText(body.message) || undefined;
   return { ...(status ? { status } : {}), ...(code ? { code } : {}), ...(message ? { message } : {}) };
@@ -27,7 +26,7 @@ export function hasNoAnswer(error: unknown): boolean {
 
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */
 export function retryAfterMs(error: unknown, now = Date.now()): number | undefined {
-  const headers = asRecord(asRecord(error).response).headers;
+  const { headers } = failedAnswer(error);
   const value = AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get("retry-after");
   if (typeof value !== "string" && typeof value !== "number") return undefined;
   const seconds = Number(value);

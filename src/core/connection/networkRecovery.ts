@@ -1,9 +1,9 @@
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
+import { runsSessionTasks } from "@/core/lib/windowRole";
 import { ConnectionStore } from "./connectionStore";
 import { probeServerHealth } from "./health";
 import { runReconnectTasks } from "./reconnectTasks";
-import { runsSessionTasks } from "./sessionWindow";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;
 const RECOVERY_POLL_OFFLINE_MS = 5000;

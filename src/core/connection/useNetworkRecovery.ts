@@ -3,9 +3,6 @@ import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
 import { startNetworkRecovery } from "./networkRecovery";
 
-export { flushAfterReconnect } from "./networkRecovery";
-export { onReconnectFlush } from "./reconnectTasks";
-
 /** Keeps an eye on the server while somebody is signed in. */
 export function useNetworkRecovery(): void {
   const token = useStore(authStore, (state) => state.token);

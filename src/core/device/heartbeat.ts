@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { asRecord } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { storage } from "@/core/lib/storage";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { APP_VERSION } from "@/core/product/product";
@@ -59,7 +59,7 @@ export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
       },
     });
   } catch (error) {
-    const isClash = asRecord(asRecord(error).response).status === 409;
+    const isClash = failedAnswer(error).status === 409;
     if (isClash && isFirstTry) {
       // Two beats that clash together must not take two new identifiers.
       if (getDeviceId() === identifier) regenerateDeviceId();

@@ -78,8 +78,6 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   if (SIGN_IN_PATHS.test(request?.url ?? "") || !carriedCurrentToken(request)) return;
   const { code } = asRecord(body);
   if (TYPED_SECRET_CODES.has(code)) return;
-  // About a code that somebody typed, not about the session: the screen that asked for it says so.
-  if (code === "WRONG_PIN" || code === "WRONG_PASSWORD") return;
   const endSession = (message: string) => {
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();

@@ -1,5 +1,6 @@
-import { asList, asRecord, isRecord } from "@/core/lib/json";
+import { asList, isRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
+import { failedAnswer } from "./failedAnswer";
 
 const isBlank = (text: string) => text.trim() === "";
 
@@ -17,7 +18,7 @@ export function translateServerMessages(body: unknown): void {
 
 /** What to tell the person about a failed call: the server's own words with up to three details, else the fallback. */
 export function apiErrorMessage(error: unknown, fallback: string): string {
-  const body = asRecord(asRecord(asRecord(error).response).data);
+  const { body } = failedAnswer(error);
   const main = typeof body.message === "string" && !isBlank(body.message) ? body.message : fallback;
   const details = asList(body.errors).filter((detail): detail is string => typeof detail === "string" && !isBlank(detail));
   return details.length > 0 ? `${main} (${details.slice(0, 3).join(", ")})` : main;

@@ -1,6 +1,6 @@
 import { uuid } from "@/core/lib/ids";
-import { asRecord } from "@/core/lib/json";
 import { getClient } from "./client";
+import { failedAnswer } from "./failedAnswer";
 
 /** A person tries again at once. The same write some minutes later is a new one: another coffee on the same order. */
 const RETRY_WINDOW_MS = 120_000;
@@ -10,8 +10,8 @@ const unanswered = new Map<string, { key: string; since: number }>();
 
 /** No answer, "too early", "slow down" and a broken server leave open whether the write was done. */
 function mayHaveBeenDone(error: unknown): boolean {
-  const status = Number(asRecord(asRecord(error).response).status) || 0;
-  return status === 0 || status === 408 || status === 429 || status >= 500;
+  const { status } = failedAnswer(error);
+  return status === undefined || status === 408 || status === 429 || status >= 500;
 }
 
 /**

@@ -9,9 +9,11 @@ export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? val
 
 export const asText = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
+export const isMissing = (value: unknown): value is null | undefined => value === undefined || value === null;
+
 /** Numbers arrive as numbers or as decimal texts; anything that is not a finite number gives the default. */
 export function toNumber(value: unknown, fallback = 0): number {
-  if (value === null || value === undefined) return fallback;
+  if (isMissing(value)) return fallback;
   const number = typeof value === "string" && value.trim() === "" ? 0 : Number(value);
   return Number.isFinite(number) ? number : fallback;
 }

@@ -13,7 +13,12 @@ export const onStorageWrite = (listener: WriteListener | undefined): void => {
  * The customer's screen reads what the till keeps and changes none of it: what it writes stays in its own memory,
  * where null stands for a removed key.
  */
-const ownWrites = windowRole === "display" ? new Map<string, string | null>() : undefined;
+let ownWrites = windowRole === "display" ? new Map<string, string | null>() : undefined;
+
+/** From now on this window changes nothing of what it shares with the others: its data is no longer theirs. */
+export const leaveSharedStorage = (): void => {
+  ownWrites ??= new Map();
+};
 
 /**
  * The till's only door to the browser's key-value storage.

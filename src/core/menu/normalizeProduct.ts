@@ -1,8 +1,7 @@
-import { asList, asRecord, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "./imageUrl";
 import type { Combo, ComboStep, OptionGroup, OptionItem, Product } from "./menu";
 
-const isMissing = (value: unknown): value is null | undefined => value === undefined || value === null;
 const imageOf = (record: JsonRecord): string | null => resolveApiImageUrl(record.image as string | null | undefined);
 
 const normalizeOption = (option: JsonRecord): OptionItem => ({

@@ -1,7 +1,6 @@
-import { asList, asRecord, asText, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, asText, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { type AppliedLineDiscount, CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption } from "./order";
 
-const isMissing = (value: unknown): value is null | undefined => value === undefined || value === null;
 const textOrNull = (value: unknown): string | null => (isMissing(value) ? null : (value as string));
 const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null : toNumber(value));
 /** The field with its number, or no field at all. */

@@ -51,12 +51,14 @@ function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
   return [...byId.values()].filter(keeps).sort(newestFirst).slice(0, limit);
 }
 
-function store(cache: Cache, orders: readonly Order[]): void {
+function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
   const text = JSON.stringify(kept);
-  if (!storage.set(cache.key, text)) return;
-  cache.text = text;
-  cache.orders = kept;
+  if (storage.set(cache.key, text)) {
+    cache.text = text;
+    cache.orders = kept;
+  }
+  return kept;
 }
 
 /**
@@ -110,10 +112,10 @@ export function replaceCachedOrder(oldId: string, order: Order): void {
 
 export const mergeHistoryCache = (fresh: readonly Order[]): void => changeHistory(fresh);
 
-/** Takes the server's full list of open orders. Sales that wait in the offline queue are not in it and stay. */
-export function refreshActiveOrdersCache(fresh: readonly Order[]): void {
-  store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
+/** Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. */
+export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
   mergeHistoryCache(fresh);
+  return [...store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh])];
 }
 
 /** The page that the history list would have got from the server, as far as this till remembers it. */

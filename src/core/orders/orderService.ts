@@ -40,11 +40,12 @@ export async function fetchActiveOrders(): Promise<Order[]> {
     const { orders, totalPages } = await readPage(1);
     // A busy evening has more open orders than one page holds: the rest must not vanish from the board.
     for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) orders.push(...(await readPage(page)).orders);
-    refreshActiveOrdersCache(orders);
+    // Not read back: a full storage still holds the list of before.
+    return refreshActiveOrdersCache(orders);
   } catch (error) {
     if (!isNetworkError(error)) throw error;
+    return readActiveOrdersCache();
   }
-  return readActiveOrdersCache();
 }
 
 /** One page of the order list; while the server is out of reach, the same page as this till remembers it. */

@@ -1,3 +1,4 @@
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { asRecord, asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";
@@ -51,17 +52,20 @@ export const totalMismatchMessage = (orderNumber: string | number, { localTotal,
     { p0: serverTotal.toFixed(2), p1: currencySymbol(), p2: localTotal.toFixed(2), p3: currencySymbol(), p4: orderNumber },
   );
 
-const answerOf = (error: unknown) => asRecord(asRecord(error).response);
-const bodyOf = (error: unknown) => asRecord(answerOf(error).data);
-const isRefusal = (error: unknown, code: string): boolean => answerOf(error).status === 400 && bodyOf(error).code === code;
+function isRefusal(error: unknown, code: string): boolean {
+  const { status, body } = failedAnswer(error);
+  return status === 400 && body.code === code;
+}
 
 /** The server holds the order as paid already: reload it rather than pay again. */
 export const isOrderAlreadyConfirmed = (error: unknown): boolean => isRefusal(error, "ORDER_ALREADY_CONFIRMED");
 /** The server cannot confirm yet: wait and try again. */
 export const isOrderNotReady = (error: unknown): boolean => isRefusal(error, "ORDER_NOT_READY");
 
-export const orderErrorMessage = (error: unknown): string =>
-  asText(bodyOf(error).error) || asText(bodyOf(error).message) || tr("Erreur lors de la commande, veuillez reessayer");
+export function orderErrorMessage(error: unknown): string {
+  const { body } = failedAnswer(error);
+  return asText(body.error) || asText(body.message) || tr("Erreur lors de la commande, veuillez reessayer");
+}
 
 export const printerErrorMessage = (error: unknown): string =>
   (error instanceof Error && error.message) || asText(asRecord(error).error) || asText(asRecord(error).message) || tr("verifiez l imprimante configuree");

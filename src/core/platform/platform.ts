@@ -12,9 +12,6 @@ export function isNativePlatform(): boolean {
   }
 }
 
-/** The name under which the screens ask the same question. */
-export const isNativeApp = isNativePlatform;
-
 /** "android", "ios" or "web". */
 export function getNativePlatformName(): string {
   try {

@@ -1,6 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { leaveSharedStorage, storage } from "@/core/lib/storage";
+import { windowRole } from "@/core/lib/windowRole";
 
 /** Removed at every logout and at every change of restaurant. */
 export const SESSION_RESET_KEYS = [
@@ -96,6 +97,24 @@ function deviceFieldsCarriedOver(key: string, previousValue: string | null): str
   }
 }
 
+/** The restaurant whose data this window holds in memory. */
+let restaurantHere = storage.get(LAST_RESTAURANT_KEY);
+
+function rememberRestaurant(id: string) {
+  restaurantHere = id;
+  storage.set(LAST_RESTAURANT_KEY, id);
+}
+
+/**
+ * Another window has signed another restaurant in: the storage is that one's now. What this window still holds must
+ * not be written into it, so it starts again from what is there.
+ */
+globalThis.addEventListener?.("storage", ({ key, newValue }) => {
+  if (key !== LAST_RESTAURANT_KEY || newValue === null || newValue === restaurantHere || windowRole === "display") return;
+  leaveSharedStorage();
+  globalThis.location.reload();
+});
+
 const parkedKey = (key: string, restaurantId: string) => `${key}@restaurant:${restaurantId}`;
 
 function park(key: string, value: string, restaurantId: string) {
@@ -122,13 +141,13 @@ export function switchRestaurantSession(previousId: string | null, nextId: strin
   runAll(resetCallbacks, "restaurantSession:reset");
   for (const key of SESSION_RESET_KEYS) storage.remove(key);
   if (previousId && nextId) swapRestaurantScopedKeys(previousId, nextId);
-  if (nextId) storage.set(LAST_RESTAURANT_KEY, nextId);
+  if (nextId) rememberRestaurant(nextId);
   runAll(reloadCallbacks, "restaurantSession:reload");
 }
 
 /** Makes the device's storage that of the restaurant about to sign in. */
 export function ensureRestaurantSession(nextId: string, currentId: string | null): void {
   const previous = currentId ?? lastKnownRestaurantId();
-  if (previous === nextId) storage.set(LAST_RESTAURANT_KEY, nextId);
+  if (previous === nextId) rememberRestaurant(nextId);
   else switchRestaurantSession(previous, nextId);
 }

@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import { describeIssues } from "@/core/lib/validation";
+import { checkedRecord } from "@/core/lib/validation";
 
 const userSchema = z.looseObject({
   id: z.string(),
@@ -25,12 +25,6 @@ export interface RestaurantInfo {
   [field: string]: unknown;
 }
 
-function parse<T>(schema: z.ZodMiniType<T>, label: string, value: unknown): T {
-  const result = schema.safeParse(value);
-  if (result.success) return result.data;
-  throw new Error(`${label} invalide: ${describeIssues(result.error)}`);
-}
+export const parseUser = (value: unknown): User => checkedRecord("Utilisateur", userSchema, value);
 
-export const parseUser = (value: unknown): User => parse(userSchema, "Utilisateur", value);
-
-export const parseLoginResponse = (value: unknown): LoginResponse => parse(loginResponseSchema, "Reponse de connexion", value);
+export const parseLoginResponse = (value: unknown): LoginResponse => checkedRecord("Reponse de connexion", loginResponseSchema, value);

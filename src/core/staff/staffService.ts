@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { getDeviceId } from "@/core/session/device";
@@ -52,13 +53,8 @@ export async function setStaffPinWithPassword(userId: string, password: string, 
   await getClient().post("/api/auth/pin-self", { userId, password, newPin });
 }
 
-export const answerStatus = (error: unknown): number | undefined => {
-  const status = asRecord(asRecord(error).response).status;
-  return typeof status === "number" ? status : undefined;
-};
-
 /** The server's own words, else the fallback. */
 export function staffApiErrorText(error: unknown, fallback: string): string {
-  const body = asRecord(asRecord(asRecord(error).response).data);
+  const { body } = failedAnswer(error);
   return asText(body.message) || asText(body.error) || fallback;
 }

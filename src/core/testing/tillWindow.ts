@@ -4,6 +4,7 @@ import { type BackEnd, PASSWORD } from "./backEnd";
 /** A window of the till: modules of its own, over the storage that all windows of a browser share. */
 export async function openWindow() {
   vi.resetModules();
+  const listening = vi.spyOn(globalThis, "addEventListener");
   const { ConnectionStore } = await import("@/core/connection/connectionStore");
   const { authStore } = await import("@/core/session/authStore");
   const { startNetworkRecovery } = await import("@/core/connection/networkRecovery");
@@ -12,6 +13,9 @@ export async function openWindow() {
   const { retryKeptMutations } = await import("@/core/adminQueue/adminReplay");
   const { notifStore } = await import("@/core/notify/notifStore");
   const { loginWithPassword } = await import("@/core/session/accountService");
+  const { leaveSharedStorage } = await import("@/core/lib/storage");
+  const listeners = listening.mock.calls.map(([type, listener]) => [type, listener as (event: Event) => void] as const);
+  listening.mockRestore();
   let stopRecovery: (() => void) | undefined;
   return {
     connection: ConnectionStore,
@@ -29,7 +33,11 @@ export async function openWindow() {
     /** As when the page is closed or reloaded in the middle of anything: from now on it reaches nobody. */
     close: () => {
       stopRecovery?.();
-      globalThis.dispatchEvent(new Event("pagehide"));
+      for (const [type, listener] of listeners) {
+        if (type === "pagehide") listener(new Event(type));
+        globalThis.removeEventListener(type, listener);
+      }
+      leaveSharedStorage();
       authStore.setState({ apiUrl: "http://127.0.0.1:9" });
     },
   };

@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { asRecord, asText } from "@/core/lib/json";
 import { tr } from "@/i18n";
 
@@ -91,7 +92,6 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
 
 /** What to tell the person about a failed upload. */
 export function uploadErrorMessage(error: unknown): string {
-  const { status, data } = asRecord(asRecord(error).response);
-  const body = asRecord(data);
+  const { status, body } = failedAnswer(error);
   return asText(body.message) || asText(body.error) || (status === 413 ? tooLarge() : "") || asText(asRecord(error).message) || tr("Erreur lors de l'upload");
 }

@@ -1,0 +1,14 @@
+import { asRecord, type JsonRecord } from "@/core/lib/json";
+
+export interface FailedAnswer {
+  /** Absent when the server did not answer. */
+  status: number | undefined;
+  body: JsonRecord;
+  headers: unknown;
+}
+
+/** What the server said when a call failed. */
+export function failedAnswer(error: unknown): FailedAnswer {
+  const { status, data, headers } = asRecord(asRecord(error).response);
+  return { status: Number(status) || undefined, body: asRecord(data), headers };
+}
