@@ -1,4 +1,3 @@
-import type Database from "libsql";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
@@ -8,19 +7,11 @@ const CUSTOMER = "json_extract(body, '$.customerId')";
 const INDEX = `CREATE INDEX IF NOT EXISTS orders_by_customer ON records (restaurant_id, ${CUSTOMER}, at) WHERE kind = 'order' AND ${CUSTOMER} IS NOT NULL`;
 const WHERE = `restaurant_id = ? AND ${CUSTOMER} = ? AND kind = 'order' AND ${CUSTOMER} IS NOT NULL`;
 
-const ready = new WeakSet<Database.Database>();
-
-function database({ db }: Store): Database.Database {
-  if (!ready.has(db)) db.exec(INDEX);
-  ready.add(db);
-  return db;
-}
-
 /** A customer's orders, newest first: all of them, or a page. */
 export function ordersOf(store: Store, restaurantId: string, customerId: string, { limit, offset }: { limit: number; offset: number } = { limit: -1, offset: 0 }): OrderRecord[] {
-  const rows = database(store).prepare(`SELECT body FROM records WHERE ${WHERE} ORDER BY at DESC LIMIT ? OFFSET ?`).all(restaurantId, customerId, limit, offset) as Row[];
+  const rows = store.withSchema(INDEX).prepare(`SELECT body FROM records WHERE ${WHERE} ORDER BY at DESC LIMIT ? OFFSET ?`).all(restaurantId, customerId, limit, offset) as Row[];
   return rows.map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 }
 
 export const countOrdersOf = (store: Store, restaurantId: string, customerId: string): number =>
-  Number((database(store).prepare(`SELECT COUNT(*) AS n FROM records WHERE ${WHERE}`).get(restaurantId, customerId) as Row).n);
+  Number((store.withSchema(INDEX).prepare(`SELECT COUNT(*) AS n FROM records WHERE ${WHERE}`).get(restaurantId, customerId) as Row).n);

@@ -1,5 +1,4 @@
 import { createHash } from "node:crypto";
-import type Database from "libsql";
 import type { FiscalChainStatus } from "@/core/cash/cashJournal";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
@@ -25,15 +24,6 @@ CREATE INDEX IF NOT EXISTS fiscal_journal_by_record ON fiscal_journal (restauran
 /** The count of rows stands apart: without it nobody would miss the last ones. */
 const COUNTER = "fiscal-journal";
 
-const ready = new WeakSet<Database.Database>();
-
-function database({ db }: Store): Database.Database {
-  if (ready.has(db)) return db;
-  db.exec(SCHEMA);
-  ready.add(db);
-  return db;
-}
-
 const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
 
 /** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
@@ -51,7 +41,7 @@ const rowHash = (previous: string, number: number, kind: string, id: string, lab
 
 /** Writes a record down for good. One that is sealed again with the same content leaves no second trace. */
 function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string): void {
-  const db = database(store);
+  const db = store.withSchema(SCHEMA);
   const digest = digestOf(kind, record);
   const known = db.prepare("SELECT digest FROM fiscal_journal WHERE restaurant_id = ? AND kind = ? AND record_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId, kind, record.id) as Row | undefined;
   if (known?.digest === digest) return;
@@ -91,7 +81,7 @@ const breathe = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 /** Computes every hash again from what is stored now. Years of sales take a moment, in which the other tills go on. */
 export async function verifyJournal(store: Store, restaurantId: string): Promise<FiscalChainStatus> {
-  const rows = database(store).prepare(NEXT_ROWS);
+  const rows = store.withSchema(SCHEMA).prepare(NEXT_ROWS);
   let number = 0;
   let hash = "";
   let totalOrders = 0;

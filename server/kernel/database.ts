@@ -38,17 +38,32 @@ CREATE TABLE IF NOT EXISTS counters (
 
 const MAGIC = "SQLite format 3\0";
 
+const damaged = (path: string) =>
+  new StartError(`The data file ${path} is damaged or is not a VARNO data file. It was left untouched: put back a copy of the whole folder, or set DATA_DIR to another one.`);
+const unwritable = (dataDir: string) => new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+
 /** A file that is not ours must never be opened for writing: opening would already change it. */
-function refuseForeignFile(path: string) {
+function refuseForeignFile(dataDir: string, path: string) {
   const head = Buffer.alloc(MAGIC.length);
-  const file = openSync(path, "r");
-  const length = readSync(file, head, 0, head.length, 0);
-  closeSync(file);
+  let length: number;
+  try {
+    const file = openSync(path, "r");
+    length = readSync(file, head, 0, head.length, 0);
+    closeSync(file);
+  } catch (error) {
+    throw (error as { code?: string }).code === "EISDIR" ? damaged(path) : unwritable(dataDir);
+  }
   if (length > 0 && head.toString("latin1") !== MAGIC) throw damaged(path);
 }
 
-const damaged = (path: string) =>
-  new StartError(`The data file ${path} is damaged or is not a VARNO data file. It was left untouched: restore a copy of it, or set DATA_DIR to another folder.`);
+/** Another program's data file may be a sound one of the same format. */
+function refuseForeignTables(db: Database.Database, path: string) {
+  const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(({ name }) => name);
+  if (tables.length > 0 && !tables.includes("records")) throw damaged(path);
+}
+
+/** Nobody repeats a write after so long. This is also the first write of each start: a file that may only be read fails here. */
+const FORGET_OLD_ANSWERS = "DELETE FROM answers WHERE at < strftime('%Y-%m-%d', (SELECT MAX(at) FROM answers), '-90 days')";
 
 export function openDatabase(dataDir: string): Database.Database {
   const path = join(dataDir, "varno.db");
@@ -57,22 +72,24 @@ export function openDatabase(dataDir: string): Database.Database {
   } catch {
     throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
   }
-  if (existsSync(path)) refuseForeignFile(path);
+  if (existsSync(path)) refuseForeignFile(dataDir, path);
   let db: Database.Database | undefined;
   try {
     db = new Database(path);
     const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
     if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
+    refuseForeignTables(db, path);
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.
     db.exec("PRAGMA synchronous = FULL");
     db.exec(SCHEMA);
+    db.exec(FORGET_OLD_ANSWERS);
     return db;
   } catch (error) {
     db?.close();
     if (error instanceof StartError) throw error;
     const code = (error as { code?: string }).code ?? "";
     if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
-    throw new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+    throw unwritable(dataDir);
   }
 }

@@ -136,6 +136,7 @@ export class Kind<T extends StoredRecord> {
 /** The data file: its kinds of record, single settings, counters, and transactions around them. */
 export class Store {
   private readonly settings: Kind<StoredRecord & { value: unknown }>;
+  private readonly schemas = new Set<string>();
 
   constructor(readonly db: Database.Database) {
     this.settings = this.kind("setting");
@@ -143,6 +144,16 @@ export class Store {
 
   kind<T extends StoredRecord>(name: string, options?: KindOptions<T>): Kind<T> {
     return new Kind<T>(this.db, name, options);
+  }
+
+  /** The data file with the tables and indexes that one subject needs beside the records. */
+  withSchema(schema: string): Database.Database {
+    if (!this.schemas.has(schema)) {
+      this.db.exec(schema);
+      // Made inside an endpoint that is then refused, they are gone again.
+      if (!this.db.inTransaction) this.schemas.add(schema);
+    }
+    return this.db;
   }
 
   /** A value of which each restaurant has one (its brand theme, its sales rules). */

@@ -1,4 +1,3 @@
-import type Database from "libsql";
 import { foldText } from "@/core/lib/text";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
@@ -39,15 +38,6 @@ CREATE INDEX IF NOT EXISTS order_index_by_time ON order_index (restaurant_id, at
 CREATE INDEX IF NOT EXISTS order_index_by_state ON order_index (restaurant_id, state);
 `;
 
-const ready = new WeakSet<Database.Database>();
-
-function database({ db }: Store): Database.Database {
-  if (ready.has(db)) return db;
-  db.exec(SCHEMA);
-  ready.add(db);
-  return db;
-}
-
 const words = (order: OrderRecord): string =>
   foldText(
     [order.orderNumber, order.customerName, order.customerPhone, order.customerPhone?.replace(/\s/g, ""), order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
@@ -56,7 +46,7 @@ const words = (order: OrderRecord): string =>
   );
 
 export function indexOrder(store: Store, restaurantId: string, order: OrderRecord): void {
-  database(store)
+  store.withSchema(SCHEMA)
     .prepare("INSERT OR REPLACE INTO order_index (restaurant_id, id, at, state, is_kiosk, source, payment_method, service_mode, user_id, total, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)")
     .run(restaurantId, order.id, order.createdAt, order.status, order.kioskId || order.kioskName ? 1 : 0, order.source, order.paymentMethod ?? null, order.serviceMode, order.userId, order.total, words(order));
 }
@@ -95,7 +85,7 @@ const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] =>
 
 /** One page of the orders that match, newest first. */
 export function findOrders(store: Store, restaurantId: string, query: OrderSearch, page: number, limit: number) {
-  const db = database(store);
+  const db = store.withSchema(SCHEMA);
   const { where, values } = conditions(restaurantId, query);
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
   // The few open orders are found by their state: in the order of time the whole history would be read for them.
@@ -106,6 +96,6 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
 
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
-  const rows = database(store).prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY at DESC, id DESC`).all(...values) as Row[];
+  const rows = store.withSchema(SCHEMA).prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY at DESC, id DESC`).all(...values) as Row[];
   for (const { id } of rows) yield* read(store, restaurantId, id);
 }

@@ -1,11 +1,10 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
-import type { SelectedOption } from "@/core/orders/order";
-import { CUSTOM_ITEM_PREFIX } from "@/core/orders/order";
+import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
 import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/register/pricing/formulas";
-import { customerGroupApplies, groupDiscountOf } from "@/register/pricing/groupDiscount";
-import { manualDiscount } from "@/register/pricing/orderTotals";
-import type { CustomerGroupRecord, OrderLine, OrderRecord } from "../model";
+import type { GroupRule } from "@/register/pricing/groupDiscount";
+import { amountDue, lineAmounts } from "@/register/pricing/orderTotals";
+import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 
 /** An order line as the register's rules know it. */
@@ -69,23 +68,20 @@ export function applyTableFormulas(desk: Desk, orders: readonly OrderRecord[], o
   return orders.map((order) => ({ ...order, items: withFormulas(order.items, result) }));
 }
 
-const groupOf = (desk: Desk, order: OrderRecord): CustomerGroupRecord | undefined =>
-  order.customerGroupId ? desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) : undefined;
+/** The customer group as the order was sold with it: its percentage may have changed since. */
+function groupOf(desk: Desk, { customerGroupId, groupDiscountPercent = 0 }: OrderRecord): GroupRule | null {
+  const group = customerGroupId && groupDiscountPercent > 0 ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId) : undefined;
+  return group ? { ...group, discountPercent: groupDiscountPercent } : null;
+}
 
 /** What the lines come to, each after its own discount, its deals and the customer group. */
 function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
-  // The group of a past order may have changed its percentage: the order keeps the one it was sold with.
   const group = groupOf(desk, order);
-  const percent = order.groupDiscountPercent ?? 0;
-  const categories = group && percent > 0 ? groupIndex(desk, order.items) : new Map();
+  const categories = group ? groupIndex(desk, order.items) : new Map();
   return order.items.map((line) => {
+    const { formula, group: groupAmount, net } = lineAmounts(asCartLine(line), line.formulaAmount, group, categories);
     const unitPrice = applyDiscount(line.grossUnitPrice, line.lineDiscount);
-    const own = round2(unitPrice * line.quantity);
-    const formulaAmount = Math.min(own, line.formulaAmount);
-    const net = (unitPrice - formulaAmount / Math.max(1, line.quantity)) * line.quantity;
-    const groupAmount = group && percent > 0 && customerGroupApplies(group, asCartLine(line), categories) ? groupDiscountOf(Math.max(0, net), percent) : 0;
-    const subtotal = round2(Math.max(0, own - formulaAmount - groupAmount));
-    return { ...line, unitPrice, formulaAmount, groupAmount, subtotal, discountAmount: round2(line.grossUnitPrice * line.quantity - subtotal) };
+    return { ...line, unitPrice, formulaAmount: formula, groupAmount, subtotal: net, discountAmount: round2(line.grossUnitPrice * line.quantity - net) };
   });
 }
 
@@ -96,16 +92,16 @@ export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">
 /** Adds an order up from its lines. The tip stays outside. */
 export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const items = totalLines(desk, order);
-  const lines = round2(items.reduce((sum, line) => sum + line.subtotal, 0));
-  const discount = order.discountType && { type: order.discountType, value: order.discountValue ?? 0 };
-  const discountAmount = round2(manualDiscount(discount || null, lines));
-  const loyaltyDiscountAmount = round2(Math.min(order.loyaltyDiscountAmount, Math.max(0, lines - discountAmount)));
+  const nets = items.map((line) => line.subtotal);
+  const discount = order.discountType ? { type: order.discountType, value: order.discountValue ?? 0 } : null;
+  const { discountAmount, loyaltyBaseAmount } = amountDue(nets, { discount });
+  const loyaltyDiscountAmount = round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount));
   return {
     ...order,
     items,
-    discountAmount,
+    discountAmount: round2(discountAmount),
     loyaltyDiscountAmount,
     groupDiscountAmount: round2(items.reduce((sum, line) => sum + line.groupAmount, 0)),
-    total: round2(Math.max(0, lines - discountAmount - order.promoDiscountAmount - loyaltyDiscountAmount) + order.deliveryFee),
+    total: round2(amountDue(nets, { discount, given: order.promoDiscountAmount + loyaltyDiscountAmount }).total + order.deliveryFee),
   };
 }

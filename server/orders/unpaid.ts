@@ -1,4 +1,3 @@
-import type Database from "libsql";
 import { isDeferredUnpaid } from "@/orders/detail/orderCapabilities";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
@@ -8,18 +7,9 @@ import type { OrderRecord } from "../model";
 const IS_UNPAID = "kind = 'order' AND state <> 'CANCELLED' AND json_extract(body, '$.paymentStatus') <> 'SUCCEEDED'";
 const SCHEMA = `CREATE INDEX IF NOT EXISTS unpaid_orders ON records (restaurant_id, at) WHERE ${IS_UNPAID}`;
 
-const ready = new WeakSet<Database.Database>();
-
-function database({ db }: Store): Database.Database {
-  if (ready.has(db)) return db;
-  db.exec(SCHEMA);
-  ready.add(db);
-  return db;
-}
-
 /** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
 export function findUnpaidOrders(store: Store, restaurantId: string, page: number, limit: number) {
-  const rows = database(store).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId) as Row[];
+  const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId) as Row[];
   const owed = rows.map(({ body }) => JSON.parse(String(body)) as OrderRecord).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
   return { orders: owed.slice((page - 1) * limit, page * limit), total: owed.length, page, totalPages: Math.max(1, Math.ceil(owed.length / limit)) };
 }

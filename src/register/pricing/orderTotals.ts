@@ -3,7 +3,7 @@ import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
 import { type CartLine, cartLineTotal } from "../cart/cartLine";
 import { type CategoryIndex, computeCartFormulas, EMPTY_FORMULA_RESULT, eligibleFormulas, type Formula, type FormulaMoment, type FormulaResult } from "./formulas";
-import { customerGroupDiscount, type GroupLine, type GroupRule } from "./groupDiscount";
+import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
 import type { LoyaltyCartContext } from "./loyalty";
 
 /** What the totals read of a line: a cart line has it all. */
@@ -54,43 +54,50 @@ export function manualDiscount(discount: OrderDiscount | null | undefined, base:
   return Math.min(Math.max(discount.value, 0), base);
 }
 
-/** A line at its unit price net of its own discount and of its part of the formulas: what a group's percentage is taken on. */
-const netLine = (line: OrderTotalsLine, formulaDiscounts: ReadonlyMap<string, number>): GroupLine => ({
-  menuItemId: line.menuItemId,
-  comboMenuId: line.comboMenuId,
-  quantity: line.quantity,
-  price: Math.max(0, applyDiscount(line.price, line.lineDiscount) - (formulaDiscounts.get(line.cartId) ?? 0) / Math.max(1, line.quantity)),
-});
+export interface LineAmounts {
+  /** After the line's own discount. */
+  own: number;
+  formula: number;
+  group: number;
+  /** What remains of it. */
+  net: number;
+}
+
+/** What a line costs, and what the formulas and the customer group take off it: the group's percentage comes last. */
+export function lineAmounts(line: OrderTotalsLine, formulaDiscount: number, group: GroupRule | null, groupCategoryIndex: CategoryIndex): LineAmounts {
+  const own = cartLineTotal(line);
+  const formula = Math.min(own, formulaDiscount);
+  const price = Math.max(0, applyDiscount(line.price, line.lineDiscount) - formula / Math.max(1, line.quantity));
+  const groupAmount = customerGroupDiscount([{ ...line, price }], group, groupCategoryIndex);
+  return { own, formula, group: groupAmount, net: round2(Math.max(0, own - formula - groupAmount)) };
+}
+
+/** The end of the sum, from what the lines come to: the discount on the whole order, what was `given` besides (loyalty), the tip. */
+export function amountDue(nets: readonly number[], { discount, given = 0, tip = 0 }: { discount?: OrderDiscount | null | undefined; given?: number; tip?: number }) {
+  // A hair above or below the cent would decide which way half a cent of a percentage falls.
+  const lines = round2(nets.reduce((sum, amount) => sum + amount, 0));
+  const discountAmount = manualDiscount(discount, lines);
+  return { discountAmount, loyaltyBaseAmount: Math.max(0, lines - discountAmount), total: round2(Math.max(0, lines - discountAmount - given + tip)) };
+}
 
 /**
  * What a whole order costs: lines with their own discounts, formulas, customer group, order discount, loyalty,
- * tip and delivery fee, in this order. The till shows it and the back end charges it, so both call this.
+ * tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and `amountDue`.
  */
 export function computeOrderTotals(order: OrderTotalsInput, context: PricingContext): OrderTotals {
   const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
-  const subtotal = lines.reduce((sum, line) => sum + cartLineTotal(line), 0);
   const formulas = lines.length > 0 ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) }) : [];
   const formulaResult = formulas.length > 0 ? computeCartFormulas(lines, formulas, context.categoryIndex, context.excludedProductIds) : EMPTY_FORMULA_RESULT;
-  const formulaDiscountAmount = formulaResult.total;
-  const groupDiscountAmount = customerGroup
-    ? customerGroupDiscount(
-        lines.map((line) => netLine(line, formulaResult.lineDiscounts)),
-        customerGroup,
-        context.groupCategoryIndex,
-      )
-    : 0;
-  const afterDeals = subtotal - formulaDiscountAmount - groupDiscountAmount;
-  // Sums of cents may end a hair below zero.
-  const discountAmount = manualDiscount(order.discount, Math.max(0, afterDeals));
+  const amounts = lines.map((line) => lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex));
+  const sumOf = (part: keyof LineAmounts) => amounts.reduce((sum, line) => sum + line[part], 0);
+  const { discountAmount, loyaltyBaseAmount, total } = amountDue(amounts.map(({ net }) => net), { discount: order.discount, given: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount, tip });
   // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
   if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
-  const loyaltyBaseAmount = Math.max(0, afterDeals - discountAmount);
-  const total = round2(Math.max(0, afterDeals - discountAmount - (loyalty?.redemptionEuros ?? 0) - lockedLoyaltyDiscount + tip));
   return {
-    subtotal,
+    subtotal: sumOf("own"),
     formulaResult,
-    formulaDiscountAmount,
-    groupDiscountAmount,
+    formulaDiscountAmount: formulaResult.total,
+    groupDiscountAmount: round2(sumOf("group")),
     discountAmount,
     loyaltyBaseAmount,
     loyaltyCartContext: {
