@@ -42,7 +42,8 @@ function DisplayOrderRow({ item, isLeaving, isHighlighted }: DisplayOrderRowProp
           <DisplayImage src={image} name={name} className="size-18 rounded-md bg-surface-2 text-3xl text-muted" />
           <div className="min-w-0 flex-1">
             <p className="line-clamp-2 font-display text-2xl leading-tight font-semibold">
-              <span className="me-2.5 font-bold text-action-text tabular-nums">{quantity}&nbsp;×</span>
+              {/* A space, not a margin: right to left, the margin would stand on the other side of a French text. */}
+              <span className="font-bold text-action-text tabular-nums">{`${quantity}\u00a0×\u2002`}</span>
               {name}
             </p>
             {optionsLabel && <p className="mt-0.5 line-clamp-2 text-lg leading-snug text-muted">{optionsLabel}</p>}

@@ -55,7 +55,7 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
 
   if (!current) {
     return (
-      <section className="flex min-h-0 flex-1 flex-col items-center justify-center bg-background px-10 text-center">
+      <section className={cn("flex min-h-0 flex-1 flex-col items-center justify-center bg-background px-10 text-center", !content && "display-late")}>
         {logo ? (
           <img src={logo} alt="" draggable={false} className="h-44 max-w-[60%] object-contain" />
         ) : (
@@ -95,7 +95,7 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
             />
           ))}
         </div>
-        <div className="flex min-w-0 flex-col items-center justify-center gap-6 p-8 text-center landscape:items-start landscape:ps-6 landscape:pe-12 landscape:text-start">
+        <div className="flex min-w-0 flex-col items-center justify-center gap-6 p-8 text-center landscape:items-start landscape:ps-6 landscape:pe-12 landscape:ltr:text-left landscape:rtl:text-right">
           {logo && <img src={logo} alt="" draggable={false} className="h-28 max-w-full object-contain" />}
           <h1 className="max-w-full font-display text-7xl leading-[1.05] font-bold text-balance break-words">{title}</h1>
           {content?.subtitle && <p className="text-3xl leading-snug text-balance">{content.subtitle}</p>}

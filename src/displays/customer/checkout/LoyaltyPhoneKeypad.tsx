@@ -31,7 +31,7 @@ export function LoyaltyPhoneKeypad({ disabled, onSubmit, onSkip }: LoyaltyPhoneK
   );
   return (
     <section className="display-panel-in grid min-h-0 flex-1 content-center items-center gap-x-14 gap-y-6 overflow-y-auto px-8 py-5 landscape:grid-cols-2 portrait:mx-auto portrait:w-full portrait:max-w-2xl">
-      <div className="text-center landscape:text-start">
+      <div className="text-center landscape:ltr:text-left landscape:rtl:text-right">
         <h1 className="font-display text-5xl leading-tight font-bold text-balance">{tr("Vous avez une carte fidélité ?")}</h1>
         <p className="mt-3 text-2xl text-muted">{tr("Tapez votre numéro pour cumuler vos points")}</p>
         <output dir="ltr" className={cn("mt-7 flex h-20 items-center justify-center rounded-lg border-2 bg-surface font-display text-5xl font-bold tabular-nums", phone ? "border-action-text" : "border-border", !digits && "text-light")}>
