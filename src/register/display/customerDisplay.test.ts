@@ -1,0 +1,231 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Product } from "@/core/menu/menu";
+import { openPageOnBackEnd } from "@/core/testing/backEnd";
+import { authStore } from "@/core/session/authStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import type { TestServer } from "../../../server/testing/testServer";
+import { CartStore } from "../cart/CartStore";
+import { checkoutStore } from "../checkout/checkoutStore";
+import { applyCustomerCommand } from "./applyCustomerCommand";
+import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
+import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
+import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
+import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
+import { formatPhone, normalizePhoneFr } from "./phone";
+import { parseUpsellRules, pickUpsellOffer } from "./upsell";
+
+const flow = () => customerDisplayFlowStore.getState();
+const cart = () => CartStore.getState();
+
+const product = (id: string, fields: Partial<Product> = {}): Product => ({
+  id,
+  name: id,
+  price: 4,
+  takeawayPrice: null,
+  image: null,
+  categoryId: "plats",
+  active: true,
+  allergens: [],
+  priceLabel: null,
+  tieredPricing: null,
+  optionGroups: [],
+  ...fields,
+});
+
+/** A second screen of the desktop shell, and what the till told it. */
+const shown: Array<Record<string, unknown>> = [];
+let isOpen = true;
+beforeEach(() => {
+  isOpen = true;
+  shown.length = 0;
+  const done = async () => ({ success: true });
+  globalThis.varnoShell = {
+    display: { open: done, close: done, isOpen: async () => isOpen, update: async (data: unknown) => void shown.push(data as Record<string, unknown>), onSyncRequest: () => undefined, onAction: () => undefined, ready: done, sendAction: done, onUpdate: () => undefined, offUpdate: () => undefined },
+  } as never;
+  cart().clear();
+  cart().addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  flow().stop();
+  globalThis.varnoShell = undefined;
+});
+
+describe("the questions of a payment", () => {
+  const start = (options: { loyaltyEnabled?: boolean; tipEnabled?: boolean; onReportError?: () => void } = {}) => flow().start({ loyaltyEnabled: true, tipEnabled: true, onReportError: () => undefined, ...options });
+
+  it("are asked in order, each answer only to its own question", async () => {
+    vi.useFakeTimers();
+    await start();
+    expect([flow().steps, flow().step]).toEqual([["loyalty", "confirm", "tip"], "loyalty"]);
+    flow().handleAction({ type: "confirm" });
+    expect(flow().step).toBe("loyalty");
+    flow().handleAction({ type: "loyalty-skip" });
+    flow().handleAction({ type: "confirm" });
+    flow().handleAction({ type: "tip", amount: 2 });
+    expect([flow().step, flow().isConfirmed, cart().tip]).toEqual(["done", true, 2]);
+    vi.advanceTimersByTime(200);
+    expect(shown.at(-1)).toMatchObject({ tip: 2, prompt: { step: "pay" } });
+    cart().clear();
+    expect([flow().step, flow().steps]).toEqual([null, []]);
+  });
+
+  it("end by themselves, which is no confirmation", async () => {
+    vi.useFakeTimers();
+    await start({ tipEnabled: false });
+    vi.advanceTimersByTime(DISPLAY_STEP_TIMEOUTS.loyalty);
+    expect(flow().step).toBe("confirm");
+    vi.advanceTimersByTime(DISPLAY_STEP_TIMEOUTS.confirm);
+    expect([flow().step, flow().isConfirmed]).toEqual(["done", false]);
+    await start();
+    expect([flow().step, flow().isConfirmed]).toEqual(["loyalty", false]);
+  });
+
+  it("are not asked when the payment was quicker than the screen, or when there is none", async () => {
+    const late = start();
+    flow().finish();
+    await late;
+    expect(flow().step).toBeNull();
+    isOpen = false;
+    await start();
+    expect(flow().step).toBeNull();
+  });
+
+  it("end when the customer finds an error, and when the cart goes on with the next customer's lines", async () => {
+    const onReportError = vi.fn();
+    await start({ loyaltyEnabled: false, onReportError });
+    flow().handleAction({ type: "report-error" });
+    expect([flow().step, onReportError.mock.calls.length]).toEqual([null, 1]);
+
+    await start();
+    flow().finish();
+    const sold = cart();
+    cart().addItem({ menuItemId: "tarte", name: "Tarte", price: 6 });
+    cart().removeSold(sold);
+    expect([cart().items.map(({ name }) => name), flow().step]).toEqual([["Tarte"], null]);
+  });
+
+  it.each([
+    [{ loyaltyEnabled: true, hasCustomerPhone: true, tipEnabled: true }, ["confirm", "tip"]],
+    [{ loyaltyEnabled: false, hasCustomerPhone: false, tipEnabled: false }, ["confirm"]],
+  ])("leave out what is known: %j", (facts, steps) => expect(buildDisplaySteps(facts)).toEqual(steps));
+
+  it("take only sound answers", () => {
+    const read = (message: unknown) => parseFlowAnswer(message);
+    expect(read({ type: "loyalty-phone", phone: "+33 6 12 34 56 78" })).toEqual({ type: "loyalty-phone", phone: "0612345678" });
+    for (const refused of [{ type: "loyalty-phone", phone: "06123" }, { type: "tip", amount: 150 }, { type: "tip", amount: Number.NaN }, { type: "tip", amount: "2" }, { type: "add-item" }, "confirm"]) expect(read(refused)).toBeUndefined();
+    expect(read({ type: "tip", amount: 0 })).toEqual({ type: "tip", amount: 0 });
+    expect([normalizePhoneFr("0012345678"), formatPhone("0612345678")]).toEqual([undefined, "06 12 34 56 78"]);
+    expect([parseDisplayStep({ step: "tip", options: [0, -1, "2"] }), parseDisplayStep({ step: "tip", options: [3] }), parseDisplayStep({ step: "other" })]).toEqual([{ step: "tip", options: [1, 2, 5] }, { step: "tip", options: [3] }, undefined]);
+  });
+});
+
+describe("the customer's phone number", () => {
+  let server: TestServer;
+  beforeAll(async () => {
+    server = await openPageOnBackEnd();
+    const { sessions } = server.context;
+    const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, "claire"));
+    authStore.getState().setAuth(token, { id: "claire", email: "", name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  });
+  afterAll(async () => {
+    authStore.getState().logout();
+    await server.dispose();
+  });
+
+  it("brings their record, or the number alone", async () => {
+    await applyLoyaltyPhone("0639980112");
+    expect(cart().customer).toMatchObject({ id: "camille-roux", name: "Camille Roux" });
+    await applyLoyaltyPhone("0699999999");
+    expect(cart().customer).toEqual({ id: "", name: "06 99 99 99 99", phone: "0699999999" });
+  });
+
+  it.each<[string, () => void]>([
+    [
+      "was cleared and filled again",
+      () => {
+        cart().clear();
+        cart().addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
+      },
+    ],
+    ["was given to another customer by the cashier", () => cart().setCustomer({ id: "nadia-benali", name: "Nadia Benali" })],
+    ["is being paid", () => checkoutStore.setState({ isProcessing: true })],
+  ])("is dropped when it is found after the cart %s", async (_name, change) => {
+    const search = applyLoyaltyPhone("0639980112");
+    change();
+    await search;
+    expect(cart().customer?.id).not.toBe("camille-roux");
+    checkoutStore.setState({ isProcessing: false });
+  });
+});
+
+describe("what the customer may do to the cart", () => {
+  const cola = product("cola");
+  const burger = product("burger", { optionGroups: [{ id: "cuisson", name: "Cuisson", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [{ id: "bleu", name: "Bleu", price: 0.5, isDefault: false, image: null, productId: null, isAvailable: true }] }] });
+  const itemsById = new Map([cola, burger, product("fini", { active: false })].map((item) => [item.id, item]));
+  const offer = { ruleId: "r", message: "?", products: [cola] };
+  const add = (menuItemId: string, extra: object = {}) => ({ type: "add-item" as const, menuItemId, options: [], ...extra });
+
+  it.each([
+    ["any product, in the interactive mode", true, add("cola"), true],
+    ["nothing, on a screen that only shows", false, add("cola"), false],
+    ["the suggestion, on a screen that only shows", false, add("cola", { upsell: true }), true],
+    ["nothing else under the name of a suggestion", false, add("burger", { upsell: true, options: [{ id: "bleu" }] }), false],
+    ["no product without its required option", true, add("burger"), false],
+    ["a product with its option", true, add("burger", { options: [{ id: "bleu" }] }), true],
+    ["no product off sale", true, add("fini"), false],
+    ["no unknown product", true, add("autre"), false],
+  ])("adds %s", (_name, interactive, command, isDone) => {
+    expect(applyCustomerCommand(command, { itemsById, interactive, upsellOffer: offer })).toBe(isDone);
+    expect(cart().items.filter(({ addedBy }) => addedBy === "customer")).toHaveLength(isDone ? 1 : 0);
+  });
+
+  it("raises only the customer's own lines, and nothing while they pay", async () => {
+    const context = { itemsById, interactive: true, upsellOffer: undefined };
+    applyCustomerCommand(add("burger", { options: [{ id: "bleu" }] }), context);
+    const [soup, own] = cart().items;
+    if (!soup || !own) throw new Error("two lines expected");
+    expect(own.price).toBe(4.5);
+    const set = (cartId: string, quantity: number) => applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);
+    expect([set(own.cartId, 3), set(own.cartId, 2), set(soup.cartId, 2)]).toEqual([true, false, false]);
+    await flow().start({ loyaltyEnabled: false, tipEnabled: false, onReportError: () => undefined });
+    expect([set(own.cartId, 4), applyCustomerCommand(add("cola"), context)]).toEqual([false, false]);
+  });
+});
+
+describe("a suggestion", () => {
+  const rules = parseUpsellRules({
+    rules: [
+      { id: "burgers", triggerCategoryIds: ["burgers"], suggestedProductIds: ["fini", "cola", "eau", "the", "jus"], message: " " },
+      { id: "tout", suggestedProductIds: ["cola"], message: "Soif ?" },
+      { name: "without id" },
+      "noise",
+    ],
+  });
+  const itemsById = new Map([product("fini", { active: false }), ...["cola", "eau", "the", "jus"].map((id) => product(id))].map((item) => [item.id, item]));
+  const pick = (addedItem: Product, inCart: string[] = [], offered: string[] = []) => {
+    const offer = pickUpsellOffer({ rules, addedItem, itemsById, cartMenuItemIds: new Set(inCart), alreadyOfferedRuleIds: new Set(offered), now: new Date() });
+    return offer && [offer.ruleId, offer.message, ...offer.products.map(({ id }) => id)];
+  };
+  const burger = product("burger", { categoryId: "burgers" });
+
+  it("comes from the first rule that matches, and is made once", () => {
+    expect(pick(burger)).toEqual(["burgers", "Avec ceci ?", "cola", "eau", "the"]);
+    expect(pick(burger, ["cola", "the"])).toEqual(["burgers", "Avec ceci ?", "eau", "jus"]);
+    expect(pick(burger, [], ["burgers"])).toBeUndefined();
+    expect(pick(product("tarte"))).toEqual(["tout", "Soif ?", "cola"]);
+    expect(pick(product("cola"))).toBeUndefined();
+  });
+});
+
+it("shows a product while it is composed", () => {
+  const option = (id: string, isAvailable = true) => ({ id, name: id, price: 1, isDefault: true, image: null, productId: null, isAvailable });
+  const group = { id: "i", name: "Ingrédients", type: "INGREDIENT" as const, minSelect: 0, maxSelect: null, freeCount: 0, items: [option("Tomate"), option("Oignon"), option("Rupture", false)] };
+  const sauces = { ...group, id: "s", name: "Sauces", type: "MULTIPLE" as const, minSelect: 1, maxSelect: 3, items: [option("Ketchup")] };
+  const preview = buildComposePreview({ item: product("burger", { optionGroups: [group, sauces] }), selected: { i: [option("Oignon")] }, activeGroupId: "i", totalPrice: 5 });
+  expect(preview).toMatchObject({ kind: "compose", basePrice: 4, price: 5, groups: [{ ingredient: true, required: false, hint: "Touchez pour retirer", active: true }, { required: true, hint: "0/3", active: false }] });
+  expect(preview.groups.map(groupSelectionLabels)).toEqual([["Sans Tomate"], []]);
+  expect(activeGroupSummary(preview)).toBe("Ingrédients : Sans Tomate");
+  expect(parsePreviewMessage({ kind: "preview", product: preview })).toEqual({ product: preview });
+  expect([parsePreviewMessage({ kind: "preview", product: { kind: "compose" } }), parsePreviewMessage({ items: [] })]).toEqual([{ product: undefined }, undefined]);
+});
