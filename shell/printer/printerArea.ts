@@ -1,5 +1,5 @@
 import type { PrinterSearch, ShellPrinter, ShellResult } from "@/core/platform/desktopShell";
-import { splitPaperWidth } from "@/printing/model/printerPath";
+import { splitPaperWidth } from "@/printing/model/paperWidth";
 import type { PrintPayload } from "@/printing/model/printPayload";
 import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
 import { effectiveReceiptCustomization, paperColumns } from "@/printing/render/receiptFormat";

@@ -5,7 +5,9 @@ import { createOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { processKitchenRetryQueue } from "@/orders/kitchen/externalOrderPrinting";
 import { connectKitchenPrinter, type KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
+import { readKitchenRetryQueue } from "@/orders/kitchen/kitchenRetryQueue";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -118,8 +120,9 @@ describe("kitchen tickets of waiters", () => {
       },
       createPrintedCopySet: () => new Set(),
       retryPrint: (action) => action(),
-      printKitchenTickets: async (order) => {
-        if (fault === "print") throw new Error("Plus de papier");
+      printKitchenTickets: async (order, _path, copies) => {
+        if (fault === "half of it") copies.add("Bar|p|0");
+        if (fault) throw new Error("Plus de papier");
         printed.push(order);
       },
     });
@@ -154,5 +157,15 @@ describe("kitchen tickets of waiters", () => {
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() => expect(released).toBe(1));
     expect([claims(), printed]).toEqual([[false], []]);
+  });
+
+  it("keeps a ticket of which some copies are out, and prints the others itself", async () => {
+    fault = "half of it";
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    await vi.waitFor(() => expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, label: "Table 4", printedRoutes: ["Bar|p|0"], owned: true }]));
+    expect(claims()).toEqual([true]);
+    fault = undefined;
+    await processKitchenRetryQueue(Date.now() + 30_000);
+    expect([printed.length, readKitchenRetryQueue()]).toEqual([1, []]);
   });
 });

@@ -6,12 +6,15 @@ const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null
 /** The field with its number, or no field at all. */
 const numberField = <K extends string>(name: K, value: unknown): Partial<Record<K, number>> => (isMissing(value) ? {} : ({ [name]: toNumber(value) } as Record<K, number>));
 
-/** A combo's choices become option entries, so that receipts and screens know only one form. */
+/**
+ * A combo's choices become option entries, so that receipts and screens know only one form. Each keeps its product, by
+ * which its ticket finds the kitchen zone that prepares it.
+ */
 function comboOptions(selections: unknown[]): JsonRecord[] {
-  return selections.map(asRecord).flatMap(({ productName, extraPrice, stepName, options }) => [
-    { name: productName, price: extraPrice, groupName: stepName },
-    ...asList(options).map((option) => ({ name: asRecord(option).name, price: asRecord(option).price, groupName: stepName })),
-  ]);
+  return selections.map(asRecord).flatMap(({ productId, productName, extraPrice, stepName, options }) => {
+    const common = { groupName: stepName, ...(productId ? { productId } : {}) };
+    return [{ name: productName, price: extraPrice, ...common }, ...asList(options).map((option) => ({ name: asRecord(option).name, price: asRecord(option).price, ...common }))];
+  });
 }
 
 function optionsOf(line: JsonRecord): { options?: OrderItemOption[] } {

@@ -25,8 +25,8 @@ function comboChoices({ comboMenuId, comboSelections }: RequestLine, combos: rea
   return comboSelections?.flatMap(({ stepId, productId, selectedOptions }) => {
     const step = steps?.find(({ id }) => id === stepId);
     const choice = step?.products.find((entry) => entry.productId === productId);
-    const group = step ? { groupName: step.name } : {};
-    return [...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...group }] : []), ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...group }))];
+    const common = { productId, ...(step ? { groupName: step.name } : {}) };
+    return [...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...common }] : []), ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...common }))];
   });
 }
 

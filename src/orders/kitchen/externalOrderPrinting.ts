@@ -126,6 +126,12 @@ async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefin
   return undefined;
 }
 
+/** Keeps a ticket of which something is missing, and tries it again by itself. */
+export function printRestLater(entry: Parameters<typeof addKitchenRetry>[0]): void {
+  addKitchenRetry(entry);
+  startRetryTick();
+}
+
 async function printClaimed(order: Order, token: string, printer: KitchenPrinter): Promise<void> {
   const { id: orderId } = order;
   const ticket = await prepareOutsideOrderForKitchen(order);
@@ -145,8 +151,7 @@ async function printClaimed(order: Order, token: string, printer: KitchenPrinter
   }
   const label = order.orderNumber ? getDisplayOrderNumber(order) : orderId;
   const isStarted = printed.size > 0;
-  addKitchenRetry({ orderId, label, order: ticket, printedRoutes: [...printed], ...(isStarted ? { owned: true } : {}) });
-  startRetryTick();
+  printRestLater({ orderId, label, order: ticket, printedRoutes: [...printed], ...(isStarted ? { owned: true } : {}) });
   toast(tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label }), "error");
   if (isStarted) await markKitchenPrintDone(orderId);
   else {

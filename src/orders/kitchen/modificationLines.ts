@@ -1,4 +1,4 @@
-import { expandKitchenUnits, type KitchenLine, type KitchenUnit, kitchenOptionLabels, kitchenOptionLines, mergeTicketEntries, takeUnitByKey, type TicketEntry, type TicketLine, type TicketOption } from "./ticketDiff";
+import { ADDED_LINE_PREFIX, expandKitchenUnits, type KitchenLine, type KitchenUnit, kitchenOptionLabels, kitchenOptionLines, mergeTicketEntries, REMOVED_LINE_PREFIX, takeUnitByKey, type TicketEntry, type TicketLine, type TicketOption } from "./ticketDiff";
 
 const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
 
@@ -24,8 +24,8 @@ export function buildKitchenModificationLines(before: readonly KitchenLine[], af
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
     if (former) changes.push({ key: `mod|${former.key}>${unit.key}`, build: () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }) });
-    else added.push({ key: `add|${unit.key}`, build: () => wholeDish("AJOUT: ", unit) });
+    else added.push({ key: `add|${unit.key}`, build: () => wholeDish(ADDED_LINE_PREFIX, unit) });
   }
-  const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish("RETIRE: ", unit) }));
+  const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish(REMOVED_LINE_PREFIX, unit) }));
   return mergeTicketEntries([...changes, ...removed, ...added]);
 }

@@ -1,5 +1,9 @@
 import type { OrderItemOption } from "@/core/orders/order";
 
+/** Begins the name of a dish that the kitchen must no longer prepare, on a ticket of changes. */
+export const REMOVED_LINE_PREFIX = "RETIRE: ";
+export const ADDED_LINE_PREFIX = "AJOUT: ";
+
 /** A line as the kitchen sees it. Order items are such lines. */
 export interface KitchenLine {
   menuItemId: string;

@@ -5,6 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { tr } from "@/i18n";
+import { printRestLater } from "./externalOrderPrinting";
 import { getKitchenPrinter, type KitchenOrder, type KitchenPrinter } from "./kitchenPrinter";
 
 const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
@@ -61,10 +62,21 @@ export async function releaseKitchenClaim(eventId: string): Promise<void> {
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
 const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (deviceSettingsStore.getState().autoPrintKitchen ? getKitchenPrinter() : undefined);
 
-async function printTicket(printer: KitchenPrinter, order: KitchenOrder): Promise<void> {
+/** Prints a ticket that this till has been granted. Never fails: somebody is told. */
+async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   // One set for all tries: a copy that came out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
-  await printer.retryPrint(() => printer.printKitchenTickets(order, undefined, printed));
+  try {
+    await printer.retryPrint(() => printer.printKitchenTickets(order, undefined, printed));
+  } catch (error) {
+    reportError("waiterKitchenTickets:print", error);
+    const label = order.kitchenTableName ?? "";
+    // Another till would print all of it: once some copies are out, the others are this till's alone.
+    if (printed.size > 0) printRestLater({ orderId: order.id, label, order, printedRoutes: [...printed], owned: true });
+    else await releaseKitchenClaim(eventId);
+    const reason = (error instanceof Error && error.message) || String(error);
+    notifStore.getState().addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: reason }), "error");
+  }
 }
 
 async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<void> {
@@ -80,14 +92,7 @@ async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<
       await releaseKitchenClaim(eventId);
       return;
     }
-    try {
-      await printTicket(printer, order);
-    } catch (error) {
-      reportError("waiterKitchenTickets:print", error);
-      await releaseKitchenClaim(eventId);
-      const reason = (error instanceof Error && error.message) || String(error);
-      notifStore.getState().addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: order.kitchenTableName, p1: reason }), "error");
-    }
+    await printClaimed(eventId, order, printer);
   } catch (error) {
     reportError("waiterKitchenTickets:claim", error);
     // Without this the ticket would wait for a till that has given up. A claim whose answer was lost may be ours too.

@@ -102,6 +102,9 @@ export const KITCHEN_LAYOUT_DEFAULTS: Readonly<KitchenReceiptCustomization> = {
   showItemNotes: true,
 };
 
+/** How a logo begins that a printer can take. */
+export const PNG_DATA_URL = "data:image/png;base64,";
+
 export const MAX_FEED_LINES = 12;
 
 /** Empty lines before the cut, from whatever was stored or sent: 0 to 12, or the default when it is no number. */

@@ -79,12 +79,15 @@ export const orderLevelDiscountTotal = (order: OrderDiscounts): number =>
 /** The VAT of everything the customer pays, the delivery included. */
 export const orderVat = (order: OrderDiscounts & Pick<Order, "items" | "deliveryFee">): VatTotals => vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
 
+/** A sale that waits on this device for the server; it has no fiscal number yet. */
+export const isOfflineSale = ({ paymentStatus }: Pick<Order, "paymentStatus">): boolean => paymentStatus === "OFFLINE_PENDING_SYNC";
+
 /**
  * The order with its tip beside its total. A sale made offline counts the tip into its total and names it nowhere;
  * whatever its lines do not explain is the tip.
  */
 export function withTipApart<T extends Order>(order: T): T {
-  if (order.paymentStatus !== "OFFLINE_PENDING_SYNC") return order;
+  if (!isOfflineSale(order)) return order;
   const { subtotal, tax } = orderVat(order);
   const due = round2(subtotal + tax);
   const tip = round2(order.totalAmount - due);

@@ -5,8 +5,8 @@ import type { PrintPayload } from "../model/printPayload";
 import { billVatSummary, buildReceiptPayload } from "../service/receiptPayload";
 import { printedBytes, printedText } from "../testing/printed";
 import { paidSale, restaurant } from "../testing/sale";
-import { receiptHtmlDocument, receiptHtmlHeader } from "./html/htmlDocument";
-import { kitchenTicketHtmlPage } from "./html/kitchenHtml";
+import { receiptHtmlHeader } from "./html/htmlDocument";
+import { kitchenTicketHtml } from "./html/kitchenHtml";
 import { receiptHtmlPage } from "./html/receiptHtml";
 import { zReportHtml } from "./html/reportHtml";
 import { readEscPos } from "./readable";
@@ -99,8 +99,9 @@ describe("what stands on the paper", () => {
 
   it.each<[string, () => string]>([
     ["receipt-58mm", () => receiptHtmlPage(paidSale, restaurant, layout({ paperWidth: "58" }))],
-    ["kitchen", () => kitchenTicketHtmlPage({ ...paidSale, covers: 2, kitchenTableName: "12" }, layout(), { cutFeedLines: 0 }, "Bar")],
-    ["z-report", () => receiptHtmlDocument(zReportHtml(closing, restaurant, layout(), reprint), layout())],
+    // The page around the other two is the same.
+    ["kitchen", () => kitchenTicketHtml({ ...paidSale, covers: 2, kitchenTableName: "12" }, { cutFeedLines: 0 }, "Bar")],
+    ["z-report", () => zReportHtml(closing, restaurant, layout(), reprint)],
   ])("%s in a browser", async (name, page) => {
     await expect(`${page().replaceAll("><", ">\n<")}\n`).toMatchFileSnapshot(document(`${name}.html`));
   });
@@ -139,7 +140,7 @@ it("shows what people typed as text, never as markup", () => {
   const typed = "<img src=x onerror=alert(1)> & Fils";
   const sale = { ...paidSale, kitchenNote: typed, customerGroupName: typed, groupDiscountAmount: 1, promoCode: typed, promoDiscountAmount: 1, items: paidSale.items.map((item) => ({ ...item, name: typed, note: typed })) };
   const options = { headerTitle: typed, headerSubtitle: typed, footerMessage: typed, legalNote: typed };
-  const pages = [receiptHtmlPage(sale, { ...restaurant, address: typed }, options), kitchenTicketHtmlPage({ ...sale, covers: 2, kitchenTableName: typed }, options, {}, typed)];
+  const pages = [receiptHtmlPage(sale, { ...restaurant, address: typed }, options), kitchenTicketHtml({ ...sale, covers: 2, kitchenTableName: typed }, {}, typed)];
   for (const page of pages) expect(page).not.toMatch(/<img|& Fils/);
   const logo = (logoDataUrl: string) => receiptHtmlHeader(null, { logoDataUrl });
   expect(logo("data:image/png;base64,AAAA")).toContain("<img");

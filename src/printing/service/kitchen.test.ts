@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import type { PrintPayload } from "../model/printPayload";
@@ -49,6 +50,15 @@ describe("the plan of an order", () => {
     ["a formula kept whole", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"), ["Chaud@p-Chaud [menu(burger frites cola)] or P"]],
     ["a formula that nobody takes whole", plan(orderOf(FORMULA), [GRILL, BAR], null), ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"]],
   ])("%s", (_case, found, wanted) => expect(found).toEqual(wanted));
+
+  it("sends each choice of a combo, and how it is wanted, to the cook who has it", () => {
+    const selectedOptions = [
+      { stepName: "Plat", productId: "burger", productName: "burger", extraPrice: 0, options: [{ name: "saignant", price: 0 }] },
+      { stepName: "Boisson", productId: "cola", productName: "cola", extraPrice: 0 },
+    ];
+    const { items } = normalizeOrder({ items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }] });
+    expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual(["Bar@p-Bar [Midi(cola)] or P", "Grill@p-Grill [Midi(burger saignant)] or P"]);
+  });
 
   it("gives every copy a key of its own, the same at each attempt", () => {
     const twice = () => printedCopyKeys(routeKitchenTickets(order, MENU, null, [{ ...BAR, copies: 2 }, GRILL])).flat();

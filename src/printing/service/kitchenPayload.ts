@@ -1,14 +1,11 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
+import { REMOVED_LINE_PREFIX } from "@/orders/kitchen/ticketDiff";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "../model/layouts";
 import { printedOptions } from "../model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "../model/orderBadges";
 import type { KitchenChangeKind, PrintPayload } from "../model/printPayload";
-
-/** Begins the name of a line that the kitchen must no longer prepare. */
-export const REMOVED_LINE_PREFIX = "RETIRE: ";
-export const ADDED_LINE_PREFIX = "AJOUT: ";
 
 /** What a ticket of changes holds: dishes to prepare otherwise, dishes to leave, or both. */
 export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): KitchenChangeKind[] {

@@ -1,6 +1,5 @@
-import { asList, asRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
 import type { MenuCategory } from "@/core/menu/menu";
+import { readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import { clampCopies, type KitchenPrinterRoute } from "../settings/kitchenRoutes";
@@ -129,10 +128,7 @@ export function routeKitchenTickets(
 }
 
 /** The menu that the register keeps on the device. */
-export function readMenuCacheTree(): MenuCategory[] {
-  const cache = storage.getJson("caisse_menu_cache");
-  return (Array.isArray(cache) ? cache : asList(asRecord(cache).categories)) as MenuCategory[];
-}
+export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
 
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {

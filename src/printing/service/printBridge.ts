@@ -4,7 +4,7 @@ import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { getCurrency, tr } from "@/i18n";
 import type { ReceiptCustomization } from "../model/layouts";
 import type { PrintPayload } from "../model/printPayload";
-import { splitPaperWidth } from "../model/printerPath";
+import { splitPaperWidth } from "../model/paperWidth";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";

@@ -7,13 +7,10 @@ import type { Order } from "@/core/orders/order";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type LoyaltyRedemption, loyaltyRewardName } from "@/register/pricing/loyalty";
 import type { ReceiptCustomization } from "../model/layouts";
-import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../model/orderAmounts";
+import { isOfflineSale, loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { type VatTotals, vatBreakdownTotals } from "../model/vat";
 import { printRestaurant } from "../render/reportPayloads";
-
-/** A sale that waits on this device for the server; it has no fiscal number yet. */
-const OFFLINE_STATUS = "OFFLINE_PENDING_SYNC";
 
 export interface ReceiptPayloadOptions {
   receiptCustomization: ReceiptCustomization;
@@ -30,7 +27,7 @@ type ReceiptMarks = Pick<PrintPayload, "isTraining" | "isOfflineProvisional">;
 /** What a receipt must say of itself: that it is no real sale, or that its fiscal number is still to come. */
 export const receiptMarks = (order: Order, isTraining: boolean | undefined): ReceiptMarks => ({
   ...(isTraining ? { isTraining } : {}),
-  ...(order.paymentStatus === OFFLINE_STATUS ? { isOfflineProvisional: true } : {}),
+  ...(isOfflineSale(order) ? { isOfflineProvisional: true } : {}),
 });
 
 /** How an order was paid, as both kinds of receipt print it. */

@@ -6,12 +6,12 @@ import type { ReceiptCustomization } from "../model/layouts";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { escapeHtml, htmlLine, receiptHtmlFooter, receiptHtmlHeader } from "../render/html/htmlDocument";
-import { htmlPaymentLabel } from "../render/html/receiptHtml";
+import { htmlPaymentLabel, TRAINING_MARK } from "../render/html/receiptHtml";
 import { formatReceiptDate, formatReceiptTime } from "../render/receiptTimes";
 import { plainAmount } from "../render/templates/shared";
 
 function marksHtml({ isTraining, isOfflineProvisional }: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
-  if (isTraining) return htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
+  if (isTraining) return TRAINING_MARK;
   return isOfflineProvisional ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission") : "";
 }
 

@@ -3,10 +3,10 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
+import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/orders/kitchen/ticketDiff";
 import { getPrinterSettings } from "../settings/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { printKitchenTickets } from "./kitchenJobs";
-import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "./kitchenPayload";
 import { createPrintedCopySet, planKitchenTickets } from "./kitchenPlanner";
 import { printErrorText, retryPrint } from "./printResult";
 

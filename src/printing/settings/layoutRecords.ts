@@ -1,8 +1,7 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "../model/layouts";
+import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, PNG_DATA_URL, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "../model/layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 
-const PNG_DATA_URL = "data:image/png;base64,";
 const MAX_TITLE = 40;
 const MAX_FOOTER = 200;
 

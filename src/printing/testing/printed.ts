@@ -1,16 +1,11 @@
 import type { PrintPayload } from "../model/printPayload";
-import { createReceiptBuilder } from "../render/createReceiptBuilder";
-import { EscPosEncoder, type LogoDecoder } from "../render/escpos/EscPosEncoder";
+import type { LogoDecoder } from "../render/escpos/EscPosEncoder";
 import { readableReceipt } from "../render/readable";
-import { effectiveReceiptCustomization, paperColumns, resolveReceiptFormat } from "../render/receiptFormat";
-import { renderReceipt } from "../render/renderReceipt";
+import { receiptBytes } from "../render/receiptBytes";
+import { effectiveReceiptCustomization, paperColumns } from "../render/receiptFormat";
 
-/** The bytes that a receipt printer gets for a payload. */
-export async function printedBytes(payload: PrintPayload, decodeLogo?: LogoDecoder): Promise<Uint8Array> {
-  const encoder = new EscPosEncoder(paperColumns(effectiveReceiptCustomization(payload).paperWidth), "PC858", decodeLogo);
-  await renderReceipt(createReceiptBuilder(encoder, resolveReceiptFormat(payload)), payload);
-  return encoder.bytes();
-}
+/** The bytes that a receipt printer gets for a payload, on paper of the layout's width. */
+export const printedBytes = (payload: PrintPayload, decodeLogo?: LogoDecoder): Promise<Uint8Array> => receiptBytes(payload, effectiveReceiptCustomization(payload).paperWidth, decodeLogo);
 
 /** What stands on the paper. */
 export const printedText = async (payload: PrintPayload): Promise<string> =>

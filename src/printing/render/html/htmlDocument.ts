@@ -98,12 +98,12 @@ export function fitPageToContent(page: Document): void {
 }
 
 /** The address of the image goes into the page as it is, so it must be nothing else. */
-const PNG_DATA_URL = /^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/;
+const LOGO_ADDRESS = /^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/;
 
 export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined, customization: ReceiptLayout): string {
   const layout = receiptLayout(customization);
   const title = layout.headerTitle || restaurant?.name || "";
-  const logo = layout.showLogo && layout.logoDataUrl && PNG_DATA_URL.test(layout.logoDataUrl) ? `<img class="logo" src="${layout.logoDataUrl}" alt="">` : "";
+  const logo = layout.showLogo && layout.logoDataUrl && LOGO_ADDRESS.test(layout.logoDataUrl) ? `<img class="logo" src="${layout.logoDataUrl}" alt="">` : "";
   const lines = [
     layout.headerSubtitle,
     layout.showAddress && restaurant?.address,

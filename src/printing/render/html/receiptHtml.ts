@@ -70,9 +70,11 @@ export interface ReceiptHtmlOptions {
   fallbackToCartTip?: boolean;
 }
 
+export const TRAINING_MARK = htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
+
 function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
   const kind = isTraining
-    ? htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree")
+    ? TRAINING_MARK
     : nonFiscalPaymentSlip
       ? htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") + htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table")
       : "";

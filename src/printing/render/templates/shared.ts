@@ -1,6 +1,7 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { itemBasePrice } from "../../model/itemBasePrice";
+import { PNG_DATA_URL } from "../../model/layouts";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveReceiptCustomization } from "../receiptFormat";
@@ -62,8 +63,6 @@ export const plural = (count: number): string => (count > 1 ? "s" : "");
 export function printCovers(builder: ReceiptBuilder, covers: number | undefined): void {
   if (covers) builder.println(`${covers} couvert${plural(covers)}`);
 }
-
-export const PNG_DATA_URL = "data:image/png;base64,";
 
 async function printHeaderLogo(builder: ReceiptBuilder, dataUrl: string): Promise<void> {
   try {
