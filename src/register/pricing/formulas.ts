@@ -101,13 +101,21 @@ function clockOf(timeZone: string): Intl.DateTimeFormat {
   return clock;
 }
 
+const MINUTE_MS = 60_000;
+let lastAsked: { minute: number; timeZone: string; dayTime: DayTime } | undefined;
+
 export function zonedDayTime(instant: Date, timeZone: string): DayTime {
+  // Every tap and every key of a search asks, and taking a date apart is slow on a tablet.
+  const minute = Math.floor(instant.getTime() / MINUTE_MS);
+  if (lastAsked?.minute === minute && lastAsked.timeZone === timeZone) return lastAsked.dayTime;
   const parts = Object.fromEntries(
     clockOf(timeZone)
       .formatToParts(instant)
       .map(({ type, value }) => [type, value]),
   );
-  return { day: WEEKDAYS.indexOf(parts.weekday ?? ""), time: `${parts.hour}:${parts.minute}` };
+  const dayTime = { day: WEEKDAYS.indexOf(parts.weekday ?? ""), time: `${parts.hour}:${parts.minute}` };
+  lastAsked = { minute, timeZone, dayTime };
+  return dayTime;
 }
 
 export function isFormulaAvailableAt(formula: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">, day: number, time: string): boolean {
