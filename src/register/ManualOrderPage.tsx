@@ -20,6 +20,7 @@ import { saveEditWithoutPayment } from "./checkout/saveEdit";
 import { ComboComposer } from "./combos/ComboComposer";
 import { DeliveryAddressDialog } from "./dialogs/DeliveryAddressDialog";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
+import { fetchLaterParts } from "./laterParts";
 import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
@@ -50,6 +51,7 @@ export function ManualOrderPage() {
   useFloatingPlace({ end: "var(--cart-column-width)", bottom: isCartShown ? "calc(var(--cart-toggle-height) * 3.75)" : "var(--cart-toggle-height)" });
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
+  useEffect(() => fetchLaterParts(), []);
 
   const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
   const { start: askCustomer } = useDisplayCheckoutFlow({

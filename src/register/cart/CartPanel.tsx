@@ -11,13 +11,14 @@ import { CreditNoteModal } from "@/payments/customer/CreditNoteModal";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../dialogs/CustomerGroupDialog";
 import { useCustomerGroups } from "../dialogs/useCustomerGroups";
+import { sendToTableDialog } from "../laterParts";
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
-import { SendToTableDialog } from "../table/SendToTableDialog";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
 import { CART_TITLE, EMPTY_CART_TEXT, KITCHEN_NOTE_PLACEHOLDER, payButtonLabel, SERVICE_MODE_LABELS, TOTAL_LABEL } from "./cartPanelTexts";
@@ -171,7 +172,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
       )}
       {dialog === "customer" && <CustomerModal customer={customer} onChange={setCustomer} onClose={close} />}
       {dialog === "group" && <CustomerGroupDialog groups={groups} onClose={close} />}
-      {dialog === "table" && <SendToTableDialog onClose={close} />}
+      {dialog === "table" && <LazyDialog component={sendToTableDialog} title={tr("Envoyer à une table")} onClose={close} />}
     </>
   );
 }

@@ -131,7 +131,7 @@ it("sends to a table when the restaurant or the member cannot take the payment h
   act(() => salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS, directPayment: false } }));
   expect(screen.queryByRole("button", { name: /^Encaisser/ })).toBeNull();
   await press("Envoyer à une table");
-  expect(within(screen.getByRole("dialog")).getByText("Choisis une table")).toBeTruthy();
+  expect(await screen.findByText("Choisis une table", undefined, { timeout: 5000 })).toBeTruthy();
   act(() => salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS } }));
   expect(button(/^Encaisser/)).toBeTruthy();
   act(() => {

@@ -16,6 +16,7 @@ import { catalogStore } from "../catalog/catalogStore";
 import { effectivePriceOf } from "../catalog/menuSelection";
 import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "../formulas/formulasStore";
+import { offerReward } from "../loyalty/offerReward";
 import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
 import { buildRewardRedemption, clampRedeemPoints, type LoyaltyRedemption, withRedemptionEuros } from "../pricing/loyalty";
 import { defaultGroupSelection, isIngredientGroup, optionsSurcharge, priceOptionSelections, toOptionSelection, withRemovedOptions } from "../pricing/options";
@@ -149,6 +150,22 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
+async function orderedTotal(): Promise<number> {
+  const { items, loyalty, tip, customerGroup } = cart();
+  const { order } = await createOrder(
+    buildOrderInput({
+      items,
+      restaurantId: RESTAURANT,
+      discountAmount: cartTotals().discountAmount,
+      loyalty,
+      tip,
+      customerGroupId: customerGroup?.id ?? null,
+      serviceMode: serviceModeStore.getState().mode,
+    }),
+  );
+  return round2(order.totalAmount + tip);
+}
+
 /** Chooses options as the picker does; `picks` decides each question in turn. */
 function compose(product: Product, picks: Iterator<number>): { options: SelectedOption[]; surcharge: number } {
   const next = (count: number) => (picks.next().value ?? 0) % count;
@@ -207,20 +224,19 @@ it("asks the customer for exactly what the back end charges, whatever was tapped
       cart().setTip(1.5);
       if (cart().items.length === 0) return;
       cart().setLoyalty(loyaltyUse(wish));
-      const { total, discountAmount } = cartTotals();
-      const { order } = await createOrder(
-        buildOrderInput({
-          items: cart().items,
-          restaurantId: RESTAURANT,
-          discountAmount,
-          loyalty: cart().loyalty,
-          tip: cart().tip,
-          customerGroupId: cart().customerGroup?.id ?? null,
-          serviceMode: serviceModeStore.getState().mode,
-        }),
-      );
-      expect(round2(order.totalAmount + cart().tip)).toBe(total);
+      expect(await orderedTotal()).toBe(cartTotals().total);
     }),
     { numRuns: 150 },
   );
 }, 60_000);
+
+it("offers a reward at the price of the service mode", async () => {
+  const cola = { id: "cola", productId: "cola", name: "cola", price: 3.33, pointsCost: 50 };
+  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, { ...LOYALTY_DEFAULTS, enabled: true, mode: "REWARDS", rewards: [cola] });
+  cart().clear();
+  serviceModeStore.getState().setMode("TAKEAWAY");
+  cart().addItem({ menuItemId: "frites", name: "frites", price: 3.95 });
+  offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
+  expect([cart().items[1]?.price, cartTotals().total]).toEqual([3, 3.95]);
+  expect(await orderedTotal()).toBe(3.95);
+});

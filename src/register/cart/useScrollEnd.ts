@@ -17,8 +17,14 @@ export function useScrollEnd() {
       setEndHidden(element.scrollHeight - emptyEnd - element.scrollTop - element.clientHeight > NEAR_END_PX);
     };
     const sizes = new ResizeObserver(check);
-    for (const watched of [element, ...element.children]) sizes.observe(watched);
-    const content = new MutationObserver(check);
+    // What is newly watched is measured after the next layout. Measured right here, every tap on a product would
+    // have the page laid out once more before its line is painted.
+    const watch = () => {
+      sizes.disconnect();
+      for (const watched of [element, ...element.children]) sizes.observe(watched);
+    };
+    watch();
+    const content = new MutationObserver(watch);
     content.observe(element, { childList: true, subtree: true });
     element.addEventListener("scroll", check, { passive: true });
     check();

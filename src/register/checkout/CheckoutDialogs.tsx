@@ -84,8 +84,6 @@ export function CheckoutDialogs() {
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
 
   useEffect(() => void resumeCardSales(), []);
-  // The first receipt of the day must not wait for its code, nor lack it when the network is gone.
-  useEffect(() => void import("../printing/printRun").catch(() => undefined), []);
 
   const closePrompt = () => checkoutStore.setState({ isPayLaterOpen: false });
   return (

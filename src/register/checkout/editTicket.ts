@@ -1,8 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
 import { isUnpaidKitchenOrder } from "@/orders/classifyOrders";
 import { buildKitchenModificationLines } from "@/orders/kitchen/modificationLines";
-import { printKitchenModification } from "@/printing/service/tableKitchenPrints";
+import { loadKitchenChanges } from "../laterParts";
 
 /** An order of a table carries its name at the head of the kitchen note. */
 const tableNameOf = ({ kitchenNote }: Order): string | undefined => /^Table ([^—\n\r]+)/.exec(kitchenNote ?? "")?.[0].trim();
@@ -14,5 +15,7 @@ export function printEditModificationTicket(previous: Order, updated: Order): vo
   if (lines.length === 0) return;
   const table = tableNameOf(previous);
   const label = `${table ? `${table} · ` : ""}#${getDisplayOrderNumber(updated)}`;
-  void printKitchenModification(updated, lines, label);
+  loadKitchenChanges()
+    .then(({ printKitchenModification }) => printKitchenModification(updated, lines, label))
+    .catch((error: unknown) => reportError("ManualOrderPage:printEditTicket", error));
 }

@@ -1,5 +1,6 @@
 export { ConfirmDialog, type ConfirmDialogProps, type ConfirmVariant } from "./ConfirmDialog";
 export { DialogLayer, type DialogLayerProps } from "./DialogLayer";
+export { LazyDialog } from "./LazyDialog";
 export { ModalShell, type ModalShellProps } from "./ModalShell";
 export { PromptDialog, type PromptDialogProps, type PromptField, type PromptValues } from "./PromptDialog";
 export { type Confirm, type ConfirmLabels, useConfirm } from "./useConfirm";

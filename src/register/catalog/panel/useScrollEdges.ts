@@ -33,8 +33,8 @@ export function useScrollEdges(axis: "x" | "y"): [ref: RefCallback<HTMLElement>,
       const sizes = new ResizeObserver(check);
       const watch = () => {
         sizes.disconnect();
+        // Reports what it is given after the next layout: measuring here would cost one of its own.
         for (const watched of [element, ...element.children]) sizes.observe(watched);
-        check();
       };
       const content = new MutationObserver(watch);
       content.observe(element, { childList: true });
