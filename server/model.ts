@@ -589,6 +589,21 @@ export interface TableRecord {
   [field: string]: unknown;
 }
 
+/** Walls, plants and the like. */
+export interface DecorRecord {
+  id: string;
+  roomId: string;
+  kind: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  rotation: number | null;
+  label: string | null;
+  points: number[] | null;
+  createdAt: string;
+}
+
 /** All shared kinds over one data file. Cheap: a family calls it once, when its routes are registered. */
 export function kinds(store: Store) {
   return {
@@ -620,10 +635,11 @@ export function kinds(store: Store) {
     traces: store.kind<TraceRecord>("trace", { state: (trace) => trace.orderId, at: (trace) => trace.at }),
     rooms: store.kind<RoomRecord>("floor-room", { label: "Salle" }),
     tables: store.kind<TableRecord>("floor-table", { state: (table) => table.roomId, label: "Table" }),
+    decor: store.kind<DecorRecord>("floor-decor", { state: (item) => item.roomId, label: "Élément" }),
   };
 }
 
 export type Kinds = ReturnType<typeof kinds>;
 
-/** Phone numbers are compared by their digits: people type them with and without spaces. */
-export const phoneDigits = (phone: string | null | undefined): string | null => phone?.replace(/\D/g, "") || null;
+/** Phone numbers are compared by their digits, French ones with or without their country: "+33 6 12…" is "06 12…". */
+export const phoneDigits = (phone: string | null | undefined): string | null => phone?.replace(/\D/g, "").replace(/^(?:00)?330?(?=\d{9}$)/, "0") || null;

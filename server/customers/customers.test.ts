@@ -109,7 +109,7 @@ describe("a loyalty balance", () => {
   it("stays with the customer who changes numbers, and is taken back from who earned it", async () => {
     const sold = await sell("tartare", { customerId: "yuki-tanaka" });
     await owner("PUT", "/api/admin/customers/yuki-tanaka", { phone: "06 39 98 08 88" });
-    expect([await balance("0639980609"), await balance("0639980888")]).toEqual([undefined, 18]);
+    expect([await balance("0639980609"), await balance("0639980888"), await balance("+33 6 39 98 08 88")]).toEqual([undefined, 18, 18]);
     const other = await balance("0465712208");
     await owner("PATCH", `/api/admin/orders/${sold.id}/customer`, { customerId: "marguerite-vial" });
     await owner("POST", `/api/admin/orders/${sold.id}/refund`, {});

@@ -35,12 +35,12 @@ export const customerChanges = z.object({ name: z.string().trim().min(1).max(200
 export const newCustomer = customerChanges.required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
 
 /** Without the leading zero or the country's prefix: "06 12…" and "+33 6 12…" are one number. */
-const subscriberDigits = (digits: string) => digits.slice(-9).replace(/^0+/, "");
+const subscriberDigits = (typed: string) => (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
 
 /** Everybody whose name, e-mail or number holds what was typed. Who comes most often stands first. */
 export function searchCustomers(customers: readonly CustomerRecord[], search: string): CustomerRecord[] {
   const words = foldText(search).split(/\s+/).filter(Boolean);
-  const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(phoneDigits(search) ?? "") : "";
+  const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(search) : "";
   return customers
     .filter((customer) => {
       if (digits && phoneDigits(customer.phone)?.includes(digits)) return true;
@@ -49,6 +49,8 @@ export function searchCustomers(customers: readonly CustomerRecord[], search: st
     })
     .sort((a, b) => b.orderCount - a.orderCount || a.name.localeCompare(b.name, "fr"));
 }
+
+const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
 
 /** The customers of one restaurant. */
 export class Customers {
@@ -81,16 +83,7 @@ export class Customers {
     this.check(fields);
     const createdAt = this.now.toISOString();
     return this.kinds.customers.create(this.restaurantId, {
-      phone: null,
-      email: null,
-      addressLine1: null,
-      addressLine2: null,
-      postalCode: null,
-      city: null,
-      notes: null,
-      birthDate: null,
-      allergens: [],
-      customerGroupId: null,
+      ...NOTHING_KNOWN,
       ...fields,
       orderCount: 0,
       totalSpent: 0,
@@ -131,17 +124,8 @@ export class Customers {
     for (const note of kinds.creditNotes.list(restaurantId)) if (note.customer?.id === id) kinds.creditNotes.put(restaurantId, { ...note, customer: null });
     kinds.customers.put(restaurantId, {
       ...customer,
+      ...NOTHING_KNOWN,
       name: "Client anonymisé",
-      phone: null,
-      email: null,
-      addressLine1: null,
-      addressLine2: null,
-      postalCode: null,
-      city: null,
-      notes: null,
-      birthDate: null,
-      allergens: [],
-      customerGroupId: null,
       consentGiven: false,
       consentDate: null,
       anonymizedAt: this.now.toISOString(),

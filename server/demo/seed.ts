@@ -142,6 +142,15 @@ const ROOMS: ReadonlyArray<readonly [id: string, name: string, tables: readonly 
   ["terrasse", "Terrasse", [["T1", 2, 40, 60, "round"], ["T2", 2, 200, 60, "round"], ["T3", 2, 360, 60, "round"], ["T4", 4, 520, 60], ["T5", 4, 40, 260], ["T6", 4, 220, 260], ["T7", 4, 400, 260], ["T8", 6, 580, 260]]],
 ];
 
+const DECOR: ReadonlyArray<readonly [roomId: string, kind: string, x: number, y: number, width: number, height: number, label?: string]> = [
+  ["salle", "bar", 1040, 40, 60, 300, "Bar"],
+  ["salle", "door", 560, 780, 60, 12, "Porte"],
+  ["salle", "plant", 40, 720, 40, 40],
+  ["salle", "plant", 1120, 720, 40, 40],
+  ["terrasse", "plant", 40, 440, 40, 40],
+  ["terrasse", "plant", 710, 440, 40, 40],
+];
+
 function seedFloor(shared: Kinds, createdAt: string): void {
   ROOMS.forEach(([roomId, name, tables], order) => {
     shared.rooms.put(COMPTOIR.id, { id: roomId, name, order, zones: [], createdAt });
@@ -149,6 +158,9 @@ function seedFloor(shared: Kinds, createdAt: string): void {
       const width = seats > 6 ? 240 : seats > 4 ? 170 : 110;
       shared.tables.put(COMPTOIR.id, { id: `table-${tableName.toLowerCase().replace(" ", "-")}`, name: tableName, seats, roomId, x, y, width, height: 110, rotation: 0, shape, version: 1, createdAt });
     }
+  });
+  DECOR.forEach(([roomId, kind, x, y, width, height, label = null], index) => {
+    shared.decor.put(COMPTOIR.id, { id: `decor-${index + 1}`, roomId, kind, x, y, width, height, rotation: null, label, points: null, createdAt });
   });
 }
 

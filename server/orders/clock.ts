@@ -4,7 +4,8 @@ import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } fro
 import { Desk } from "./desk";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
-const DEFAULT_HOURS = 24;
+/** 0 never closes anything. */
+export const DEFAULT_AUTO_CLOSE = { orderAutoCloseHours: 24 };
 const EVERY_MS = 20_000;
 
 const isDue = (line: OrderLine, order: OrderRecord, now: Date) =>
@@ -34,7 +35,7 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     const at = now();
     const events: Array<[string, unknown]> = [];
     const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (event, payload) => void events.push([event, payload]) });
-    const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, { orderAutoCloseHours: DEFAULT_HOURS }).orderAutoCloseHours;
+    const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE).orderAutoCloseHours;
     const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
     const changes = open.flatMap((order) => {
       const changed = isForgotten(order, hours, at) ? { ...order, status: "COMPLETED" as const, autoClosedAt: at.toISOString() } : fireDueLines(order, at);

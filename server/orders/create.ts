@@ -86,7 +86,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
   const discount = request.discount && request.discount.value > 0 ? request.discount : undefined;
   let order: OrderRecord = {
     id: randomUUID(),
-    ...nextOrderNumber(desk, at),
+    ...nextOrderNumber(desk, at, request.posId),
     status: "PENDING",
     paymentStatus: "PENDING",
     source: "POS",

@@ -77,8 +77,11 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
   });
 }
 
-/** A refund of what a credit note paid goes back onto the credit note. */
+/** A refund of what a credit note paid goes back onto the credit note. One that ran out meanwhile can be spent again. */
 export function restoreCreditNote(desk: Desk, code: string | undefined, amount: number): void {
   const note = findCreditNote(desk, code);
-  if (note) desk.kinds.creditNotes.put(desk.restaurantId, { ...note, remainingAmount: round2(Math.min(note.amount, note.remainingAmount + amount)), status: "ACTIVE" });
+  if (!note) return;
+  const remainingAmount = round2(Math.min(note.amount, note.remainingAmount + amount));
+  const hasRunOut = note.expiresAt !== null && note.expiresAt <= desk.now.toISOString();
+  desk.kinds.creditNotes.put(desk.restaurantId, { ...note, remainingAmount, status: "ACTIVE", ...(hasRunOut ? { expiresAt: endOfValidity(desk) } : {}) });
 }

@@ -70,7 +70,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
     totalOrder(desk, {
       ...common,
       id: randomUUID(),
-      ...nextOrderNumber(desk, desk.now),
+      ...nextOrderNumber(desk, desk.now, source.posId),
       items: [{ ...portion(line, quantity), id: randomUUID() }],
       tip: 0,
       deliveryFee: 0,

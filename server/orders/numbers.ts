@@ -1,18 +1,9 @@
+import { asRecord } from "@/core/lib/json";
 import { businessDateOf } from "@/core/time";
+import { normalizeOrderNumberSettings } from "@/printing/settings/orderNumbers";
 import { businessSettings } from "../settings/business";
+import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 import type { Desk } from "./desk";
-
-/** How orders are numbered for people: anew every business day, or round and round between two numbers. */
-export interface OrderNumbering {
-  mode: "daily" | "cyclic";
-  min: number;
-  max: number;
-  /** The number that the next order gets (cyclic only). */
-  next: number;
-}
-
-export const ORDER_NUMBERING_SETTING = "order-numbering";
-const DAILY: OrderNumbering = { mode: "daily", min: 1, max: 100, next: 1 };
 
 /** The business day of a moment: an order at one in the morning belongs to the evening before. */
 export function businessDate(desk: Desk, at: Date): string {
@@ -20,14 +11,15 @@ export function businessDate(desk: Desk, at: Date): string {
   return businessDateOf(at, timeZone, dayStartMinutes);
 }
 
-export function nextOrderNumber(desk: Desk, at: Date): { orderNumber: string; displayOrderNumber: string } {
+/** People call an order by its number of the day, or by the next one of the range that its till goes round in. */
+export function nextOrderNumber(desk: Desk, at: Date, posId: string | undefined): { orderNumber: string; displayOrderNumber: string } {
+  const { store, restaurantId, deviceId } = desk;
   const day = businessDate(desk, at);
-  const ofDay = desk.store.next(desk.restaurantId, `order:${day}`);
+  const ofDay = store.next(restaurantId, `order:${day}`);
   const orderNumber = `${day.replaceAll("-", "")}-${String(ofDay).padStart(4, "0")}`;
-  const numbering = desk.store.setting(desk.restaurantId, ORDER_NUMBERING_SETTING, DAILY);
-  if (numbering.mode !== "cyclic") return { orderNumber, displayOrderNumber: String(ofDay) };
-  const { min, max } = numbering;
-  const shown = Math.min(max, Math.max(min, numbering.next));
-  desk.store.saveSetting(desk.restaurantId, ORDER_NUMBERING_SETTING, { ...numbering, next: shown >= max ? min : shown + 1 });
-  return { orderNumber, displayOrderNumber: String(shown) };
+  const { orderNumberSettings } = deviceId ? deviceSettings(store, restaurantId, deviceId, posId) : {};
+  const { mode, min, max, next } = normalizeOrderNumberSettings(asRecord(orderNumberSettings));
+  if (!deviceId || mode !== "cyclic") return { orderNumber, displayOrderNumber: String(ofDay) };
+  saveDeviceSettings(store, restaurantId, deviceId, posId, { orderNumberSettings: { mode, min, max, next: next >= max ? min : next + 1 } });
+  return { orderNumber, displayOrderNumber: String(next) };
 }

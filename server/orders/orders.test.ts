@@ -118,6 +118,31 @@ it("books a payment in several parts with its tip, and pays with a credit note o
   expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);
 });
 
+it("gives back what a credit note paid, even when the note ran out meanwhile", async () => {
+  const first = await order([{ productId: "tartare" }]);
+  await pay(first.id);
+  const { code } = (await owner("POST", "/api/admin/credit-notes", { orderId: first.id, amount: 18.9, reason: "Geste" })).body.creditNote;
+  const second = await order([{ productId: "the" }]);
+  await pay(second.id, "CREDIT_NOTE", { creditNoteCode: code });
+  clock = START + 400 * 86_400_000;
+  // Nobody's session lasts that long.
+  const later = demoClient(server);
+  const note = async () => (await later("GET", `/api/admin/credit-notes/${code}/validate`)).body;
+  expect(await note()).toMatchObject({ valid: false, creditNote: { remainingAmount: 15 } });
+  expect((await later("POST", `/api/admin/orders/${second.id}/refund`, {})).body.refundAmount).toBe(3.9);
+  expect(await note()).toMatchObject({ valid: true, creditNote: { remainingAmount: 18.9 } });
+});
+
+it("calls orders by the numbers that their till goes round in", async () => {
+  const bar = demoClient(server, "lea", "caisse-bar");
+  await bar("PUT", "/api/device/settings/caisse-bar?posId=2", { settings: { orderNumberSettings: { mode: "cyclic", min: 98, max: 99, next: 99 } } });
+  const sold = [];
+  for (let count = 0; count < 3; count += 1) sold.push(await order([{ productId: "the" }], { posId: "2" }, bar));
+  expect(sold.map((made) => made.displayOrderNumber)).toEqual(["99", "98", "99"]);
+  expect(new Set(sold.map((made) => made.orderNumber)).size).toBe(3);
+  expect((await order([{ productId: "the" }])).displayOrderNumber).toBe(String(Number(sold[2].orderNumber.slice(-4)) + 1));
+});
+
 it("collects the balance of a paid order that became dearer, exactly once", async () => {
   const paid = await order([{ productId: "expresso" }]);
   await pay(paid.id, "CARD");
@@ -274,6 +299,9 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
   const fired = await tick(0.6);
   expect(fired.items[0].isHeld).toBeUndefined();
   expect(fired.items[0].firedAt).toBe(new Date(clock).toISOString());
+  await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 48 });
+  expect((await tick(25)).status).not.toBe("COMPLETED");
+  expect((await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 24 })).body).toEqual({ orderAutoClose: { orderAutoCloseHours: 24 } });
   expect(await tick(25)).toMatchObject({ status: "COMPLETED", autoClosedAt: new Date(clock).toISOString() });
   expect((await owner("GET", `/api/admin/orders/${forgotten.id}`)).body.order.status).toBe("PENDING");
 });

@@ -1,5 +1,6 @@
 import { foldText } from "@/core/lib/text";
 import type { Row } from "../kernel/database";
+import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 
@@ -84,14 +85,14 @@ const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] =>
 };
 
 /** One page of the orders that match, newest first. */
-export function findOrders(store: Store, restaurantId: string, query: OrderSearch, page: number, limit: number) {
+export function findOrders(store: Store, restaurantId: string, query: OrderSearch, part: Page) {
   const db = store.withSchema(SCHEMA);
   const { where, values } = conditions(restaurantId, query);
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
   // The few open orders are found by their state: in the order of time the whole history would be read for them.
   const moment = query.status && query.status !== "ALL" ? "+at" : "at";
-  const rows = db.prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`).all(...values, limit, (page - 1) * limit) as Row[];
-  return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
+  const rows = db.prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`).all(...values, part.limit, part.offset) as Row[];
+  return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }
 
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {

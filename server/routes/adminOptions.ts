@@ -3,6 +3,7 @@ import { z } from "zod";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError, notFound } from "../kernel/errors";
+import { paged } from "../kernel/paging";
 import { id, ids, image, price, text } from "../menu/fields";
 import { kinds, type OptionCatalogRecord, type OptionGroupRecord, type OptionItemRecord } from "../model";
 
@@ -289,8 +290,7 @@ export const adminOptionRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => {
     const search = foldText(query.search?.trim() ?? "");
     const found = optionMovements.list(restaurantId, { order: "newest" }).filter((movement) => (!query.type || movement.type === query.type) && foldText(movement.itemName).includes(search));
-    const page = Math.max(1, Math.floor(Number(query.page) || 1));
-    const limit = Math.min(500, Math.max(1, Math.floor(Number(query.limit) || 20)));
-    return { data: found.slice((page - 1) * limit, page * limit), total: found.length, page, totalPages: Math.max(1, Math.ceil(found.length / limit)) };
+    const { rows, ...part } = paged(found, query, 20);
+    return { data: rows, ...part };
   });
 };

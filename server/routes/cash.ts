@@ -5,6 +5,7 @@ import { freezePeriod, periodReport } from "../cash/periods";
 import { Till } from "../cash/till";
 import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import { wholeNumber } from "../kernel/paging";
 import { kinds as sharedKinds } from "../model";
 import { Desk } from "../orders/desk";
 
@@ -31,11 +32,6 @@ const period = z
 
 const MAX_CLOSURES = 200;
 const MAX_JOURNAL_DAYS = 366;
-
-function wholeNumber(value: string | undefined, fallback: number, most: number): number {
-  const number = Math.floor(Number(value ?? fallback));
-  return number >= 1 ? Math.min(number, most) : fallback;
-}
 
 /** The drawer of each till: its sessions, movements and closings. */
 export const cashRoutes: RouteFamily = (api, context) => {

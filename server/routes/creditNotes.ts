@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import type { RouteFamily } from "../kernel/api";
+import { paged } from "../kernel/paging";
 import { type CreditNoteRecord, kinds } from "../model";
 import { CREDIT_NOTE_SETTING, creditNoteProblem, creditNoteValidity, findCreditNote } from "../orders/creditNotes";
 import { Desk } from "../orders/desk";
@@ -27,9 +28,8 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/credit-notes", { permission: ["process_payment", "issue_credit_note"] }, ({ restaurantId, query, now }) => {
     const all = shared.creditNotes.list(restaurantId, { order: "newest" }).map((note) => shown(note, now));
     const wanted = query.status && query.status !== "ALL" ? all.filter(({ status }) => status === query.status) : all;
-    const page = Math.max(1, Math.floor(Number(query.page) || 1));
-    const limit = Math.min(500, Math.max(1, Math.floor(Number(query.limit) || 30)));
-    return { data: wanted.slice((page - 1) * limit, page * limit), total: wanted.length, page, totalPages: Math.max(1, Math.ceil(wanted.length / limit)) };
+    const { rows, ...part } = paged(wanted, query, 30);
+    return { data: rows, ...part };
   });
 
   api.post("/api/admin/credit-notes", { permission: "issue_credit_note", body: newCreditNote }, (call) => {

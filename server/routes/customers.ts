@@ -2,18 +2,13 @@ import { z } from "zod";
 import { Customers, customerChanges, newCustomer } from "../customers/customers";
 import { countOrdersOf, ordersOf } from "../customers/ordersOf";
 import type { Call, RouteFamily } from "../kernel/api";
+import { paged, pageCount, pageOf } from "../kernel/paging";
 import { kinds, phoneDigits } from "../model";
 import { csvRow } from "../orders/csv";
 import { isPaid } from "../orders/money";
 import { orderAnswer } from "../orders/wire";
 
-const MAX_PAGE = 500;
 const MAX_REMINDERS = 50;
-
-const whole = (value: string | undefined, fallback: number, most = Number.MAX_SAFE_INTEGER): number => {
-  const number = Math.floor(Number(value));
-  return number >= 1 ? Math.min(number, most) : fallback;
-};
 
 const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "Code postal", "Ville", "Commandes", "Dépensé", "Consentement", "Client depuis"];
 
@@ -23,13 +18,10 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {
-    const { search, source, ...paging } = call.query;
+    const { search, source } = call.query;
     const customers = customersOf(call);
-    const found = customers.find({ search, source });
-    const page = whole(paging.page, 1);
-    const limit = whole(paging.limit, 20, MAX_PAGE);
-    const shown = found.slice((page - 1) * limit, page * limit).map((customer) => customers.shown(customer));
-    return { customers: shown, total: found.length, page, totalPages: Math.max(1, Math.ceil(found.length / limit)) };
+    const { rows, ...part } = paged(customers.find({ search, source }), call.query, 20);
+    return { customers: rows.map((customer) => customers.shown(customer)), ...part };
   });
 
   api.post("/api/admin/customers", { permission: "manage_customers", body: newCustomer }, (call) => {
@@ -78,10 +70,8 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/customers/:id/orders", { permission: "view_customers" }, (call) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
-    const page = whole(call.query.page, 1);
-    const limit = whole(call.query.limit, 20, MAX_PAGE);
-    const total = countOrdersOf(store, call.restaurantId, id);
-    return { data: ordersOf(store, call.restaurantId, id, { limit, offset: (page - 1) * limit }).map(orderAnswer), total, page, totalPages: Math.max(1, Math.ceil(total / limit)) };
+    const part = pageOf(call.query, 20);
+    return { data: ordersOf(store, call.restaurantId, id, part).map(orderAnswer), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
   });
 
   api.get("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {

@@ -1,7 +1,8 @@
 import { z } from "zod";
-import type { Call, RouteFamily } from "../kernel/api";
+import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { availableUpdate } from "../settings/appUpdate";
+import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 
 export interface DeviceRecord {
   id: string;
@@ -28,12 +29,6 @@ const heartbeat = z.object({
   appVersion: text,
   systemInfo: z.record(z.string(), z.unknown()).optional(),
 });
-
-/** How a till is set up for printing; a till that goes by several names has a set-up under each. */
-interface DeviceSettingsRecord {
-  id: string;
-  settings: Record<string, unknown>;
-}
 
 /** A setting takes the place of the one before as a whole: what it holds is the till's business. */
 const settingsChange = z.object({
@@ -66,16 +61,11 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
     return { ok: true };
   });
 
-  const settings = store.kind<DeviceSettingsRecord>("device-settings");
-  const settingsId = ({ params, query }: Pick<Call, "params" | "query">) => JSON.stringify([params.deviceId, query.posId ?? ""]);
-  const settingsOf = (call: Pick<Call, "restaurantId" | "params" | "query">) => settings.find(call.restaurantId, settingsId(call))?.settings ?? {};
+  api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query }) => ({ settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId) }));
 
-  api.get("/api/device/settings/:deviceId", {}, (call) => ({ settings: settingsOf(call) }));
-
-  api.put("/api/device/settings/:deviceId", { body: settingsChange }, (call) => {
-    const record = { id: settingsId(call), settings: { ...settingsOf(call), ...call.body.settings } };
-    return { settings: settings.put(call.restaurantId, record).settings };
-  });
+  api.put("/api/device/settings/:deviceId", { body: settingsChange }, ({ restaurantId, params, query, body }) => ({
+    settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings),
+  }));
 
   api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));
 

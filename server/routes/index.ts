@@ -12,6 +12,7 @@ import { deliveryRoutes } from "./delivery";
 import { depositRoutes } from "./deposits";
 import { deviceRoutes } from "./devices";
 import { fiscalRoutes } from "./fiscal";
+import { floorRoutes } from "./floor";
 import { formulaRoutes } from "./formulas";
 import { healthRoutes } from "./health";
 import { loyaltyRoutes } from "./loyalty";
@@ -30,4 +31,4 @@ import { uploadRoutes } from "./uploads";
 import { waiterTicketRoutes } from "./waiterTickets";
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, deliveryRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, creditNoteRoutes, customerRoutes, customerGroupRoutes, loyaltyRoutes, menuRoutes, adminMenuRoutes, adminOptionRoutes, dailySpecialRoutes, cashRoutes, depositRoutes, fiscalRoutes, uploadRoutes, formulaRoutes, offerRoutes, menusRoutes, registerRoutes, tpeRoutes];
+export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, deliveryRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, creditNoteRoutes, customerRoutes, customerGroupRoutes, loyaltyRoutes, menuRoutes, adminMenuRoutes, adminOptionRoutes, dailySpecialRoutes, cashRoutes, depositRoutes, fiscalRoutes, uploadRoutes, formulaRoutes, offerRoutes, menusRoutes, registerRoutes, tpeRoutes, floorRoutes];

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import { pageOf } from "../kernel/paging";
 import { kinds, OPEN_ORDER_STATUSES } from "../model";
 import { businessSettings } from "../settings/business";
 import { startOrderClock } from "../orders/clock";
@@ -19,13 +20,11 @@ import { findUnpaidOrders } from "../orders/unpaid";
 import { orderAnswer } from "../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
-const MAX_PAGE = 500;
 
 const text = (max: number) => z.string().trim().max(max);
 const quantity = z.number().positive().max(9999);
 
 const number = (value: string | undefined): number | undefined => (value === undefined || value.trim() === "" || !Number.isFinite(Number(value)) ? undefined : Number(value));
-const whole = (value: string | undefined, fallback: number, max = Number.MAX_SAFE_INTEGER): number => Math.min(max, Math.max(1, Math.floor(number(value) ?? fallback)));
 
 const searchOf = (query: Readonly<Record<string, string | undefined>>): OrderSearch =>
   definedOnly({
@@ -56,12 +55,12 @@ export const orderRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/orders", {}, ({ restaurantId, query, require, session }) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
-      const owed = findUnpaidOrders(store, restaurantId, whole(query.page, 1), whole(query.limit, 30, MAX_PAGE));
+      const owed = findUnpaidOrders(store, restaurantId, query);
       return { ...owed, orders: owed.orders.map(orderAnswer) };
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
-    const found = findOrders(store, restaurantId, searchOf(query), whole(query.page, 1), whole(query.limit, 30, MAX_PAGE));
+    const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
     return { ...found, orders: found.orders.map(orderAnswer) };
   });
 

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { BusinessFeatures } from "@/core/business/features";
 import type { RouteFamily } from "../kernel/api";
+import { AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE } from "../orders/clock";
 import { businessSettings, saveBusinessSettings } from "../settings/business";
 
 const flag = z.boolean().optional();
@@ -46,6 +47,12 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
 
   api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme }, ({ restaurantId, body }) => ({
     data: { theme: store.saveSetting(restaurantId, "brand-theme", body) },
+  }));
+
+  api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({ orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE) }));
+
+  api.put("/api/admin/settings/order-auto-close", { permission: "access_settings", body: z.object({ orderAutoCloseHours: z.int().min(0).max(168) }) }, ({ restaurantId, body }) => ({
+    orderAutoClose: store.saveSetting(restaurantId, AUTO_CLOSE_SETTING, body),
   }));
 
   api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, "ai-assistant", true) }));

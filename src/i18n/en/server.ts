@@ -99,5 +99,6 @@ export const serverTexts = {
   "Un groupe porte deja ce nom": "A group already has this name",
   "Le solde du compte deviendrait négatif.": "The account's balance would become negative.",
   "Le montant doit rester inférieur au reste dû.": "The amount must stay below what is still due.",
+  "Cette table a été modifiée sur un autre appareil.": "This table was changed on another device.",
   "Il n'y a pas d'acompte à rendre sur cette commande.": "There is no deposit to return on this order.",
 } as const satisfies Record<string, string>;
