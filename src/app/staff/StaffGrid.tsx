@@ -10,9 +10,12 @@ export interface StaffGridProps {
   isUnavailable?: (member: StaffMember) => boolean;
 }
 
+// A last row with a single name on it looks like a mistake.
+const widthFor = (count: number) => (count % 3 === 1 ? "md:w-[calc((100%-3.1rem)/4)]" : "md:w-[calc((100%-2.1rem)/3)]");
+
 export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: StaffGridProps) {
   return (
-    <div role="group" aria-label={tr("Équipe")} className="grid w-full auto-rows-fr grid-cols-2 gap-3 md:grid-cols-3 md:gap-4 xl:grid-cols-4">
+    <div role="group" aria-label={tr("Équipe")} className="flex w-full flex-wrap justify-center gap-3 md:gap-4">
       {staff.map((member) => {
         const isCurrent = member.id === currentUserId;
         return (
@@ -23,8 +26,9 @@ export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: Staff
             disabled={isUnavailable?.(member)}
             onClick={() => onPick(member)}
             className={cn(
-              "flex min-h-44 flex-col items-center gap-1 rounded-lg border bg-surface px-3 py-5 text-center transition-colors can-hover:border-action-text active:bg-surface-2 disabled:pointer-events-none disabled:opacity-45",
+              "flex min-h-44 w-[calc(50%-7px)] flex-col items-center gap-1 rounded-lg border bg-surface px-3 py-5 text-center transition-colors can-hover:border-action-text active:bg-surface-2 disabled:pointer-events-none disabled:opacity-45",
               ds.focusRing,
+              widthFor(staff.length),
               isCurrent ? "border-action-text ring-1 ring-action-text" : "border-border",
             )}
           >

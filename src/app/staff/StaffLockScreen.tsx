@@ -63,14 +63,14 @@ export function StaffLockScreen() {
     <main className="flex h-dvh flex-col overflow-y-auto bg-background pb-(--covered-bottom) text-main">
       <div className="flex shrink-0 items-center justify-between gap-3 p-4">
         {view.name === "pick" ? (
-          <p className="min-w-0 truncate px-2 font-display text-lg font-bold">{restaurantName || "VARNO"}</p>
+          <p className="line-clamp-2 min-w-0 px-2 font-display text-base font-bold leading-tight sm:text-lg">{restaurantName || "VARNO"}</p>
         ) : (
           <POSButton variant="ghost" onClick={() => setView({ name: "pick" })} className="px-3">
             <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
             {tr("Équipe")}
           </POSButton>
         )}
-        <POSButton variant="ghost" onClick={() => void leave()} className="px-3 text-sm">
+        <POSButton variant="ghost" onClick={() => void leave()} className="shrink-0 whitespace-nowrap px-3 text-sm">
           <Mail aria-hidden size={18} />
           {tr("Se connecter avec un e-mail")}
         </POSButton>

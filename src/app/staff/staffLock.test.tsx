@@ -9,6 +9,7 @@ import { StaffLockScreen } from "./StaffLockScreen";
 
 // Secrets are slow to check by design, here by the till and the back end in one process.
 configure({ asyncUtilTimeout: 5000 });
+vi.setConfig({ testTimeout: 30_000 });
 
 let server: BackEnd;
 beforeAll(async () => {

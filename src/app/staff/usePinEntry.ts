@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { digitOf } from "@/core/lib/digitKey";
 
 export const PIN_LENGTH = 4;
@@ -58,7 +58,8 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
     else return;
     event.preventDefault();
   });
-  useEffect(() => {
+  // With the pad's first picture, not after it: quick fingers are ahead of the screen.
+  useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
     window.addEventListener("keydown", listener);
     return () => window.removeEventListener("keydown", listener);

@@ -2,21 +2,17 @@ import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { onServerAnswer } from "@/core/http/client";
-import { isNetworkError } from "@/core/http/networkError";
 import { uuid } from "@/core/lib/ids";
 import { storage } from "@/core/lib/storage";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { buildOfflineOrder, type OfflineOrder } from "@/core/orders/offlineOrder";
-import { cacheOrder, OFFLINE_ORDER_PREFIX, replaceCachedOrder } from "@/core/orders/orderCaches";
+import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { isOrderNotReady } from "@/core/payments/paymentRules";
-import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { describeFailure, hasNoAnswer, isServerBusy, isSessionFatalError, retryAfterMs } from "./failures";
 import { HEALTH_PATH } from "./health";
 import {
   loadSaleQueues,
@@ -28,12 +24,8 @@ import {
   type SaleQueues,
   saveSaleQueues,
 } from "./offlineQueues";
-import { sendOfflineSale } from "./sendOfflineSale";
+import { createSaleReplay, OFFLINE_RETRY_DELAY_MS, signedInRestaurant } from "./saleReplay";
 import { withWindowLock } from "./windowLock";
-
-const MAX_SERVER_FAILURES = 5;
-const MAX_CONSECUTIVE_FAILURES = 3;
-const OFFLINE_RETRY_DELAY_MS = 30_000;
 
 const SINCE_KEY = "caisse_offline_since";
 const HEARTBEAT_KEY = "caisse_last_heartbeat";
@@ -62,14 +54,6 @@ export interface ConnectionState extends SaleQueues {
 
 const readTime = (key: string): number | null => Number(storage.get(key)) || null;
 
-/** Why the server refused a sale, in its own words. */
-export function offlineRejectionReason(error: unknown): string {
-  const { status, code, message } = describeFailure(error);
-  return [status, code, message].filter(Boolean).join(" ") || "Refus serveur";
-}
-
-const signedInRestaurant = (): string | null => authStore.getState().user?.restaurantId ?? null;
-
 const replayEdits = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
@@ -77,10 +61,6 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
 /** What the till believes of its server, and the sales that wait for it. */
 export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
   let isRunWanted = false;
-  /** The server asked for patience, or failed on a sale: until then nobody starts a run. */
-  let pausedUntil = 0;
-  /** In how many runs a sale got no answer. */
-  const silentRuns = new Map<string, number>();
 
   /**
    * Changes the lists as they stand in the shared storage, with what this window alone knows: another window may
@@ -99,78 +79,12 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     retryTimer = setTimeout(() => void get().processOfflineQueue().catch(() => undefined), delayMs);
   };
 
-  const pauseFor = (delayMs: number) => {
-    pausedUntil = Date.now() + delayMs;
-  };
-
-  const refuse = (entry: OfflineSaleEntry, error: unknown) => {
-    get().rejectOfflineOrder(entry.id, offlineRejectionReason(error));
-    notifStore
-      .getState()
-      .addNotif(
-        tr(
-          "Une vente hors-ligne a ete refusee par le serveur. Elle reste conservee sur cette caisse, sans suppression : contactez le support avant de vider les donnees de l'application.",
-        ),
-        "error",
-      );
-  };
-
-  /** Decides what a failed sale means for it and for those behind it. */
-  const afterFailure = (entry: OfflineSaleEntry, error: unknown, failuresInRow: number): "next" | "again" | "stop" => {
-    if (isSessionFatalError(error)) return "stop";
-    if (isServerBusy(error)) {
-      pauseFor(retryAfterMs(error) ?? OFFLINE_RETRY_DELAY_MS);
-      return "stop";
-    }
-    if ((describeFailure(error).status ?? 0) >= 500 || isOrderNotReady(error)) {
-      const serverFailures = (entry.serverFailures ?? 0) + 1;
-      if (serverFailures >= MAX_SERVER_FAILURES) {
-        refuse(entry, error);
-        return "next";
-      }
-      change((queues) => ({ ...queues, offlineQueue: queues.offlineQueue.map((sale) => (sale.id === entry.id ? { ...sale, serverFailures } : sale)) }));
-      pauseFor(retryAfterMs(error) ?? OFFLINE_RETRY_DELAY_MS);
-      return "stop";
-    }
-    if (!hasNoAnswer(error) && !isNetworkError(error)) {
-      refuse(entry, error);
-      return "next";
-    }
-    // The same sale again, not the next one: sales must arrive in the order in which they were made.
-    if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
-    const runs = (silentRuns.get(entry.id) ?? 0) + 1;
-    silentRuns.set(entry.id, runs);
-    // Runs start when the server answers: a sale to which it never does must not hold back all the others.
-    return runs < MAX_SERVER_FAILURES ? "stop" : "next";
-  };
-
-  const replay = async (restaurant: string | null, isHeld: () => boolean) => {
-    const tried = new Set<string>();
-    let failuresInRow = 0;
-    const isOurs = () => signedInRestaurant() === restaurant;
-    change((queues) => queues);
-    for (;;) {
-      const entry = waitingSales(restaurant).find(({ id }) => !tried.has(id));
-      if (!entry || !isOurs() || !isHeld()) return;
-      try {
-        const order = await sendOfflineSale(entry);
-        if (isOurs()) replaceCachedOrder(entry.id, order);
-        get().removeFromOfflineQueue(entry.id);
-        silentRuns.delete(entry.id);
-        failuresInRow = 0;
-      } catch (error) {
-        reportError("OfflineSync:orderReplayFailed", error);
-        // Halfway through a change of restaurant, a refusal is about the new session and not about the sale.
-        if (!isOurs()) return;
-        failuresInRow += 1;
-        const next = afterFailure(entry, error, failuresInRow);
-        if (next === "stop") return;
-        if (next === "again") continue;
-        failuresInRow = 0;
-      }
-      tried.add(entry.id);
-    }
-  };
+  const replay = createSaleReplay({
+    waiting: waitingSales,
+    arrived: (id) => get().removeFromOfflineQueue(id),
+    refused: (id, reason) => get().rejectOfflineOrder(id, reason),
+    failed: (id, serverFailures) => change((queues) => ({ ...queues, offlineQueue: queues.offlineQueue.map((sale) => (sale.id === id ? { ...sale, serverFailures } : sale)) })),
+  });
 
   return {
     isServerReachable: true,
@@ -181,13 +95,13 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     isProcessingQueue: false,
 
     markServerReachable: () => {
-      const { isServerReachable: wasReachable, offlineQueue, isProcessingQueue } = get();
+      const { isServerReachable: wasReachable, isProcessingQueue } = get();
       const now = Date.now();
       set({ isServerReachable: true, lastServerContact: now, offlineSince: null });
       storage.set(HEARTBEAT_KEY, String(now));
       storage.remove(SINCE_KEY);
       // The answers to a run's own calls come through here too: they must not ask for another run.
-      if (isProcessingQueue || (wasReachable && offlineQueue.length === 0)) return;
+      if (isProcessingQueue || (wasReachable && waitingSales(signedInRestaurant()).length === 0)) return;
       void get().processOfflineQueue().catch(() => undefined);
       replayEdits();
     },
@@ -234,7 +148,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         rejectedOfflineOrders: [],
       }));
       // A person asked: the pause after a server's failure was for the till's own tries.
-      pausedUntil = 0;
+      replay.endPause();
       void get().processOfflineQueue().catch(() => undefined);
     },
 
@@ -255,21 +169,25 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       isRunWanted = false;
       const restaurant = signedInRestaurant();
       if (waitingSales(restaurant).length === 0) return;
-      if (Date.now() < pausedUntil) {
-        retryIn(pausedUntil - Date.now());
+      if (replay.pauseLeftMs() > 0) {
+        retryIn(replay.pauseLeftMs());
         return;
       }
       set({ isProcessingQueue: true });
       let retryDelay = OFFLINE_RETRY_DELAY_MS;
       try {
-        const run = await withWindowLock("offline_sales", (isHeld) => replay(restaurant, isHeld));
+        const run = await withWindowLock("offline_sales", (isHeld) => {
+          // Another window may have sent some of them since this one last looked.
+          change((queues) => queues);
+          return replay.run(restaurant, isHeld);
+        });
         if (!run.done) retryDelay = run.freeInMs;
       } finally {
         set({ isProcessingQueue: false });
       }
       if (!get().isServerReachable) return;
       if (isRunWanted) return get().processOfflineQueue();
-      if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, pausedUntil - Date.now()));
+      if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, replay.pauseLeftMs()));
       replayEdits();
     },
   };

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { storage } from "@/core/lib/storage";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
@@ -40,6 +41,14 @@ it("keeps every open order within reach, also on a busy evening, and when the se
   await expect(updateOrderItems("unknown", { remove: [] })).rejects.toMatchObject({ response: { status: 404 } });
   expect(orders).toHaveLength(120);
 }, 60_000);
+
+it("shows the server's open orders although the storage is full", async () => {
+  const known = (await fetchActiveOrders()).length;
+  const full = vi.spyOn(storage, "set").mockReturnValue(false);
+  await createOrder(sale("plein"));
+  expect(await fetchActiveOrders()).toHaveLength(known + 1);
+  full.mockRestore();
+});
 
 it("adds to an order once, though the answer was lost", async () => {
   const store = kinds(backEnd.context.store);

@@ -1,0 +1,116 @@
+import { reportError } from "@/core/errors/reportError";
+import { isNetworkError } from "@/core/http/networkError";
+import { notifStore } from "@/core/notify/notifStore";
+import { replaceCachedOrder } from "@/core/orders/orderCaches";
+import { isOrderNotReady } from "@/core/payments/paymentRules";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { describeFailure, hasNoAnswer, isServerBusy, isSessionFatalError, retryAfterMs } from "./failures";
+import type { OfflineSaleEntry } from "./offlineQueues";
+import { sendOfflineSale } from "./sendOfflineSale";
+
+const MAX_SERVER_FAILURES = 5;
+const MAX_CONSECUTIVE_FAILURES = 3;
+export const OFFLINE_RETRY_DELAY_MS = 30_000;
+
+export const signedInRestaurant = (): string | null => authStore.getState().user?.restaurantId ?? null;
+
+/** Why the server refused a sale, in its own words. */
+export function offlineRejectionReason(error: unknown): string {
+  const { status, code, message } = describeFailure(error);
+  return [status, code, message].filter(Boolean).join(" ") || "Refus serveur";
+}
+
+/** The queue as a replay sees it. */
+export interface WaitingSales {
+  /** The restaurant's sales, oldest first. */
+  waiting: (restaurant: string | null) => OfflineSaleEntry[];
+  arrived: (id: string) => void;
+  refused: (id: string, reason: string) => void;
+  failed: (id: string, serverFailures: number) => void;
+}
+
+/** Sends the waiting sales one after the other, and decides after each failure what it means for those behind. */
+export function createSaleReplay(sales: WaitingSales) {
+  /** The server asked for patience, or failed on a sale: until then nobody starts a run. */
+  let pausedUntil = 0;
+  /** In how many runs a sale got no answer. */
+  const silentRuns = new Map<string, number>();
+
+  const pauseAfter = (error: unknown) => {
+    pausedUntil = Date.now() + (retryAfterMs(error) ?? OFFLINE_RETRY_DELAY_MS);
+  };
+
+  const refuse = (entry: OfflineSaleEntry, error: unknown) => {
+    sales.refused(entry.id, offlineRejectionReason(error));
+    notifStore
+      .getState()
+      .addNotif(
+        tr(
+          "Une vente hors-ligne a ete refusee par le serveur. Elle reste conservee sur cette caisse, sans suppression : contactez le support avant de vider les donnees de l'application.",
+        ),
+        "error",
+      );
+  };
+
+  const afterFailure = (entry: OfflineSaleEntry, error: unknown, failuresInRow: number): "next" | "again" | "stop" => {
+    if (isSessionFatalError(error)) return "stop";
+    if (isServerBusy(error)) {
+      pauseAfter(error);
+      return "stop";
+    }
+    if ((describeFailure(error).status ?? 0) >= 500 || isOrderNotReady(error)) {
+      const serverFailures = (entry.serverFailures ?? 0) + 1;
+      if (serverFailures >= MAX_SERVER_FAILURES) {
+        refuse(entry, error);
+        return "next";
+      }
+      sales.failed(entry.id, serverFailures);
+      pauseAfter(error);
+      return "stop";
+    }
+    if (!hasNoAnswer(error) && !isNetworkError(error)) {
+      refuse(entry, error);
+      return "next";
+    }
+    // The same sale again, not the next one: sales must arrive in the order in which they were made.
+    if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
+    const runs = (silentRuns.get(entry.id) ?? 0) + 1;
+    silentRuns.set(entry.id, runs);
+    // Runs start when the server answers: a sale to which it never does must not hold back all the others.
+    return runs < MAX_SERVER_FAILURES ? "stop" : "next";
+  };
+
+  return {
+    pauseLeftMs: () => Math.max(0, pausedUntil - Date.now()),
+    endPause: () => {
+      pausedUntil = 0;
+    },
+    run: async (restaurant: string | null, isHeld: () => boolean): Promise<void> => {
+      const tried = new Set<string>();
+      let failuresInRow = 0;
+      const isOurs = () => signedInRestaurant() === restaurant;
+      for (;;) {
+        const entry = sales.waiting(restaurant).find(({ id }) => !tried.has(id));
+        if (!entry || !isOurs() || !isHeld()) return;
+        try {
+          const order = await sendOfflineSale(entry);
+          if (isOurs()) replaceCachedOrder(entry.id, order);
+          sales.arrived(entry.id);
+          silentRuns.delete(entry.id);
+          failuresInRow = 0;
+        } catch (error) {
+          reportError("OfflineSync:orderReplayFailed", error);
+          // Halfway through a change of restaurant, a refusal is about the new session and not about the sale.
+          if (!isOurs()) return;
+          failuresInRow += 1;
+          const next = afterFailure(entry, error, failuresInRow);
+          if (next === "stop") return;
+          if (next === "again") continue;
+          failuresInRow = 0;
+        }
+        tried.add(entry.id);
+      }
+    },
+  };
+}
