@@ -47,7 +47,7 @@ const isFresh = (stamp, digest) => existsSync(stamp) && readFileSync(stamp, "utf
 
 /** Installs exactly what the lock file names, when that is not what is there. */
 export function install() {
-  const digest = digestOf(["package.json", "package-lock.json"]);
+  const digest = digestOf(["package-lock.json"]);
   const stamp = at("node_modules", ".varno-installed");
   if (isFresh(stamp, digest)) return;
   console.log("Installing the packages that VARNO needs (once)...");
