@@ -19,6 +19,8 @@ interface NotifState {
 
 const TOAST_MS = 3500;
 const LINKED_TOAST_MS = 7000;
+/** Slow enough to read while a customer talks: a long error says what to do next, and is shown only once. */
+const READING_MS_PER_CHARACTER = 50;
 
 /** The short messages that any code may post; the frame of the application shows them. */
 export const notifStore = createStore<NotifState>()((set, get) => ({
@@ -27,7 +29,8 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     const id = uuid();
     const link = options?.link;
     set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}) }] }));
-    setTimeout(() => get().removeNotif(id), link ? LINKED_TOAST_MS : TOAST_MS);
+    const shownMs = Math.max(link ? LINKED_TOAST_MS : TOAST_MS, type === "error" ? message.length * READING_MS_PER_CHARACTER : 0);
+    setTimeout(() => get().removeNotif(id), shownMs);
   },
   removeNotif: (id) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) })),
 }));

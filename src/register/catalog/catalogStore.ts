@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
@@ -41,7 +42,8 @@ interface CatalogState extends CatalogData {
 const EMPTY: Readonly<CatalogData> = { categories: [], menuItemById: new Map(), combos: [], offers: [], menus: [], activeMenus: [], menuPrices: new Map() };
 
 const inForce = (menus: readonly Menu[]): Pick<CatalogData, "activeMenus" | "menuPrices"> => {
-  const activeMenus = menusInForce(menus, new Date());
+  // By the restaurant's clock, as the server charges: a till set to another zone could sell nothing at a menu's price.
+  const activeMenus = menusInForce(menus, new Date(), businessStore.getState().timeZone);
   return { activeMenus, menuPrices: menuPriceOverrides(activeMenus) };
 };
 

@@ -1,5 +1,6 @@
 import { act, cleanup, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import type { Product } from "@/core/menu/menu";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -9,6 +10,7 @@ import { serviceModeStore } from "@/orders/serviceModeStore";
 import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { zonedDayTime } from "../pricing/formulas";
 import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { sellableProduct, withTiersInPrice } from "./cartPrices";
 import { catalogStore } from "./catalogStore";
@@ -139,6 +141,19 @@ it("shows the menu in force as soon as the back end tells of it, and searches al
   expect(result.current.emptyCatalogMessage).toBe('Aucun resultat pour " COLA "');
 });
 
+it("goes by the restaurant's clock, as the back end does, wherever the till thinks it is", async () => {
+  // Three hours around now in Auckland, where neither Europe nor a server's own clock is at that time.
+  const hour = Number(zonedDayTime(new Date(), "Pacific/Auckland").time.slice(0, 2));
+  const at = (offset: number) => `${String((hour + 24 + offset) % 24).padStart(2, "0")}:00`;
+  records().menus.put(RESTAURANT, { ...lunch, scheduleFrom: at(-1), scheduleTo: at(2) });
+  await catalogStore.getState().loadMenu();
+  expect(sellableProduct(product("burger")).effectivePrice).toBeUndefined();
+  businessStore.setState({ timeZone: "Pacific/Auckland" });
+  catalogStore.getState().tick();
+  expect(sellableProduct(product("burger")).effectivePrice).toBe(9);
+  businessStore.setState({ timeZone: "Europe/Paris" });
+});
+
 it("never lets a slow answer bring an older menu back", async () => {
   let letGo = () => {};
   const held = new Promise<void>((resolve) => (letGo = resolve));
@@ -169,8 +184,8 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
   await load();
   expect(await update({ discountRoles: "OWNER" })).toBe(true);
   expect(JSON.parse(localStorage.getItem("caisse_sales_rules") ?? "")).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
-  const refused = update({ mealVoucherDailyCap: -1 });
-  expect(salesRulesStore.getState().rules.mealVoucherDailyCap).toBe(-1);
-  expect(await refused).toBe(false);
-  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
+  const refused = [update({ mealVoucherDailyCap: -1 }), update({ changeCalculation: false })];
+  expect(salesRulesStore.getState().rules).toMatchObject({ mealVoucherDailyCap: -1, changeCalculation: false });
+  expect(await Promise.all(refused)).toEqual([false, false]);
+  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25, changeCalculation: true });
 });

@@ -13,6 +13,11 @@ describe("a payment as the server takes it", () => {
       { method: "MIXED", details: { voucherAmount: 25, complementMethod: "CASH", payments: [{ method: "MEAL_VOUCHER", amount: 25 }, { method: "CASH", amount: 5 }] } },
     ],
     ["a voucher that covers all", { method: "MEAL_VOUCHER", details: { voucherAmount: 25 }, restToPay: 20 }, { method: "MEAL_VOUCHER", details: { voucherAmount: 25 } }],
+    [
+      "a voucher that may pay nothing",
+      { method: "MEAL_VOUCHER", details: { voucherAmount: 0, complementMethod: "CASH" }, restToPay: 30 },
+      { method: "MIXED", details: { voucherAmount: 0, complementMethod: "CASH", payments: [{ method: "CASH", amount: 30 }] } },
+    ],
     ["a credit note and a card", { method: "CARD", creditNote: note, restToPay: 15 }, { method: "MIXED", details: { creditNoteCode: "AV1", payments: [{ method: "CREDIT_NOTE", amount: 10 }, { method: "CARD", amount: 15 }] } }],
     ["a credit note that covers all", { method: "COUNTER", details: { cashAmount: 3 }, creditNote: note, restToPay: 0 }, { method: "CREDIT_NOTE", details: { creditNoteCode: "AV1" } }],
     [

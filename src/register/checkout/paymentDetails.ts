@@ -37,7 +37,8 @@ export interface CheckoutPaymentInput extends CheckoutPayment {
 export function normalizeCheckoutPayment({ method, details, creditNote, restToPay }: CheckoutPaymentInput): CheckoutPayment {
   const legs = paymentLinesFor(method, details, restToPay).filter((line) => line.amount > 0);
   if (!creditNote || creditNote.applied <= 0) {
-    if (method === "MEAL_VOUCHER" && legs.length > 1) return { method: "MIXED", details: { ...details, payments: legs } };
+    // Any complement counts, also when the cap leaves nothing to vouchers: cash must never be booked as vouchers.
+    if (method === "MEAL_VOUCHER" && legs.some((leg) => leg.method !== method)) return { method: "MIXED", details: { ...details, payments: legs } };
     return details ? { method, details } : { method };
   }
   const creditNoteCode = creditNote.code;

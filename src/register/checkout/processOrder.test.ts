@@ -170,7 +170,10 @@ describe("before anything is charged", () => {
     const product = records().products.get(COMPTOIR.id, "expresso");
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
+    // The tiles already show what the next customer will be charged.
+    await vi.waitFor(() => expect(catalogStore.getState().menuItemById.get("expresso")?.price).toBe(price + 1));
     records().products.put(COMPTOIR.id, product);
+    await catalogStore.getState().loadMenu({ silent: true });
     expect(toasts()).toEqual([expect.stringMatching(/^Total recalcule par le serveur : .* Rien n'a ete encaisse\./)]);
     expect(charges()).toEqual([]);
     expect(allOrders()).toMatchObject([{ status: "AWAITING_PAYMENT", paymentStatus: "PENDING" }]);

@@ -17,6 +17,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
 import { loyaltyErrorMessage } from "../pricing/loyalty";
 import { refreshTpeStatus } from "../terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
@@ -84,6 +85,8 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
     if (!check.ok) {
       fail(totalMismatchMessage(getDisplayOrderNumber(opened), check));
       end();
+      // Rung up again from the same tiles, the sale would stop here again.
+      void catalogStore.getState().loadMenu({ silent: true });
       return undefined;
     }
     if (cardAmount > 0) {

@@ -1,5 +1,6 @@
 import { Check, SlidersHorizontal, X } from "lucide-react";
 import { useMemo, useState } from "react";
+import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
 import type { Combo, ComboStep, ComboStepProduct, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
@@ -122,19 +123,23 @@ interface ChoiceCardProps {
 function ChoiceCard({ step, choice, pick, onTap, onEditOptions }: ChoiceCardProps) {
   const { product, productId } = choice;
   const surcharge = pickSurcharge(step, pick ?? { productId, selectedOptions: [] });
+  const availability = getAvailabilityStatus(product);
+  const isSellable = availability === "available";
   const canEdit = pick !== undefined && hasOptionGroups(product);
   const editLabel = hasRequiredOptions(product) ? tr("Modifier les options") : tr("Ajouter des options");
   return (
     <div className="relative">
       <button
         type="button"
+        disabled={!isSellable}
         aria-pressed={pick !== undefined}
         onClick={onTap}
-        className={cn("focus-halo flex size-full min-h-24 items-center gap-3 rounded-md border-2 p-2.5 text-start active:bg-action/15", pick ? "border-action-text bg-action/10" : "border-border bg-surface", canEdit && "pe-14")}
+        className={cn("focus-halo flex size-full min-h-24 items-center gap-3 rounded-md border-2 p-2.5 text-start active:bg-action/15 disabled:opacity-45", pick ? "border-action-text bg-action/10" : "border-border bg-surface", canEdit && "pe-14")}
       >
         <Thumbnail image={product.image} name={product.name} className="size-14 max-sm:hidden" />
         <span className="min-w-0 flex-1">
           <span className="line-clamp-2 font-semibold break-words">{product.name}</span>
+          {!isSellable && <span className="block text-sm text-muted">{availabilityLabel(availability)}</span>}
           {surcharge > 0 && <span className="block text-sm font-semibold text-action-text tabular-nums">{formatMoney(surcharge, { sign: "always", compact: true })}</span>}
           {pick && pick.selectedOptions.length > 0 && <span className="line-clamp-2 text-sm text-muted">{pick.selectedOptions.map(({ name }) => name).join(", ")}</span>}
         </span>

@@ -69,6 +69,14 @@ it("takes as many as a step has products when it sets no maximum, and no more th
   expect(full.onConfirm.mock.calls[0]?.[0].map(({ productId }) => productId)).toEqual(["A1", "B1"]);
 });
 
+it("sells nothing that has run out", async () => {
+  const soldOut = { ...product("Tarte"), stock: { quantity: 0, isAvailable: true, temporaryUnavailableUntil: null } };
+  const { button, tap } = open([step("Dessert", 0, 1, 1, [soldOut, product("Glace")])]);
+  expect(button(/^Tarte.*Rupture/).disabled).toBe(true);
+  await tap(/^Glace/);
+  expect(button(/^Ajouter/).disabled).toBe(false);
+});
+
 it("says how many to choose and what there is to choose from", () => {
   expect([selectionRangeHint(1, 1), selectionRangeHint(2, 2), selectionRangeHint(1, 3), selectionRangeHint(0, 0)]).toEqual(["Choisissez 1 article", "Choisissez 2 articles", "Min 1, max 3", "Min 0"]);
   const summaries = comboStepSummaries(combo([step("Vide", 0, 1, 1, []), step("Plat", 1, 1, 1, ["A", "B", "C", "D", "E"].map((name) => product(name)))]));

@@ -4,9 +4,7 @@ import type { MenuCategory, Product } from "@/core/menu/menu";
 import { effectivePriceOf, flattenCategories } from "../catalog/menuSelection";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import {
-  buildCategoryAncestryIndex,
   type CategoryIndex,
-  collectDiscountedProductIds,
   computeCartFormulas,
   type Formula,
   type FormulaGroup,
@@ -25,14 +23,18 @@ export interface FormulaCatalog {
   excludedProductIds: ReadonlySet<string>;
 }
 
-export function formulaCatalog(categories: readonly MenuCategory[], takesOffers: boolean): FormulaCatalog {
+/**
+ * A timed menu may show a product outside its own category, or not that category at all: where products belong is
+ * therefore read from the whole menu, as the pricing does.
+ */
+export function formulaCatalog(categories: readonly MenuCategory[], rules: Pick<FormulaCatalog, "categoryIndex" | "excludedProductIds">): FormulaCatalog {
   const products = flattenCatalogItems(categories);
   return {
     products,
     productsById: new Map(products.map((product) => [product.id, product])),
-    categoryIndex: buildCategoryAncestryIndex(categories),
+    categoryIndex: rules.categoryIndex,
     categoryNames: new Map(flattenCategories(categories).map(({ id, name }) => [id, name])),
-    excludedProductIds: takesOffers ? new Set() : collectDiscountedProductIds(categories),
+    excludedProductIds: rules.excludedProductIds,
   };
 }
 

@@ -95,6 +95,19 @@ it("opens the options of each product in turn, also after one was given up", asy
   expect(CartStore.getState().items.map(({ quantity, selectedOptions }) => [quantity, selectedOptions?.[0]?.name])).toEqual([[1, "Menthe"]]);
 });
 
+it("offers by its own category what a timed menu shows elsewhere", async () => {
+  const { menus } = kinds(backEnd.context.store);
+  addFormula("Assiette", 9, [group("Plat", [], { categoryIds: ["plats"] })]);
+  await formulasStore.getState().load();
+  const [pattern] = menus.list(COMPTOIR.id);
+  const schedule = { active: true, scheduleEnabled: true, scheduleFrom: "00:00", scheduleTo: "00:00", scheduleDays: [] };
+  menus.put(COMPTOIR.id, { ...(pattern as NonNullable<typeof pattern>), ...schedule, id: "curry seul", name: "Curry", categoryIds: [], overrides: [{ id: "o", productId: "curry", priceOverride: null, isVisible: true }] });
+  const { tap, add } = await open("Assiette");
+  await tap(/^Curry/);
+  expect(add().textContent).toContain("9,00");
+  menus.remove(COMPTOIR.id, "curry seul");
+});
+
 describe("the formulas on show", () => {
   const formula = (changes: Partial<Formula>): Formula => ({ id: "f", name: "Été", kind: "FIXED_PRICE", price: 10, stackable: true, autoApply: true, active: true, availableDays: [], categoryId: "plats", groups: [], ...changes });
   // Noon in Paris is midnight in Auckland.

@@ -5,6 +5,7 @@ import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { Formula } from "../pricing/formulas";
 import { FormulaComposer } from "./FormulaComposer";
 import { FormulaTile } from "./FormulaTile";
+import { catalogIndexes } from "./catalogIndexes";
 import { formulaCatalog, visibleFormulaTiles } from "./formulaPicks";
 import { formulasStore } from "./formulasStore";
 
@@ -28,17 +29,23 @@ export interface FormulaTiles {
   modal: ReactNode;
 }
 
+const NOTHING_EXCLUDED: ReadonlySet<string> = new Set();
+
 /** The fixed-price formulas among the products, and what their composer adds to the cart. */
 export function useFormulaTiles({ categories, categoryId, search, onAddItem, optionsOpen, takesOffers = false }: FormulaTilesInput): FormulaTiles {
   const formulas = useStore(formulasStore, (state) => state.formulas);
   const timeZone = useStore(businessStore, (state) => state.timeZone);
+  const { categoryIndex, excludedProductIds } = useStore(catalogIndexes);
   const [open, setOpen] = useState<Formula | null>(null);
   const [queue, setQueue] = useState<readonly Product[]>([]);
   const searched = useDeferredValue(search);
 
   // Only a formula under composition needs the whole catalogue.
   const isOpen = open !== null;
-  const catalog = useMemo(() => (isOpen ? formulaCatalog(categories, takesOffers) : null), [isOpen, categories, takesOffers]);
+  const catalog = useMemo(
+    () => (isOpen ? formulaCatalog(categories, { categoryIndex, excludedProductIds: takesOffers ? NOTHING_EXCLUDED : excludedProductIds }) : null),
+    [isOpen, categories, categoryIndex, excludedProductIds, takesOffers],
+  );
   const shown = useMemo(() => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }), [formulas, categoryId, searched, timeZone]);
   const tiles = useMemo(() => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />), [shown]);
 

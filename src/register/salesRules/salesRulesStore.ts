@@ -16,13 +16,16 @@ const URL = "/api/admin/settings/sales-rules";
 
 /** How this restaurant sells, at every till. The last rules received hold while the server is out of reach. */
 export const salesRulesStore = createStore<SalesRulesState>()((set, get) => {
+  /** What the server holds, as far as this till knows. */
+  let confirmed = readSalesRules(storage.getJson(KEY));
   const receive = (body: unknown) => {
     const rules = readSalesRules(body);
+    confirmed = rules;
     storage.setJson(KEY, rules);
     set({ rules });
   };
   return {
-    rules: readSalesRules(storage.getJson(KEY)),
+    rules: confirmed,
 
     load: async () => {
       try {
@@ -33,14 +36,14 @@ export const salesRulesStore = createStore<SalesRulesState>()((set, get) => {
     },
 
     update: async (changes) => {
-      const previous = get().rules;
-      const wanted = { ...previous, ...changes };
+      const wanted = { ...get().rules, ...changes };
       set({ rules: wanted });
       try {
         receive((await getClient().put(URL, wanted)).data);
         return true;
       } catch (error) {
-        set({ rules: previous });
+        // Not what stood here before: that may be another change, which was refused as well.
+        set({ rules: confirmed });
         reportError("salesRules:update", error);
         return false;
       }
