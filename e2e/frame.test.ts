@@ -2,6 +2,7 @@ import { gzipSync } from "node:zlib";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
+import { englishTexts } from "../src/i18n/en";
 import { openCash, openTill, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
 
 const [CLAIRE] = COMPTOIR.members;
@@ -98,6 +99,7 @@ describe("from a cold start to the inner pages", () => {
     await press("Masquer le clavier");
     await page.getByRole("button", { name: "Se connecter" }).click();
     await unlock(page, CLAIRE);
+    await openCash(page);
   });
 });
 
@@ -168,6 +170,76 @@ it("records cash taken out of the drawer", async () => {
   await dialog.getByRole("button", { name: "Enregistrer · sortie de caisse" }).click();
   await page.getByText("-12,50 € retire du fond").waitFor();
   expect(await dialog.getByRole("listitem").allInnerTexts()).toEqual([expect.stringMatching(/Fournitures — serviettes\s+-12\.50€/)]);
+});
+
+it("meets no French on a walk through its screens in English", async () => {
+  const device = await till.newDevice();
+  await device.addInitScript(() => localStorage.setItem("caisse-language", "en"));
+  const page = await device.newPage();
+  const english = new Set(Object.values(englishTexts));
+  const french: string[] = [];
+  const read = async () => {
+    const texts = await page.evaluate(() => {
+      const named = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) => ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name)));
+      return [...document.body.innerText.split("\n"), ...named];
+    });
+    // Only what the till itself says in French: the names of dishes and people are data.
+    french.push(...texts.filter((text): text is string => Boolean(text && Object.hasOwn(englishTexts, text) && englishTexts[text] !== text && !english.has(text))));
+  };
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
+
+  await page.goto(till.server.url);
+  await page.getByLabel("Email").fill(CLAIRE.email);
+  await read();
+  await page.getByLabel("Password", { exact: true }).fill(demoPassword());
+  await press("Sign in");
+  await page.getByText("Who is at the register?").waitFor();
+  await read();
+  await press("Claire");
+  await read();
+  for (const digit of CLAIRE.pin) await press(digit);
+  await page.getByRole("dialog", { name: "Open the register" }).waitFor();
+  await read();
+  await press(/^150 €/);
+  await press(/^Open the register — /);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  for (const [path, heading] of [
+    ["manual", "Cart"],
+    ["more", "Modules"],
+    ["help", "Help"],
+    ["about", "About"],
+    ["sales", "Sales"],
+    ["cash-reports", "Official Z reports"],
+  ] as const) {
+    await page.goto(`${till.server.url}#/${path}`);
+    await page.getByRole("main").getByText(heading).first().waitFor();
+    await read();
+  }
+  for (const picker of await page.locator("main [aria-haspopup=dialog]").all()) {
+    await picker.click();
+    await read();
+    await page.keyboard.press("Escape");
+  }
+  expect(french).toEqual([]);
+});
+
+it("keeps the header's controls apart, however much there is to say", async () => {
+  const page = await coldStart({ viewport: { width: 390, height: 844 } });
+  const update = { updateAvailable: true, allowed: true, version: "12.10.100", downloadUrl: "https://varno.example", mandatory: false };
+  await page.route("**/api/admin/app-update/check*", (route) => route.fulfill({ json: update }));
+  await signIn(page);
+  await unlock(page, CLAIRE);
+  await page.getByRole("banner").getByRole("button", { name: "Mise a jour 12.10.100" }).waitFor();
+  for (const width of [390, 768, 1024, 1280]) {
+    await page.setViewportSize({ width, height: 800 });
+    const overlaps = await page.evaluate(() => {
+      const parts = [...(document.querySelector("header")?.children ?? [])].map((part) => part.getBoundingClientRect()).filter((box) => box.width > 0);
+      return parts.filter((box, index) => index > 0 && box.left < (parts[index - 1]?.right ?? 0) - 1).length;
+    });
+    const modes = await page.getByRole("group", { name: "Mode de service" }).boundingBox();
+    const language = await page.getByRole("button", { name: /^Langue/ }).boundingBox();
+    expect([width, overlaps, (modes?.x ?? 0) + (modes?.width ?? 0) <= (language?.x ?? 0)]).toEqual([width, 0, true]);
+  }
 });
 
 it("loads within its budget before the sign-in screen", async () => {

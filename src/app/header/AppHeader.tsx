@@ -62,7 +62,8 @@ export function AppHeader() {
             {tr("FORMATION")}
           </span>
         )}
-        <div className="flex min-w-0 flex-1 justify-center">
+        {/* Never narrower than its buttons: the strip beside it gives way and scrolls. */}
+        <div className="flex min-w-fit flex-1 justify-center">
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { notifStore } from "@/core/notify/notifStore";
 import { getLanguage, i18n, LANGUAGES, tr } from "@/i18n";
-import { cn } from "@/ui/kit";
+import { cn, LanguageFlag } from "@/ui/kit";
 import { headerButton } from "./headerStyles";
 
 async function choose(code: string) {
@@ -33,9 +33,7 @@ export function LanguageSwitcher() {
         onClick={() => setAnchor(anchor ? null : (button.current?.getBoundingClientRect() ?? null))}
         className={cn(headerButton, "gap-1 text-muted can-hover:bg-surface-2")}
       >
-        <span aria-hidden className="text-lg leading-none">
-          {current.flag}
-        </span>
+        <LanguageFlag code={current.code} />
         <ChevronDown aria-hidden size={14} />
       </button>
       {anchor && (
@@ -108,7 +106,7 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
       className="fixed z-60 flex w-44 flex-col rounded-lg border border-border bg-surface p-1 shadow-float animate-scale-in"
       style={{ top: anchor.bottom + 4, right: Math.min(Math.max(8, window.innerWidth - anchor.right), window.innerWidth - LIST_WIDTH - 8) }}
     >
-      {LANGUAGES.map(({ code, label, flag }) => (
+      {LANGUAGES.map(({ code, label }) => (
         <button
           key={code}
           type="button"
@@ -117,9 +115,7 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
           onClick={() => onChoose(code)}
           className={cn("focus-halo flex h-11 items-center gap-3 rounded-md px-3 text-start text-sm font-medium text-main can-hover:bg-surface-2", code === current && "bg-action/10")}
         >
-          <span aria-hidden className="text-lg leading-none">
-            {flag}
-          </span>
+          <LanguageFlag code={code} />
           <span className="flex-1">{label}</span>
           {code === current && <Check aria-hidden size={16} className="text-action-text" />}
         </button>

@@ -10,7 +10,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { CustomerDisplayModeDialog } from "./CustomerDisplayModeDialog";
 import { ModuleTile } from "./ModuleTile";
-import { MODULES } from "./modules";
+import { modules } from "./modules";
 import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {
@@ -43,7 +43,7 @@ export function MorePage() {
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const screen = useCustomerScreenShortcut();
-  const modules = MODULES.filter(({ target, rights }) => canOpen(target, features) && rights.some(can));
+  const offered = modules().filter(({ target, rights }) => canOpen(target, features) && rights.some(can));
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 px-4 py-8 md:px-6">
@@ -51,9 +51,9 @@ export function MorePage() {
           <h1 className="font-display text-3xl font-bold text-main">{tr("Modules")}</h1>
           <Today />
         </header>
-        {modules.length > 0 && (
+        {offered.length > 0 && (
           <Panel className="grid grid-cols-2 gap-2 md:grid-cols-4">
-            {modules.map(({ key, label, target }) => (
+            {offered.map(({ key, label, target }) => (
               <ModuleTile key={key} moduleKey={key} label={label} onClick={() => guardedNavigate(() => void navigate(target))} />
             ))}
           </Panel>

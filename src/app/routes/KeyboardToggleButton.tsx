@@ -10,6 +10,7 @@ export function KeyboardToggleButton() {
   const visible = useStore(virtualKeyboardStore, (state) => state.visible);
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
   const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
+  const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
   if (visible || !wanted) return null;
   const label = tr("Afficher le clavier a l'ecran");
   return (
@@ -23,9 +24,9 @@ export function KeyboardToggleButton() {
       onMouseDown={(event) => event.preventDefault()}
       style={{
         insetInlineEnd: `calc(${place?.end ?? "0px"} + 16px)`,
-        bottom: `calc(var(--caisse-bottom-nav-clearance, 0px) + ${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)`,
+        bottom: `calc(${isOverDialog ? "0px" : "var(--caisse-bottom-nav-clearance, 0px)"} + ${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)`,
       }}
-      className="focus-halo fixed z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
+      className="caisse-keyboard-button focus-halo fixed z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
     >
       <Keyboard aria-hidden size={22} />
     </button>

@@ -83,7 +83,7 @@ export function LoginPage() {
           )}
           <POSButton type="submit" variant="action" size="lg" disabled={isSigningIn} className="w-full">
             {isSigningIn && <Loader2 aria-hidden size={20} className="animate-spin" />}
-            {isSigningIn ? tr("Connexion...") : "Se connecter"}
+            {isSigningIn ? tr("Connexion...") : tr("Se connecter")}
           </POSButton>
         </form>
 

@@ -6,7 +6,7 @@ import { notifyUpdateAvailable } from "@/core/platform/notifications";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { appUpdateStore } from "./appUpdateStore";
-import { type AppUpdateCheckResult, offersVersion } from "./updateOffer";
+import type { AppUpdateCheckResult } from "./updateOffer";
 import { checkAppUpdate } from "./updateService";
 
 const CHECK_EVERY_MS = 3_600_000;
@@ -14,7 +14,8 @@ const TICK_MS = 60_000;
 const ANNOUNCED_KEY = "caisse_update_last_notified_version";
 
 function announceOnce(result: AppUpdateCheckResult) {
-  if (!offersVersion(result) || storage.get(ANNOUNCED_KEY) === result.version) return;
+  const isOffered = result.updateAvailable && result.allowed && result.version;
+  if (!isOffered || storage.get(ANNOUNCED_KEY) === result.version) return;
   storage.set(ANNOUNCED_KEY, result.version);
   notifStore.getState().addNotif(tr("Mise a jour {{p0}} disponible", { p0: result.version }), "info");
   void notifyUpdateAvailable(result.version);

@@ -9,6 +9,7 @@ export const appTexts = {
   "Paramètres avancés": "Advanced settings",
   "Serveur API": "API server",
   "À ne modifier qu'en cas de serveur personnalisé.": "Change this only if you use a server of your own.",
+  "Se connecter": "Sign in",
   "Connexion...": "Signing in...",
   "Mot de passe oublie ?": "Forgot your password?",
   "Email ou mot de passe incorrect": "Wrong email or password",

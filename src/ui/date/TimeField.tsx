@@ -40,7 +40,7 @@ export function TimeField({ value, onChange, label, placeholder = "--:--", minut
       className={className}
     >
       {(close) => (
-        <div className="w-72 max-w-full p-3">
+        <div className="w-[300px] max-w-full p-3">
           <p className={cn(ds.text.eyebrow, "mb-1.5")}>{tr("Heure")}</p>
           <div className="grid grid-cols-6 gap-0.5">
             {HOURS.map((option) => (

@@ -16,7 +16,7 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
  * and keeps its taps and submissions from the row or form that happens to hold the dialog's element.
  */
 export function DialogLayer({ className, onDismiss, children }: DialogLayerProps) {
-  useFloatingPlace();
+  useFloatingPlace({ coversPage: true });
   const pressedInside = useRef(false);
   const onPointerDown = (event: PointerEvent) => {
     event.stopPropagation();
@@ -31,7 +31,7 @@ export function DialogLayer({ className, onDismiss, children }: DialogLayerProps
   return createPortal(
     // The layer is a convenience for fingers: the keyboard has the dialog's own buttons.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
-    <div className={className} onPointerDown={onPointerDown} onClick={onClick} onSubmit={stop}>
+    <div data-dialog-layer className={className} onPointerDown={onPointerDown} onClick={onClick} onSubmit={stop}>
       {children}
     </div>,
     document.body,

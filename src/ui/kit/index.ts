@@ -3,6 +3,7 @@ export { cn } from "./cn";
 export { EmptyState, type EmptyStateProps } from "./EmptyState";
 export { ErrorRetry, type ErrorRetryProps } from "./ErrorRetry";
 export { ModuleSettingsLink, type ModuleSettingsSection } from "./ModuleSettingsLink";
+export { LanguageFlag } from "./LanguageFlag";
 export { type ModuleTab, ModuleTabs, type ModuleTabsProps } from "./ModuleTabs";
 export { PageHeader, type PageHeaderProps } from "./PageHeader";
 export { Panel, type PanelProps } from "./Panel";

@@ -6,6 +6,8 @@ export interface FloatingPlace {
   /** At the end side, such as a column of its own. */
   end?: string;
   bottom?: string;
+  /** What is shown lies over the whole page, navigation included. */
+  coversPage?: boolean;
 }
 
 interface FloatingPlaces {
@@ -16,10 +18,10 @@ interface FloatingPlaces {
 export const floatingPlaceStore = createStore<FloatingPlaces>()(() => ({ places: [] }));
 
 /** Keeps the floating buttons off a part of the screen while the component is shown. The latest one shown decides. */
-export function useFloatingPlace({ end = "0px", bottom = "0px" }: FloatingPlace = {}): void {
+export function useFloatingPlace({ end = "0px", bottom = "0px", coversPage = false }: FloatingPlace = {}): void {
   useLayoutEffect(() => {
-    const place = { end, bottom };
+    const place = { end, bottom, coversPage };
     floatingPlaceStore.setState(({ places }) => ({ places: [...places, place] }));
     return () => floatingPlaceStore.setState(({ places }) => ({ places: places.filter((other) => other !== place) }));
-  }, [end, bottom]);
+  }, [end, bottom, coversPage]);
 }
