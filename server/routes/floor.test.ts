@@ -55,6 +55,12 @@ it("shares one plan: what one till changes, the others hear and find again", asy
   expect(heard[5]?.[1]).toMatchObject({ decorId: wall.id, kind: "polywall", width: 200 });
 });
 
+it("tells nothing more to a member who was removed", async () => {
+  const gone = new Promise((resolve) => otherTill.on("disconnect", resolve));
+  await claire("DELETE", "/api/admin/employees/lea");
+  expect(await gone).toBe("io server disconnect");
+});
+
 it("gives back the table as it stands to whoever changes an old copy of it", async () => {
   const [{ tables }] = (await floor("GET", "rooms")).body.data;
   const { id, version } = tables[0];

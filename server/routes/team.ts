@@ -46,7 +46,7 @@ const employeeAnswer = (account: Account) => ({
 });
 
 /** The members, their rights and what they did. Rights are read at every call, so a change holds at once. */
-export const teamRoutes: RouteFamily = (api, { store, sessions }) => {
+export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   const { traces } = kinds(store);
 
   const grid = (restaurantId: string) => store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
@@ -138,6 +138,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions }) => {
       ...(newPin ? { pinDigest: digestSecret(newPin) } : {}),
       ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
     });
+    if (!changed.active) realtime.dropMember(changed.id);
     return { data: employeeAnswer(changed) };
   });
 
@@ -146,6 +147,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions }) => {
     refuseOwnAccount(account, session.account);
     sessions.closeAll(restaurantId, account.id);
     sessions.accounts.remove(restaurantId, account.id);
+    realtime.dropMember(account.id);
     return { message: "ok" };
   });
 };
