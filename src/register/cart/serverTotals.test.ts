@@ -10,6 +10,7 @@ import { round2 } from "@/core/lib/money";
 import type { CustomerGroup } from "@/customers/records";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
+import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
 import { saveBusinessSettings } from "../../../server/settings/business";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
@@ -31,7 +32,7 @@ let group: CustomerGroup;
 function fillMenu() {
   const records = kinds(backEnd.context.store);
   const category = (id: string, parentId: string | null = null) =>
-    records.categories.put(RESTAURANT, { id, name: id, description: null, image: null, order: 0, active: true, parentId, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+    records.categories.put(RESTAURANT, categoryRecord(id, { parentId }));
   category("plats");
   category("boissons");
   category("sodas", "boissons");
@@ -46,25 +47,7 @@ function fillMenu() {
   options("accompagnement", "SINGLE", 0, [item("frites-option", 1.5, { productId: "frites" }), item("riz", 0)]);
 
   const product = (id: string, categoryId: string, price: number, more: Partial<ProductRecord> = {}) =>
-    records.products.put(RESTAURANT, {
-      id,
-      name: id,
-      description: null,
-      price,
-      takeawayPrice: null,
-      vatRate: 10,
-      image: null,
-      categoryId,
-      categoryLinks: [],
-      optionGroupIds: [],
-      active: true,
-      order: 0,
-      allergens: [],
-      pricingType: "UNIT",
-      tieredPricing: null,
-      createdAt,
-      ...more,
-    });
+    records.products.put(RESTAURANT, productRecord(id, price, { categoryId, ...more }));
   product("burger", "plats", 12.9, { takeawayPrice: 11.45, optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"] });
   product("frites", "plats", 3.95, { optionGroupIds: ["sauces"] });
   product("salade-césar", "plats", 9.99, { takeawayPrice: 9.49 });

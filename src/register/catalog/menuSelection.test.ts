@@ -1,22 +1,10 @@
 import { describe, expect, it } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import { testProduct } from "@/core/testing/testProduct";
 import { activeMenuCategories, applyMenuPrice, isMenuActiveNow, isProductInMenu, type Menu, menuCategoryIds, menuPriceOverrides, menusInForce, tierPriceDelta } from "./menuSelection";
 import { isWithinSchedule } from "./schedule";
 
-const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product => ({
-  id,
-  name: id,
-  price: 10,
-  takeawayPrice: null,
-  image: null,
-  categoryId,
-  active: true,
-  allergens: [],
-  priceLabel: null,
-  tieredPricing: null,
-  optionGroups: [],
-  ...changes,
-});
+const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product => testProduct(id, { categoryId, ...changes });
 const category = (id: string, items: Product[], children: MenuCategory[] = []): MenuCategory => ({ id, name: id, parentId: null, image: null, items, children });
 const menu = (changes: Partial<Menu> = {}): Menu => ({ id: "m", name: "Midi", active: true, scheduleEnabled: true, categoryLinks: [], productOverrides: [], ...changes });
 

@@ -8,6 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
+import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { zonedDayTime } from "../pricing/formulas";
@@ -24,25 +25,7 @@ let hold: ((url: string) => Promise<void> | undefined) | undefined;
 
 const records = () => kinds(backEnd.context.store);
 const addProduct = (id: string, price: number, changes: Partial<ProductRecord> = {}) =>
-  records().products.put(RESTAURANT, {
-    id,
-    name: id,
-    description: null,
-    price,
-    takeawayPrice: null,
-    vatRate: 10,
-    image: null,
-    categoryId: "plats",
-    categoryLinks: [],
-    optionGroupIds: [],
-    active: true,
-    order: 0,
-    allergens: [],
-    pricingType: "UNIT",
-    tieredPricing: null,
-    createdAt,
-    ...changes,
-  });
+  records().products.put(RESTAURANT, productRecord(id, price, changes));
 const lunch: MenuRecord = {
   id: "midi",
   name: "Midi",
@@ -68,7 +51,7 @@ beforeAll(async () => {
   });
   backEnd.addMember(RESTAURANT, "ana@example.com");
   for (const id of ["plats", "boissons"]) {
-    records().categories.put(RESTAURANT, { id, name: id, description: null, image: null, order: id === "plats" ? 0 : 1, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+    records().categories.put(RESTAURANT, categoryRecord(id, { order: id === "plats" ? 0 : 1 }));
   }
   addProduct("burger", 12, { takeawayPrice: 10 });
   addProduct("cola", 3, { categoryId: "boissons", takeawayPrice: 2.5, barcode: "3017620422003", tieredPricing: [{ minQty: 3, price: 2 }] });

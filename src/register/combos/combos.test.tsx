@@ -2,26 +2,19 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
+import { testProduct } from "@/core/testing/testProduct";
 import { ComboComposer, type ComboComposerProps } from "./ComboComposer";
 import { comboStepSummaries, selectionRangeHint } from "./comboSteps";
 
 afterEach(cleanup);
 
-const product = (name: string, withOptions = false): Product => ({
-  id: name,
-  name,
-  price: 99,
-  takeawayPrice: null,
-  image: null,
-  categoryId: "c",
-  active: true,
-  allergens: [],
-  priceLabel: null,
-  tieredPricing: null,
-  optionGroups: withOptions
-    ? [{ id: "g", name: "Sauce", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [{ id: "poivre", name: "Poivre", price: 0.5, isDefault: false, image: null, productId: null, isAvailable: true }] }]
-    : [],
-});
+const product = (name: string, withOptions = false): Product =>
+  testProduct(name, {
+    price: 99,
+    optionGroups: withOptions
+      ? [{ id: "g", name: "Sauce", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [{ id: "poivre", name: "Poivre", price: 0.5, isDefault: false, image: null, productId: null, isAvailable: true }] }]
+      : [],
+  });
 const step = (name: string, order: number, minSelect: number, maxSelect: number, products: Product[], extraPrice = 0): ComboStep => ({
   id: name,
   name,

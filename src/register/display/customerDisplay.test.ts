@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Product } from "@/core/menu/menu";
+import { testProduct } from "@/core/testing/testProduct";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -17,20 +18,7 @@ import { parseUpsellRules, pickUpsellOffer } from "./upsell";
 const flow = () => customerDisplayFlowStore.getState();
 const cart = () => CartStore.getState();
 
-const product = (id: string, fields: Partial<Product> = {}): Product => ({
-  id,
-  name: id,
-  price: 4,
-  takeawayPrice: null,
-  image: null,
-  categoryId: "plats",
-  active: true,
-  allergens: [],
-  priceLabel: null,
-  tieredPricing: null,
-  optionGroups: [],
-  ...fields,
-});
+const product = (id: string, fields: Partial<Product> = {}): Product => testProduct(id, { price: 4, categoryId: "plats", ...fields });
 
 /** A second screen of the desktop shell, and what the till told it. */
 const shown: Array<Record<string, unknown>> = [];

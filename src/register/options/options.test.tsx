@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
+import { testProduct } from "@/core/testing/testProduct";
 import { indexCatalogProducts } from "./catalogProducts";
 import { OptionsModal, type OptionsModalProps } from "./OptionsModal";
 
@@ -13,20 +14,7 @@ afterEach(() => {
 
 const option = (name: string, changes: Partial<OptionItem> = {}): OptionItem => ({ id: name, name, price: 0, isDefault: false, image: null, productId: null, isAvailable: true, ...changes });
 const group = (name: string, items: OptionItem[], changes: Partial<OptionGroup> = {}): OptionGroup => ({ id: name, name, type: "MULTIPLE", minSelect: 0, maxSelect: null, freeCount: 0, items, ...changes });
-const product = (optionGroups: OptionGroup[], changes: Partial<Product> = {}): Product => ({
-  id: "burger",
-  name: "Burger",
-  price: 10,
-  takeawayPrice: null,
-  image: null,
-  categoryId: "c",
-  active: true,
-  allergens: [],
-  priceLabel: null,
-  tieredPricing: null,
-  optionGroups,
-  ...changes,
-});
+const product = (optionGroups: OptionGroup[], changes: Partial<Product> = {}): Product => testProduct("burger", { name: "Burger", optionGroups, ...changes });
 
 function open(item: Product, props: Partial<OptionsModalProps> = {}) {
   const onConfirm = vi.fn<OptionsModalProps["onConfirm"]>();

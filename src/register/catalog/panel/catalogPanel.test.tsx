@@ -2,25 +2,13 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import { testProduct } from "@/core/testing/testProduct";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
 
 afterEach(cleanup);
 
-const product = (name: string, changes: Partial<Product> = {}): Product => ({
-  id: name,
-  name,
-  price: 5,
-  takeawayPrice: null,
-  image: null,
-  categoryId: "c",
-  active: true,
-  allergens: [],
-  priceLabel: null,
-  tieredPricing: null,
-  optionGroups: [],
-  ...changes,
-});
+const product = (name: string, changes: Partial<Product> = {}): Product => testProduct(name, { price: 5, ...changes });
 const category = (id: string, items: Product[], children?: MenuCategory[]): MenuCategory => ({ id, name: id, parentId: null, image: null, items, ...(children ? { children } : {}) });
 
 function open(changes: Partial<CatalogPanelProps> = {}) {
