@@ -25,7 +25,7 @@ import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
 import { EditBanner } from "./page/EditBanner";
-import { loadedOrderStore, useEditedOrder } from "./page/editedOrder";
+import { useEditedOrder } from "./page/editedOrder";
 import { RegisterCatalog } from "./page/RegisterCatalog";
 import { useDeliveryAddress } from "./page/useDeliveryAddress";
 import { useDisplayPreviews } from "./page/useDisplayPreviews";
@@ -44,7 +44,7 @@ export function ManualOrderPage() {
   const [isCartShown, setCartShown] = useState(false);
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const menuItemById = useStore(catalogStore, (state) => state.menuItemById);
-  const unresolvedLines = useStore(loadedOrderStore, (state) => state.unresolvedLines);
+  const unresolvedLines = useStore(CartStore, (state) => state.editedOrder?.unresolvedLines);
   const editedOrder = useEditedOrder();
 
   // On a phone above the way to the cart, and in the cart above its buttons.
@@ -70,7 +70,7 @@ export function ManualOrderPage() {
   }, [openAddress, askCustomer]);
 
   const canEditItemOptions = useCallback(
-    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines.has(cartId),
+    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(cartId),
     [menuItemById, unresolvedLines],
   );
   const showItemInfo = useCallback((menuItemId: string) => setShownProduct(catalogStore.getState().menuItemById.get(menuItemId) ?? null), []);

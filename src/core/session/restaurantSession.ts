@@ -25,6 +25,7 @@ export const SESSION_RESET_KEYS = [
   "caisse_cash_session",
   "caisse_cart",
   "caisse_cart_draft",
+  "caisse_editing_order",
   "caisse_service_mode",
   "caisse_training_mode",
   "caisse_owner_access_unlock_until",

@@ -13,7 +13,7 @@ import { catalogIndexes } from "../formulas/catalogIndexes";
 import { formulasStore } from "../formulas/formulasStore";
 import type { OrderTotals } from "../pricing/orderTotals";
 import { type LoyaltyRedemption, loyaltyRewardName, revalidateLoyalty } from "../pricing/loyalty";
-import { type CartCustomerGroup, type CartDraft, EMPTY_DRAFT, loadCartDraft, removeCartDraft, saveCartDraft } from "./cartDraft";
+import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "./cartLine";
 import { totalsOf } from "./cartTotals";
 import { withoutSold } from "./soldCart";
@@ -59,6 +59,7 @@ export interface CartActions {
   setCreditNote: (creditNote: CartCreditNote | null) => void;
   setGuestName: (guestName: string) => void;
   setLockedLoyaltyDiscount: (amount: number) => void;
+  setEditedOrder: (editedOrder: EditedOrder | null) => void;
   setItems: (items: CartLine[]) => void;
   clear: () => void;
   /**
@@ -213,6 +214,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     setCreditNote: (creditNote) => set({ creditNote }),
     setGuestName: (guestName) => set({ guestName }),
     setLockedLoyaltyDiscount: (amount) => set({ lockedLoyaltyDiscount: Math.max(0, amount) }),
+    setEditedOrder: (editedOrder) => change({ editedOrder }),
     setItems: (items) => changeAndShow({ items: dedupeCartIds(items) }),
 
     clear: () => {

@@ -25,6 +25,7 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   customer: (customer) => customer?.id,
   customerGroup: (group) => group?.id,
   creditNote: (creditNote) => creditNote?.code,
+  editedOrder: (order) => order?.id,
 };
 
 function unlessSold<K extends keyof CartState>(field: K, cart: CartState, sold: CartState, empty: Readonly<CartState>): CartState[K] {
@@ -46,6 +47,7 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
     loyalty: kept("loyalty"),
     customer: kept("customer"),
     customerGroup: kept("customerGroup"),
+    editedOrder: kept("editedOrder"),
     guestName: kept("guestName"),
     creditNote: kept("creditNote"),
     lockedLoyaltyDiscount: kept("lockedLoyaltyDiscount"),

@@ -24,6 +24,8 @@ async function openPage() {
     processOrder,
     resumeCardSales,
     openPayment,
+    editing: (await import("@/orders/editingOrderStore")).editingOrderStore,
+    loadOrderIntoCart: (await import("../page/editedOrder")).loadOrderIntoCart,
     /** From now on the page reaches nobody, as when it is reloaded in the middle of anything. */
     close: () => {
       globalThis.dispatchEvent(new Event("pagehide"));
@@ -79,4 +81,25 @@ it("a page reloaded while a sale is sent sends the same sale again", async () =>
   await page.processOrder("CASH");
   expect(count()).toBe(known + 1);
   expect(page.cart.getState().items).toEqual([]);
+}, 20_000);
+
+it("a page reloaded while an order is rewritten goes on rewriting it, and sells it once", async () => {
+  const orders = kinds(backEnd.context.store).orders;
+  const before = await openPage();
+  const { createOrder } = await import("@/core/orders/orderService");
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay", customerName: "Zoé" });
+  const count = orders.list(COMPTOIR.id).length;
+  before.editing.getState().enterEditMode(order);
+  before.loadOrderIntoCart(order);
+  before.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  before.close();
+
+  const page = await openPage();
+  expect(page.cart.getState()).toMatchObject({ items: [{ menuItemId: "the" }, { menuItemId: "expresso" }], guestName: "Zoé" });
+  await page.processOrder("CASH", { cashAmount: 50 });
+  expect(orders.list(COMPTOIR.id)).toHaveLength(count);
+  expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", customerName: "Zoé", deliveryAddress: "3 place Sathonay", items: [{ productId: "the" }, { productId: "expresso" }] });
+
+  const next = await openPage();
+  expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
 }, 20_000);

@@ -13,7 +13,7 @@ import { CartStore, cartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
 import { processOrder } from "../checkout/processOrder";
-import { loadedOrderStore, loadOrderIntoCart } from "./editedOrder";
+import { loadOrderIntoCart } from "./editedOrder";
 
 let backEnd: BackEnd;
 const records = () => kinds(backEnd.context.store);
@@ -64,7 +64,7 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   expect(CartStore.getState()).toMatchObject({ tip: 3, creditNote: null, guestName: "", kitchenNote: "Table pressée", customer: { id: "paul-marchand" } });
   expect(cartTotals().total).toBe(order.totalAmount + 3);
   const burger = order.items[1]?.id ?? "";
-  expect([...loadedOrderStore.getState().unresolvedLines]).toEqual([burger]);
+  expect(CartStore.getState().editedOrder?.unresolvedLines).toEqual([burger]);
   expect(notifStore.getState().notifs).toHaveLength(1);
 
   const before = records().orders.list(restaurantId).length;
@@ -74,7 +74,7 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   const paid = findOrder(order.id);
   expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });
   expect(paid?.items[1]?.selectedOptions?.map((entry) => ("name" in entry ? entry.name : ""))).toEqual(["Bleu", "Bacon", "Sans Oignons"]);
-  expect([editingOrderStore.getState().editingOrder, loadedOrderStore.getState().loadedOrderId]).toEqual([null, null]);
+  expect([editingOrderStore.getState().editingOrder, CartStore.getState().editedOrder]).toEqual([null, null]);
 });
 
 it("keeps the fee of a delivery", async () => {

@@ -1,12 +1,10 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
-import { createStore } from "zustand/vanilla";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/orders/orderLineToCart";
 import type { CartCustomerGroup } from "../cart/cartDraft";
@@ -14,25 +12,6 @@ import type { CartLine } from "../cart/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-
-interface LoadedOrder {
-  /** The edited order whose lines are in the cart. */
-  loadedOrderId: string | null;
-  /** Its lines with options that the menu no longer has: their quantity changes, their options do not. */
-  unresolvedLines: ReadonlySet<string>;
-}
-
-const NOTHING: LoadedOrder = { loadedOrderId: null, unresolvedLines: new Set() };
-
-/**
- * Outlives the register page like the cart and the edit itself: who looks something up elsewhere comes back to
- * the changes already made, not to the order as it was.
- */
-export const loadedOrderStore = createStore<LoadedOrder>()(() => NOTHING);
-
-editingOrderStore.subscribe(({ editingOrder }) => {
-  if (!editingOrder && loadedOrderStore.getState().loadedOrderId) loadedOrderStore.setState(NOTHING);
-});
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
@@ -54,8 +33,8 @@ function groupOf(order: Order): CartCustomerGroup | null {
 async function completeGroup({ id, customerGroupId, groupDiscountPercent }: Order): Promise<void> {
   const groups = await listCustomerGroups(customerApiAdapter).catch(() => []);
   const group = groups.find((candidate) => candidate.id === customerGroupId);
-  const { customerGroup, setCustomerGroup } = CartStore.getState();
-  if (!group || customerGroup?.id !== group.id || loadedOrderStore.getState().loadedOrderId !== id) return;
+  const { customerGroup, editedOrder, setCustomerGroup } = CartStore.getState();
+  if (!group || customerGroup?.id !== group.id || editedOrder?.id !== id) return;
   setCustomerGroup({ ...group, discountPercent: groupDiscountPercent ?? group.discountPercent, source: "manual" });
 }
 
@@ -66,22 +45,21 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
 export function loadOrderIntoCart(order: Order): void {
   const { menuItemById } = catalogStore.getState();
-  const unresolvedLines = new Set<string>();
+  const unresolvedLines: string[] = [];
   const lines = order.items.map((line): CartLine => {
     const product = menuItemById.get(line.menuItemId);
     const resolution = resolveOrderLineOptions(line, product);
-    if (resolution.unresolved) unresolvedLines.add(line.id);
+    if (resolution.unresolved) unresolvedLines.push(line.id);
     return { ...orderLineToCartItem(line, resolution), image: product?.image ?? null };
   });
   const cart = CartStore.getState();
-  loadedOrderStore.setState({ loadedOrderId: order.id, unresolvedLines });
   cart.setLoyalty(null);
   cart.setCreditNote(null);
   cart.setItems(withTiersInPrice(lines));
+  cart.setEditedOrder({ id: order.id, unresolvedLines });
   cart.setKitchenNote(order.kitchenNote ?? "");
   cart.setDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);
-  cart.setGuestName(order.customerId ? "" : (order.customerName ?? ""));
   cart.setCustomer(
     order.customerId
       ? {
@@ -94,18 +72,19 @@ export function loadOrderIntoCart(order: Order): void {
   );
   cart.setCustomerGroup(groupOf(order));
   if (order.customerGroupId) void completeGroup(order);
-  // The address came with the edit; what its delivery costs is known from the order alone.
-  if (order.serviceMode === "DELIVERY") deliveryDraftStore.getState().setField("zoneFee", order.deliveryFee ?? 0);
-  if (unresolvedLines.size > 0) {
+  if (unresolvedLines.length > 0) {
     notifStore.getState().addNotif(tr("Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles"), "info");
   }
 }
 
-/** Brings the order under edit into the cart, once the menu is there to recognise its options. */
+/**
+ * Brings the order under edit into the cart, once the menu is there to recognise its options. Whoever looks something
+ * up elsewhere, or reloads the page, comes back to the changes already made, not to the order as it was.
+ */
 export function useEditedOrder(): Order | null {
   const editingOrder = useStore(editingOrderStore, (state) => state.editingOrder);
   const isMenuLoading = useStore(catalogStore, (state) => state.isLoading);
-  const loadedOrderId = useStore(loadedOrderStore, (state) => state.loadedOrderId);
+  const loadedOrderId = useStore(CartStore, (state) => state.editedOrder?.id);
   useEffect(() => {
     if (editingOrder && !isMenuLoading && editingOrder.id !== loadedOrderId) loadOrderIntoCart(editingOrder);
   }, [editingOrder, isMenuLoading, loadedOrderId]);
