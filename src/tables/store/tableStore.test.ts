@@ -45,6 +45,23 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
   expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
 });
 
+it("keeps the tables that another window of the till serves", async () => {
+  signIn("two-windows");
+  store().setCurrentRoom("room-default");
+  store().openSession("default-t1", 2);
+  vi.resetModules();
+  const other = (await import("./tableStore")).tableStore;
+  other.getState().addLinesToTable("default-t1", [line]);
+  other.getState().openSession("default-t2", 3);
+  other.getState().setCurrentRoom("elsewhere");
+  store().addLinesToTable("default-t1", [line, line]);
+  expect(store().sessions).toMatchObject({ "default-t1": { items: [{}, {}, {}] }, "default-t2": { couverts: 3 } });
+  expect(store().currentRoomId).toBe("room-default");
+  // A table that the other window opened a moment ago is not opened again.
+  store().openSession("default-t2", 9);
+  expect(store().sessions["default-t2"]?.couverts).toBe(3);
+});
+
 it("tells the server once who took a table over, as soon as the table has an order", async () => {
   vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response());
   signIn("c");

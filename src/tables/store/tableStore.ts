@@ -46,11 +46,13 @@ export interface TableStoreState extends TableData {
 const DATA_KEY = "caisse_table_data";
 const OVERVIEW_KEY = "caisse_floor_overview_background";
 
+/** What this window last read or wrote: any other text comes from another window of the till. */
+let seen: string | null = null;
+
 function loadTableData(): TableData {
-  const text = storage.get(DATA_KEY);
-  if (text === null) return normalizeTableData(undefined);
+  seen = storage.get(DATA_KEY);
   try {
-    return normalizeTableData(JSON.parse(text));
+    return normalizeTableData(seen === null ? undefined : JSON.parse(seen));
   } catch (error) {
     console.error("[TableStore]", error);
     return normalizeTableData(undefined);
@@ -58,8 +60,10 @@ function loadTableData(): TableData {
 }
 
 function persistTableData({ rooms, tables, decor, sessions, currentRoomId, history }: TableData) {
+  const text = JSON.stringify({ rooms, tables, decor, sessions, currentRoomId, history });
+  if (storage.set(DATA_KEY, text)) seen = text;
   // The change stays in memory and is written again with the next one.
-  if (!storage.setJson(DATA_KEY, { rooms, tables, decor, sessions, currentRoomId, history })) console.error("[TableStore] The tables could not be stored");
+  else console.error("[TableStore] The tables could not be stored");
 }
 
 /** Who is at the till, as table sessions and their events name people. */
@@ -104,16 +108,30 @@ function newTableLine(line: NewTableLine): TableLine {
 
 const isSharedFloorPlan = () => businessStore.getState().features.sharedFloorPlan;
 
-/** The floor of the restaurant and the tables open on this till: one state, written whole at each change. */
+/** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
 export const tableStore = createStore<TableStoreState>()((set, get) => {
+  /** With what other windows have done since: written whole, the state would otherwise undo their tables. */
+  const latest = (): TableStoreState => {
+    const text = storage.get(DATA_KEY);
+    const { currentRoomId } = get();
+    // Each window looks at a room of its own.
+    if (text !== null && text !== seen) set({ ...loadTableData(), currentRoomId });
+    return get();
+  };
+  globalThis.addEventListener?.("storage", ({ key }) => {
+    if (key === DATA_KEY) latest();
+  });
+
+  /** Callers read `latest` for what they change. */
   const change = (changes: Partial<TableData>) => {
-    persistTableData({ ...get(), ...changes });
+    persistTableData({ ...latest(), ...changes });
     set(changes);
   };
 
   const changeSession = (tableId: string, update: (session: TableSession) => TableSession) => {
-    const session = get().sessions[tableId];
-    if (session) change({ sessions: { ...get().sessions, [tableId]: update(session) } });
+    const { sessions } = latest();
+    const session = sessions[tableId];
+    if (session) change({ sessions: { ...sessions, [tableId]: update(session) } });
   };
 
   const setOverview = (url: string | undefined) => {
@@ -124,7 +142,7 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
 
   const applyEvent = (apply: (floor: Floor, kind: FloorChange, payload: Record<string, unknown>) => Partial<Floor> | null) => (kind: FloorChange, payload: unknown) => {
     if (!isSharedFloorPlan()) return;
-    const changes = apply(get(), kind, asRecord(payload));
+    const changes = apply(latest(), kind, asRecord(payload));
     if (changes) change(changes);
   };
 
@@ -135,7 +153,8 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
     setCurrentRoom: (roomId) => change({ currentRoomId: roomId }),
 
     openSession: (tableId, covers) => {
-      if (get().sessions[tableId]) return;
+      const { sessions } = latest();
+      if (sessions[tableId]) return;
       const staff = currentStaff();
       const session: TableSession = {
         tableId,
@@ -145,11 +164,11 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
         status: "open",
         ...(staff ? { servedBy: staff } : {}),
       };
-      change({ sessions: { ...get().sessions, [tableId]: session } });
+      change({ sessions: { ...sessions, [tableId]: session } });
     },
 
     addLinesToTable: (tableId, lines) => {
-      if (!get().sessions[tableId]) return [];
+      if (!latest().sessions[tableId]) return [];
       const added = lines.map(newTableLine);
       changeSession(tableId, (session) => stampCurrentUser({ ...session, items: [...session.items, ...added] }));
       return added;
