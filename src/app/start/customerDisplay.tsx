@@ -36,6 +36,9 @@ const isFollowed = ({ key, oldValue, newValue }: StorageEvent): boolean =>
  * heartbeat. What it shows comes from the till, so that starting again costs it nothing.
  */
 export async function startCustomerDisplay(): Promise<void> {
+  const page = FRAME_PARTS.customerDisplay;
+  // On its way while the texts are.
+  void page?.load();
   const reload = () => globalThis.location.reload();
   let pending: ReturnType<typeof setTimeout> | undefined;
   globalThis.addEventListener("storage", (event) => {
@@ -49,7 +52,6 @@ export async function startCustomerDisplay(): Promise<void> {
   // Better in French than not at all.
   await i18n.ready().catch(() => undefined);
   const root = document.getElementById("root");
-  const page = FRAME_PARTS.customerDisplay;
   if (!root || !page) return;
   createRoot(root).render(
     <ErrorBoundary>

@@ -24,8 +24,8 @@ function Clock() {
 
 export const DisplayHeader = ({ restaurantName, logo, onBack }: DisplayHeaderProps) => (
   <header className="flex h-18 shrink-0 items-center gap-4 border-b border-border bg-surface px-6">
-    <span className="flex h-12 max-w-40 min-w-12 shrink-0 items-center justify-center overflow-hidden rounded-md">
-      <img src={logo ?? appIconUrl} alt="" draggable={false} className="h-12 max-w-full object-contain" />
+    <span className={cn("flex h-12 max-w-40 min-w-12 shrink-0 items-center justify-center overflow-hidden rounded-md", !logo && "bg-white p-1")}>
+      <img src={logo ?? appIconUrl} alt="" draggable={false} className="h-full max-w-full object-contain" />
     </span>
     <p className="min-w-0 flex-1 truncate font-display text-2xl font-bold">{restaurantName ?? "VARNO"}</p>
     {onBack && (

@@ -27,10 +27,12 @@ export function useAttractContent(): AttractContent | undefined {
       try {
         const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`);
         const content = attractContentFromMenu(data, resolveApiImageUrl);
-        if (content.logo && !(await canLoad(content.logo))) delete content.logo;
         if (!isCurrent) return;
         // The same welcome again must not start its slides anew.
         setKnown((current) => (JSON.stringify(current) === JSON.stringify({ restaurantId, content }) ? current : { restaurantId, content }));
+        if (!content.logo || (await canLoad(content.logo)) || !isCurrent) return;
+        const { logo, ...withoutLogo } = content;
+        setKnown((current) => (current?.content.logo === logo ? { restaurantId, content: withoutLogo } : current));
       } catch {
         // Customers need not know: the last welcome stays.
       }

@@ -20,8 +20,7 @@ export const MinimisedPreviewCard = ({ preview, onExpand }: MinimisedPreviewCard
     <button
       type="button"
       onClick={onExpand}
-      // The dialog beside it keeps the keyboard, but not this touch.
-      className="display-panel-in focus-halo fixed start-5 bottom-5 z-60 flex w-[340px] max-w-[calc(100vw-2.5rem)] items-center gap-3 rounded-lg border border-border bg-surface p-3 text-start text-main shadow-float select-none"
+      className="display-docked display-panel-in focus-halo fixed start-5 bottom-5 z-60 flex w-[340px] max-w-[calc(100vw-2.5rem)] items-center gap-3 rounded-lg border border-border bg-surface p-3 text-start text-main shadow-float select-none"
     >
       <DisplayImage src={preview.image} name={preview.name} className="size-14 rounded-md bg-surface-2 text-2xl text-muted" />
       <span className="min-w-0 flex-1">
