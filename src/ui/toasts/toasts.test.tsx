@@ -30,6 +30,17 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
   fireEvent.click(screen.getByTitle("Ouvrir"));
   expect([window.location.hash, shown()]).toEqual(["#/tables/12", []]);
   act(() => addNotif("Table 3", "info", { link: "/tables/3" }));
-  act(() => void vi.advanceTimersByTime(7000));
+  act(() => addNotif("Carte débitée", "error", { stays: true }));
+  act(() => void vi.advanceTimersByTime(60_000));
+  expect(shown()).toEqual(["Carte débitée"]);
+  fireEvent.click(screen.getByRole("button", { name: "Fermer" }));
+  expect(shown()).toEqual([]);
+});
+
+it("leaves a long error up long enough to be read", () => {
+  act(() => addNotif("Total recalculé : rien n'a été encaissé. ".repeat(5), "error"));
+  act(() => void vi.advanceTimersByTime(8000));
+  expect(shown()).toHaveLength(1);
+  act(() => void vi.advanceTimersByTime(4000));
   expect(shown()).toEqual([]);
 });
