@@ -53,7 +53,7 @@ export function AppHeader() {
   const navigate = useNavigate();
   return (
     <>
-      <header className="flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-3 border-b border-border bg-surface px-3 pt-[env(safe-area-inset-top,0px)] md:px-4">
+      <header className="flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-2 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] md:px-3 lg:gap-3 lg:px-4">
         <Identity />
         <Clock />
         {isTraining && (
@@ -72,7 +72,7 @@ export function AppHeader() {
             }}
           />
         </div>
-        <div className="scrollbar-none flex min-w-0 items-center gap-1 overflow-x-auto py-1">
+        <div className="scrollbar-none flex min-w-0 items-center overflow-x-auto py-1 sm:gap-1">
           {showLanguageSwitcher && <LanguageSwitcher />}
           <UpdateBadge />
           <TerminalChip />

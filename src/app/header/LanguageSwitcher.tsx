@@ -34,7 +34,7 @@ export function LanguageSwitcher() {
         className={cn(headerButton, "gap-1 text-muted can-hover:bg-surface-2")}
       >
         <LanguageFlag code={current.code} />
-        <ChevronDown aria-hidden size={14} />
+        <ChevronDown aria-hidden size={14} className="max-sm:hidden" />
       </button>
       {anchor && (
         <LanguageList
