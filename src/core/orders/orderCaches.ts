@@ -54,7 +54,7 @@ function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
 function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
   const text = JSON.stringify(kept);
-  if (storage.set(cache.key, text)) {
+  if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
     cache.text = text;
     cache.orders = kept;
   }
@@ -62,10 +62,10 @@ function store(cache: Cache, orders: readonly Order[]): Order[] {
 }
 
 /**
- * The history is megabytes, and a replay of the offline queue changes it many times a second: its changes gather
- * here, are seen by this window at once, and are stored together a moment later.
+ * The history is megabytes, and storing it holds up every touch meanwhile. Its changes gather here, are seen by this
+ * window at once, and are stored together: not after each sale, when the next customer is already being served.
  */
-const HISTORY_DELAY_MS = 500;
+const HISTORY_DELAY_MS = 15_000;
 let changes: { fresh: Order[]; gone: Set<string> } | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -78,6 +78,15 @@ function storeHistory(): void {
   clearTimeout(timer);
   if (changes) store(history, readHistory());
   changes = undefined;
+}
+
+/** The orders that the history does not hold as they are: every start brings hundreds that it knows. */
+function unknownOrders(orders: readonly Order[]): readonly Order[] {
+  const known = new Map(readHistory().map((order) => [order.id, order]));
+  return orders.filter((order) => {
+    const stored = known.get(order.id);
+    return !stored || JSON.stringify(stored) !== JSON.stringify(order);
+  });
 }
 
 function changeHistory(fresh: readonly Order[], gone?: string): void {
@@ -110,7 +119,10 @@ export function replaceCachedOrder(oldId: string, order: Order): void {
   changeHistory([order], oldId);
 }
 
-export const mergeHistoryCache = (fresh: readonly Order[]): void => changeHistory(fresh);
+export function mergeHistoryCache(orders: readonly Order[]): void {
+  const fresh = unknownOrders(orders);
+  if (fresh.length > 0) changeHistory(fresh);
+}
 
 /** Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. */
 export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
