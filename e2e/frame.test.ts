@@ -244,17 +244,25 @@ it("keeps the header's controls apart, however much there is to say", async () =
 
 it("loads within its budget before the sign-in screen", async () => {
   const page = await (await till.newDevice({ serviceWorkers: "block" })).newPage();
-  const scripts: Array<Promise<number>> = [];
-  let isSignInShown = false;
+  const sizes = new Map<string, Promise<number>>();
   page.on("response", (response) => {
-    if (!isSignInShown && response.url().endsWith(".js")) scripts.push(response.body().then((body) => gzipSync(body).length));
+    if (response.url().endsWith(".js")) sizes.set(response.url(), response.body().then((body) => gzipSync(body).length));
   });
   // What the sign-in screen asks for once it is there comes too late to delay it.
-  await page.route(/SignedIn/, (route) => route.abort());
+  await page.addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector("input[type=email]")) return;
+      observer.disconnect();
+      performance.mark("sign-in shown");
+    }).observe(document, { childList: true, subtree: true });
+  });
   await page.goto(till.server.url);
   await page.getByLabel("Email").waitFor();
-  isSignInShown = true;
-  const total = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0);
+  const needed = await page.evaluate(() => {
+    const shownAt = performance.getEntriesByName("sign-in shown")[0]?.startTime ?? 0;
+    return performance.getEntriesByType("resource").filter((entry) => entry.startTime < shownAt).map((entry) => entry.name);
+  });
+  const total = (await Promise.all(needed.map((url) => sizes.get(url) ?? 0))).reduce((sum, size) => sum + size, 0);
   expect(total).toBeGreaterThan(50_000);
   expect(total).toBeLessThan(180_000);
 });

@@ -14,10 +14,9 @@ import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { FRAME_PARTS } from "../layout/pages";
 import { UnbuiltPage } from "../layout/UnbuiltPage";
 import { LoginPage } from "../signin/LoginPage";
-import { AppUpdateOverlay } from "../updates/AppUpdateOverlay";
 import { GlobalOverlays } from "./GlobalOverlays";
 import { KeyboardToggleButton } from "./KeyboardToggleButton";
-import { signedIn } from "./screens";
+import { appUpdates, signedIn } from "./screens";
 
 const CustomerScreen = ({ component }: { component: LazyComponent | null }) =>
   component ? <LazyPage component={component} fallback={<LoadingScreen fullScreen />} /> : <UnbuiltPage />;
@@ -47,7 +46,7 @@ function Root() {
         </Routes>
       </ErrorBoundary>
       <GlobalOverlays>
-        <AppUpdateOverlay />
+        {isSignedIn && <LazyPart component={appUpdates} />}
         {isSignedIn && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
         {isSignedIn && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
         <ToastContainer />

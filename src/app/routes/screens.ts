@@ -4,6 +4,9 @@ import { FRAME_PARTS, PAGES } from "../layout/pages";
 
 export const dashboard = lazyComponent(() => import("../layout/DashboardPage").then((module) => module.DashboardPage));
 
+/** Only a signed-in till asks for updates. */
+export const appUpdates = lazyComponent(() => import("../updates/AppUpdateOverlay").then((module) => module.AppUpdateOverlay));
+
 /** What the sign-in screen can do without. */
 export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
   const module = await import("./SignedIn");
