@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
+import { deferredOrders } from "../orders/unpaid";
 import { businessSettings } from "../settings/business";
 
 /** The start of the business day that lies so many days back. */
@@ -84,7 +85,7 @@ const SHOWN_SETTLED = 100;
 export function deferredSummary(desk: Desk): DeferredOrdersSummary {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const monthOf = (at: Date) => businessDateOf(at, timeZone, dayStartMinutes).slice(0, 7);
-  const deferred = desk.kinds.orders.list(desk.restaurantId, { from: startOfDay(desk, RECOVERY_DAYS), holding: ['"paymentDeferred":true'] }).filter((order) => order.status !== "CANCELLED");
+  const deferred = deferredOrders(desk.store, desk.restaurantId, startOfDay(desk, RECOVERY_DAYS)).filter((order) => order.status !== "CANCELLED");
   const settled = deferred
     .flatMap((order) => (order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : []))
     .sort((a, b) => b.settledAt.localeCompare(a.settledAt));

@@ -24,6 +24,9 @@ CREATE INDEX IF NOT EXISTS fiscal_journal_by_record ON fiscal_journal (restauran
 /** The count of rows stands apart: without it nobody would miss the last ones. */
 const COUNTER = "fiscal-journal";
 
+/** Once at the start: inside the transaction of a sale the tables would be looked for again each time. */
+export const openJournal = (store: Store): void => void store.withSchema(SCHEMA);
+
 const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
 
 /** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
@@ -39,12 +42,9 @@ const digestOf = (kind: string, record: object): string => sha256(JSON.stringify
 
 const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string => sha256([previous, number, kind, id, label, digest].join("\n"));
 
-/** Writes a record down for good. One that is sealed again with the same content leaves no second trace. */
-function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string): void {
+/** Writes a record down for good. */
+function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string, digest = digestOf(kind, record)): void {
   const db = store.withSchema(SCHEMA);
-  const digest = digestOf(kind, record);
-  const known = db.prepare("SELECT digest FROM fiscal_journal WHERE restaurant_id = ? AND kind = ? AND record_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId, kind, record.id) as Row | undefined;
-  if (known?.digest === digest) return;
   const last = db.prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId) as Row | undefined;
   const number = store.next(restaurantId, COUNTER);
   db.prepare("INSERT INTO fiscal_journal (restaurant_id, number, kind, record_id, label, digest, hash) VALUES (?, ?, ?, ?, ?, ?, ?)").run(
@@ -58,9 +58,15 @@ function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id
   );
 }
 
-/** An order counts from its confirmation on; a refund or an adjustment is a further row. */
+// Left to itself the data file looks for a record from the journal's end, and a new sale would read all of it.
+const LAST_DIGEST = "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = 'order' AND record_id = ? ORDER BY number DESC LIMIT 1";
+
+/** An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is none. */
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
-  if (order.isFinalized) seal(store, restaurantId, "order", order, order.orderNumber);
+  if (!order.isFinalized) return;
+  const digest = digestOf("order", order);
+  const known = store.withSchema(SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
+  if (known?.digest !== digest) seal(store, restaurantId, "order", order, order.orderNumber, digest);
 }
 
 export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void => seal(store, restaurantId, "payment", leg, leg.orderNumber);
@@ -68,12 +74,12 @@ export const sealPayment = (store: Store, restaurantId: string, leg: { id: strin
 export const sealClosure = (store: Store, restaurantId: string, kind: "cash-closure" | "fiscal-closing", closure: { id: string }, label: string): void =>
   seal(store, restaurantId, kind, closure, label);
 
-const BATCH = 400;
+const BATCH = 200;
 
 // Only the last row of a record can be held against the record as it is now.
 const NEXT_ROWS = `
 SELECT j.number, j.kind, j.record_id, j.label, j.digest, j.hash, r.body,
-  NOT EXISTS (SELECT 1 FROM fiscal_journal later WHERE later.restaurant_id = j.restaurant_id AND later.kind = j.kind AND later.record_id = j.record_id AND later.number > j.number) AS is_last
+  NOT EXISTS (SELECT 1 FROM fiscal_journal later INDEXED BY fiscal_journal_by_record WHERE later.restaurant_id = j.restaurant_id AND later.kind = j.kind AND later.record_id = j.record_id AND later.number > j.number) AS is_last
 FROM fiscal_journal j LEFT JOIN records r ON r.restaurant_id = j.restaurant_id AND r.kind = j.kind AND r.id = j.record_id
 WHERE j.restaurant_id = ? AND j.number > ? ORDER BY j.number LIMIT ${BATCH}`;
 

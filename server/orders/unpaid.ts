@@ -4,14 +4,27 @@ import { type PageQuery, paged } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 
-// A handful among fifty thousand paid orders: the data file keeps the list of them by itself.
+// A handful among fifty thousand others: the data file keeps the lists of them by itself.
 const IS_UNPAID = "kind = 'order' AND state <> 'CANCELLED' AND json_extract(body, '$.paymentStatus') <> 'SUCCEEDED'";
-const SCHEMA = `CREATE INDEX IF NOT EXISTS unpaid_orders ON records (restaurant_id, at) WHERE ${IS_UNPAID}`;
+const IS_DEFERRED = "kind = 'order' AND json_extract(body, '$.paymentDeferred') = 1";
+const SCHEMA = `
+CREATE INDEX IF NOT EXISTS unpaid_orders ON records (restaurant_id, at) WHERE ${IS_UNPAID};
+CREATE INDEX IF NOT EXISTS deferred_orders ON records (restaurant_id, at) WHERE ${IS_DEFERRED};
+`;
+
+/** Once at the start: to make a list of the orders of years takes a moment. */
+export const openUnpaidOrders = (store: Store): void => void store.withSchema(SCHEMA);
+
+const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
+
+/** The orders since a moment that were to be paid later, paid by now or not. */
+export const deferredOrders = (store: Store, restaurantId: string, from: string): OrderRecord[] =>
+  read(store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND at >= ? AND ${IS_DEFERRED} ORDER BY at`).all(restaurantId, from));
 
 /** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
 export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
-  const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId) as Row[];
-  const owed = rows.map(({ body }) => JSON.parse(String(body)) as OrderRecord).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
+  const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId);
+  const owed = read(rows).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
   const { rows: orders, ...part } = paged(owed, query, 30);
   return { orders, ...part };
 }

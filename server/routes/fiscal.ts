@@ -3,7 +3,7 @@ import { csv, spreadsheet, XLSX_TYPE } from "../files/spreadsheet";
 import { closeMonth, closeYear, listFiscalClosings } from "../fiscal/closings";
 import { fecFile } from "../fiscal/fec";
 import { grandTotal } from "../fiscal/grandTotal";
-import { verifyJournal } from "../fiscal/journal";
+import { openJournal, verifyJournal } from "../fiscal/journal";
 import { salesRows } from "../fiscal/salesExport";
 import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
@@ -30,6 +30,7 @@ const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.unio
 /** What the tax office and the accountant ask for. */
 export const fiscalRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
+  openJournal(context.store);
 
   api.get("/api/admin/fiscal/grand-total", { permission: ["view_reports", "close_cash_session"] }, (call) => ({ grandTotal: grandTotal(context.store, call.restaurantId) }));
 

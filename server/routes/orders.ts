@@ -16,7 +16,7 @@ import { refundOrder, refundRequest } from "../orders/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../orders/search";
 import { applyTableFormulas, totalOrder } from "../orders/totals";
-import { findUnpaidOrders } from "../orders/unpaid";
+import { findUnpaidOrders, openUnpaidOrders } from "../orders/unpaid";
 import { orderAnswer } from "../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
@@ -46,6 +46,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
+  openUnpaidOrders(store);
   startOrderClock(context, shared);
 
   // ── Made and read ──
