@@ -1,18 +1,12 @@
 import { uuid } from "@/core/lib/ids";
 import { getClient } from "./client";
-import { failedAnswer } from "./failedAnswer";
+import { mayHaveBeenDone } from "./failedAnswer";
 
 /** A person tries again at once. The same write some minutes later is a new one: another coffee on the same order. */
 const RETRY_WINDOW_MS = 120_000;
 
 /** The writes whose outcome this till does not know, by what was written. */
 const unanswered = new Map<string, { key: string; since: number }>();
-
-/** No answer, "too early", "slow down" and a broken server leave open whether the write was done. */
-function mayHaveBeenDone(error: unknown): boolean {
-  const { status } = failedAnswer(error);
-  return status === undefined || status === 408 || status === 429 || status >= 500;
-}
 
 /**
  * A write that must not be done twice: it moves money, or adds to what is there. Made again after a lost answer

@@ -9,12 +9,16 @@ export interface Notif {
   type: NotifKind;
   /** A path of the application that the toast opens when pressed. */
   link?: string;
+  /** What must not be forgotten, such as the order whose money is in doubt: the toast stays until it is closed or settled. */
+  about?: string;
 }
 
 interface NotifState {
   notifs: Notif[];
-  addNotif: (message: string, type?: NotifKind, options?: { link?: string }) => void;
+  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about">) => void;
   removeNotif: (id: string) => void;
+  /** Closes what was said about something that is settled now. */
+  settleNotif: (about: string) => void;
 }
 
 const TOAST_MS = 3500;
@@ -27,10 +31,15 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
   addNotif: (message, type = "info", options) => {
     const id = uuid();
-    const link = options?.link;
-    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}) }] }));
+    const { link, about } = options ?? {};
+    if (about) get().settleNotif(about);
+    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}) }] }));
+    if (about) return;
     const shownMs = Math.max(link ? LINKED_TOAST_MS : TOAST_MS, type === "error" ? message.length * READING_MS_PER_CHARACTER : 0);
     setTimeout(() => get().removeNotif(id), shownMs);
   },
   removeNotif: (id) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) })),
+  settleNotif: (about) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.about !== about) })),
 }));
+
+export const toast: NotifState["addNotif"] = (message, type, options) => notifStore.getState().addNotif(message, type, options);

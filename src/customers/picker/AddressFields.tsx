@@ -1,7 +1,7 @@
 import { MapPin } from "lucide-react";
 import { useState } from "react";
 import { cn, ds } from "@/ui/kit";
-import type { AddressSuggestion } from "../client/customerApiClient";
+import { type AddressSuggestion, useSuggestAddress } from "../client/customerApiClient";
 import { customerTranslate } from "../i18n";
 import type { CustomerDraft } from "./CustomerCreation";
 import { list, listButton } from "./pickerStyles";
@@ -16,7 +16,7 @@ export interface AddressFieldsProps {
 }
 
 export function AddressFields({ draft, onChange, inputClassName }: AddressFieldsProps) {
-  const { suggestions, clearSuggestions } = useAddressSuggestions(draft.addressLine1);
+  const { suggestions, clearSuggestions } = useAddressSuggestions(draft.addressLine1, useSuggestAddress());
   const [isOpen, setIsOpen] = useState(false);
 
   const pick = ({ label, street, postalCode, city }: AddressSuggestion) => {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { asRecord } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
 import { createCustomer, type NewCustomer } from "../customerService";
@@ -36,8 +36,6 @@ function bodyOf({ name, consentGiven, ...optional }: CustomerDraft): NewCustomer
   return { name: name.trim(), ...Object.fromEntries(filled), consentGiven };
 }
 
-const statusOf = (error: unknown): unknown => asRecord(asRecord(error).response).status;
-
 export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: CustomerCreationProps) {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
@@ -64,7 +62,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       // Closed meanwhile, or another customer chosen: the order may be somebody else's by now.
       if (isShown.current) onCreated(customer);
     } catch (failure) {
-      const message = statusOf(failure) === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : customerTranslate("Creation client impossible");
+      const message = failedAnswer(failure).status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : customerTranslate("Creation client impossible");
       setError(message);
       notify(message, "error");
     } finally {

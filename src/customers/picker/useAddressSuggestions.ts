@@ -1,13 +1,12 @@
 import { useEffect, useState } from "react";
-import { type AddressSuggestion, useSuggestAddress } from "../client/customerApiClient";
+import type { AddressSuggestion, SuggestAddress } from "../client/customerApiClient";
 
 /** What is shorter could be any address. */
 const MIN_LENGTH = 3;
 const TYPING_PAUSE_MS = 300;
 
-/** Addresses that begin like what is being typed. */
-export function useAddressSuggestions(address: string) {
-  const suggest = useSuggestAddress();
+/** Addresses that begin like what is being typed; none without somebody to ask. */
+export function useAddressSuggestions(address: string, suggest: SuggestAddress | undefined) {
   const [suggestions, setSuggestions] = useState<AddressSuggestion[]>([]);
   const wanted = address.trim();
 

@@ -1,7 +1,7 @@
-import { isAxiosError } from "axios";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -74,7 +74,7 @@ async function sendDone(orderId: string): Promise<boolean> {
     return true;
   } catch (error) {
     // The order is gone: nobody will print it again.
-    if (isAxiosError(error) && error.response?.status === 404) return true;
+    if (failedAnswer(error).status === 404) return true;
     reportError("externalOrderPrinting:done", error);
     return false;
   }

@@ -1,4 +1,5 @@
-import { asRecord, isRecord } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failedAnswer";
+import { isRecord } from "@/core/lib/json";
 
 /** How often a table's lines are posted in all while no answer comes. */
 export const KITCHEN_SEND_MAX_ATTEMPTS = 3;
@@ -24,4 +25,4 @@ export function buildKitchenIdempotencyKey(tableId: string, lines: ReadonlyArray
 }
 
 /** The request may or may not have arrived. A refusal is an answer, and is never tried again. */
-export const isNoResponseError = (error: unknown): boolean => isRecord(error) && !asRecord(error).response;
+export const isNoResponseError = (error: unknown): boolean => isRecord(error) && failedAnswer(error).status === undefined;

@@ -1,7 +1,8 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
-import { asRecord, asText } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failedAnswer";
+import { asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
@@ -88,7 +89,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     order = await postOrder(orderInput(request));
   } catch (error) {
     console.error("[tableKitchen] send error", error);
-    const reason = asText(asRecord(asRecord(asRecord(error).response).data).message);
+    const reason = asText(failedAnswer(error).body.message);
     addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
     return null;
   }

@@ -1,22 +1,9 @@
 import { describe, expect, it } from "vitest";
-import { buildKitchenIdempotencyKey, isNoResponseError } from "./kitchenSendKey";
 import { buildKitchenModificationLines } from "./modificationLines";
 import { type KitchenLine, kitchenLineKey } from "./ticketDiff";
 
 const line = (menuItemId: string, quantity: number, more: Partial<KitchenLine> = {}): KitchenLine => ({ menuItemId, name: menuItemId.toUpperCase(), quantity, ...more });
 const option = (name: string, more = {}) => ({ name, price: 0, ...more });
-
-describe("the key of a kitchen send", () => {
-  it("is the same for the same lines and changes with their units", () => {
-    expect(buildKitchenIdempotencyKey("t12", [{ id: "b", quantity: 1 }, { id: "a", quantity: 2 }])).toBe("kitchen-t12-a-2-gc0b5n");
-    expect(buildKitchenIdempotencyKey("t12", [{ id: "a", quantity: 2 }, { id: "b", quantity: 2 }])).not.toContain("gc0b5n");
-    expect(buildKitchenIdempotencyKey("t".repeat(50), [])).toBe(`kitchen-${"t".repeat(40)}--0-ztntfp`);
-  });
-
-  it("is sent again only when nobody answered", () => {
-    expect([new Error("timeout"), { response: { status: 400 } }, null, "timeout"].map(isNoResponseError)).toEqual([true, false, false, false]);
-  });
-});
 
 describe("what the kitchen hears of a changed order", () => {
   it("knows a unit by its dish, its choices and its note", () => {

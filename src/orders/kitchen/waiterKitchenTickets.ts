@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failedAnswer";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
@@ -96,7 +97,7 @@ async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<
   } catch (error) {
     reportError("waiterKitchenTickets:claim", error);
     // Without this the ticket would wait for a till that has given up. A claim whose answer was lost may be ours too.
-    if (isClaimed || asRecord(asRecord(error).response).status === undefined) await releaseKitchenClaim(eventId);
+    if (isClaimed || failedAnswer(error).status === undefined) await releaseKitchenClaim(eventId);
   }
 }
 

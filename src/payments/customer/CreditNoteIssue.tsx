@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { readDecimal } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type CreditNote, createCreditNote } from "../credits/creditNotes";
-import { readDecimal } from "../discounts/discountEntry";
 
 const MAX_RESULTS = 5;
 

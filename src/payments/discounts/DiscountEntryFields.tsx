@@ -1,7 +1,8 @@
+import { readDecimal } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { type DiscountEntry, type DiscountType, readDecimal } from "./discountEntry";
+import type { DiscountEntry, DiscountType } from "./discountEntry";
 
 export interface DiscountEntryFieldsProps {
   entry: DiscountEntry;

@@ -1,3 +1,4 @@
+import { readDecimal } from "@/core/lib/money";
 import type { LineDiscount } from "@/core/orders/order";
 import type { LineDiscountRights } from "./useLineDiscountRights";
 
@@ -8,9 +9,6 @@ export interface DiscountEntry {
   type: DiscountType;
   text: string;
 }
-
-/** An empty field is 0; what is no number fails every test. */
-export const readDecimal = (text: string): number => Number(text.trim().replace(",", "."));
 
 export const entryOf = (discount: { type: DiscountType; value: number } | null | undefined, offered: readonly DiscountType[]): DiscountEntry =>
   discount && offered.includes(discount.type) ? { type: discount.type, text: discount.type === "free" ? "" : String(discount.value) } : { type: offered[0] ?? "percent", text: "" };

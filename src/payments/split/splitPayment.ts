@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { readDecimal, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
@@ -32,7 +32,7 @@ export const isMoney = (amount: number): boolean => amount > CENT_TOLERANCE;
 export const sumOf = (payments: readonly PaymentLine[]): number => round2(payments.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What was typed as an amount; nothing readable is 0. */
-export const readAmount = (text: string): number => Number(text.trim().replace(",", ".")) || 0;
+export const readAmount = (text: string): number => readDecimal(text) || 0;
 
 /** An offered line costs nobody anything: the discounts of the lines count before the bill's total is shared out. */
 const costOf = (item: SplitItem, units: number): number => applyDiscount(item.price, item.lineDiscount) * units;

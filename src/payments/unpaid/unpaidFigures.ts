@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { readDecimal, round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { remainingDue } from "@/orders/detail/orderMoney";
@@ -20,7 +20,7 @@ export const customerCount = (orders: readonly Order[]): number => new Set(order
 export const maxDepositFor = (due: number): number => Math.max(0, round2(due - 0.01));
 
 export function parseDepositAmount(text: string): number | undefined {
-  const amount = Number(text.trim().replace(",", "."));
+  const amount = readDecimal(text);
   return Number.isFinite(amount) && amount > 0 ? round2(amount) : undefined;
 }
 

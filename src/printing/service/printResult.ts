@@ -8,7 +8,7 @@ export type PrintResult = ShellResult;
 /** Stands in the error of a printer that may have got the ticket: it may lie there although nothing says so. */
 export const PRINT_MAYBE_SENT = "PRINT_MAYBE_SENT";
 
-export const printErrorText = (error: unknown): string => (error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? String(error)));
+export const printErrorText = (error: unknown, otherwise = String(error)): string => (error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? otherwise));
 
 /** After such a failure nothing may be printed again by itself: somebody must look first. */
 export const isPrintMaybeSent = (error: unknown): boolean => printErrorText(error).includes(PRINT_MAYBE_SENT);

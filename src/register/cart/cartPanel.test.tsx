@@ -11,6 +11,7 @@ import { serviceModeStore } from "@/orders/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING } from "../../../server/model";
 import { currentPaymentStep } from "../checkout/paymentGuard";
+import { sendToTableDialog } from "../laterParts";
 import { SALES_RULES_DEFAULTS } from "../salesRules/salesRules";
 import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { CartPanel } from "./CartPanel";
@@ -22,6 +23,7 @@ let backEnd: BackEnd;
 const features = businessStore.getState().features;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
+  await sendToTableDialog.load();
 });
 afterAll(() => backEnd.dispose());
 
@@ -131,7 +133,7 @@ it("sends to a table when the restaurant or the member cannot take the payment h
   act(() => salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS, directPayment: false } }));
   expect(screen.queryByRole("button", { name: /^Encaisser/ })).toBeNull();
   await press("Envoyer à une table");
-  expect(await screen.findByText("Choisis une table", undefined, { timeout: 5000 })).toBeTruthy();
+  expect(await screen.findByText("Choisis une table")).toBeTruthy();
   act(() => salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS } }));
   expect(button(/^Encaisser/)).toBeTruthy();
   act(() => {

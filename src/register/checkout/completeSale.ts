@@ -1,16 +1,15 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { describeFailure } from "@/core/connection/failures";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failedAnswer";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { type CardSale, dropCardSale, keepCardSale } from "./cardSales";
 import { awaitCharge, chargeCard, findCharge } from "./chargeCard";
 import { confirmPayment, finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./confirmSale";
 import { resetAfterOrder, type Sale } from "./sale";
-
-const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
 
 /** The sale with what the terminal answered, for the books and the receipt. */
 function withTransaction<T extends Sale>(sale: T, cardAmount: number, { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult): T {
@@ -31,11 +30,13 @@ export async function completeSale(sale: Sale, order: Order, end: () => void, is
   const problem = confirmation.state === "unsettled" ? confirmation.problem : otherPaymentProblem(sale, confirmation, payment.method);
   if (problem) {
     reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(problem));
-    toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: problem }), "error");
+    toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: problem }), "error", { about: order.id });
     end();
     return undefined;
   }
   if (confirmation.state !== "confirmed") return undefined;
+  // "Refund the card" must not stand there any more once the sale is booked.
+  notifStore.getState().settleNotif(order.id);
   // Set aside earlier and settled from the order list since: that printed its receipt.
   if (isLate && confirmation.isReloaded) end();
   else {
@@ -64,7 +65,7 @@ async function settle(sale: CardSale, result: TpePaymentResult): Promise<void> {
   const transaction = transactionOf(result);
   if (!transaction) {
     dropCardSale(id);
-    toast(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: result.errorMessage || tr("Paiement refuse"), p1: p0 }), "error");
+    toast(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: result.errorMessage || tr("Paiement refuse"), p1: p0 }), "error", { about: order.id });
     clearCart(sale);
     return;
   }
@@ -81,17 +82,18 @@ async function settle(sale: CardSale, result: TpePaymentResult): Promise<void> {
       p1: transaction,
     }),
     "error",
+    { about: order.id },
   );
-  const { status = 0 } = describeFailure(failure.error);
-  // A refusal stays a refusal; after a silence the sale is confirmed as soon as the server is back.
-  if (status >= 400 && status < 500 && status !== 401) dropCardSale(id);
-  else keepCardSale({ ...sale, charged: result, isCartCleared: true });
+  const isLater = mayHaveBeenDone(failure.error) || isOrderNotReady(failure.error) || failedAnswer(failure.error).status === 401;
+  // A refusal stays a refusal; after a silence the sale is confirmed as soon as the server can.
+  if (isLater) keepCardSale({ ...sale, charged: result, isCartCleared: true });
+  else dropCardSale(id);
   clearCart(sale);
 }
 
 function setAside(sale: CardSale): void {
   keepCardSale({ ...sale, isCartCleared: true });
-  toast(tr("Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.", { p0: getDisplayOrderNumber(sale.order) }), "error");
+  toast(tr("Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.", { p0: getDisplayOrderNumber(sale.order) }), "error", { about: sale.order.id });
   clearCart(sale);
 }
 

@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { sendDisplayCart } from "@/core/display/displayTransport";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment } from "@/core/payments/counterPayments";
@@ -10,12 +10,11 @@ import { isOrderAlreadyConfirmed, isOrderNotReady, printerErrorMessage } from "@
 import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { CartStore } from "../cart/CartStore";
+import { loadPrintRun } from "../laterParts";
 import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment, orderNumberText } from "./paymentDetails";
 import type { Sale } from "./sale";
 
 const CONFIRM_ATTEMPTS = 6;
-
-const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
 
 export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -42,7 +41,7 @@ type Confirmation =
   | { state: "unsettled"; problem: string };
 
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
-export async function reloadConfirmed(order: Order): Promise<Confirmation> {
+async function reloadConfirmed(order: Order): Promise<Confirmation> {
   try {
     const reloaded = await fetchOrder(order.id);
     const problem = settlementProblemText(reloaded);
@@ -84,11 +83,13 @@ export function openDrawerFor(order: Order, method: string, payment: CheckoutPay
   });
 }
 
+const paidButNotPrinted = (p0: string): string => tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0 });
+
 /** Prints while the next sale begins. The print service is only fetched by tills that get here. */
-export function printInBackground(print: (service: typeof import("../printing/printRun")) => Promise<void>): void {
-  void import("../printing/printRun").then(print).catch((error: unknown) => {
+export function printInBackground(print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>, failureText = paidButNotPrinted): void {
+  void loadPrintRun().then(print).catch((error: unknown) => {
     reportError("ManualOrderPage:printSetup", error);
-    toast(tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0: printerErrorMessage(error) }), "error");
+    toast(failureText(printerErrorMessage(error)), "error");
   });
 }
 

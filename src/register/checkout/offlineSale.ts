@@ -1,6 +1,6 @@
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { probeServerHealth } from "@/core/connection/health";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { buildOfflinePriceLines, getOfflinePaymentBlocker, toOfflinePaymentMethod } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
@@ -11,8 +11,6 @@ import { openDrawerFor, printInBackground } from "./confirmSale";
 import { normalizeCheckoutPayment } from "./paymentDetails";
 import { resetAfterOrder, type Sale } from "./sale";
 import { idempotencyKeyFor } from "./saleKey";
-
-const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
 
 /** Asks the server how it is, and tells the whole till. */
 export async function probeServerReachable(): Promise<boolean> {

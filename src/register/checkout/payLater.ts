@@ -1,10 +1,9 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { createOrder } from "@/core/orders/orderService";
 import { orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
@@ -12,12 +11,13 @@ import { CartStore } from "../cart/CartStore";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { printInBackground } from "./confirmSale";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
-import { idempotencyKeyFor } from "./saleKey";
-
-const toast = (message: string, type: "error" | "success") => notifStore.getState().addNotif(message, type);
+import { createSaleOrder } from "./saleKey";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
-  printInBackground(({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
+  printInBackground(
+    ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
+    (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
+  );
   try {
     await updateKdsStatus(order.id, "PREPARING");
   } catch (error) {
@@ -29,7 +29,7 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
 async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
   try {
-    order = (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
+    order = await createSaleOrder(request);
   } catch (error) {
     reportError("ManualOrderPage:payLater", error);
     return toast(orderErrorMessage(error), "error");

@@ -161,6 +161,8 @@ describe("a card whose result is unknown", () => {
     expect(CartStore.getState().items).toHaveLength(1);
     expectPaidOnce("CARD");
     expect(charges()).toHaveLength(1);
+    // What was said about the card is settled: nobody may refund it now.
+    expect(toasts().filter((text) => text.includes("inconnu"))).toEqual([]);
   }, 15_000);
 });
 

@@ -1,15 +1,15 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { describeFailure, hasNoAnswer, isServerBusy } from "@/core/connection/failures";
 import { withWindowLock } from "@/core/connection/windowLock";
 import { reportError } from "@/core/errors/reportError";
+import { mayHaveBeenDone } from "@/core/http/failedAnswer";
 import { isNetworkError } from "@/core/http/networkError";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { createOrder, fullEditOrder } from "@/core/orders/orderService";
+import { fullEditOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
@@ -27,15 +27,12 @@ import { printEditModificationTicket } from "./editTicket";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { cardSaleLock, resumeSetAside } from "./resumeCardSales";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
-import { forgetSaleKey, idempotencyKeyFor } from "./saleKey";
+import { createSaleOrder } from "./saleKey";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
 
-const fail = (message: string) => notifStore.getState().addNotif(message, "error");
-
-/** Nobody can say whether the server did it: the same request again tells. */
-const mayBeDone = (error: unknown): boolean => hasNoAnswer(error) || isServerBusy(error) || (describeFailure(error).status ?? 0) >= 500;
+const fail = (message: string) => toast(message, "error");
 
 /** Why this card may not be charged now; nothing when it may. */
 async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined> {
@@ -55,12 +52,7 @@ async function placeOrder({ editedOrder }: Sale, request: RegisterOrderInput): P
     printEditModificationTicket(editedOrder, order);
     return order;
   }
-  const create = async () => (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
-  const order = await create();
-  if (order.status !== "CANCELLED") return order;
-  // An earlier attempt of the same cart was cancelled since: that order cannot be paid any more.
-  forgetSaleKey();
-  return create();
+  return createSaleOrder(request);
 }
 
 /** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
@@ -70,7 +62,7 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
       return (await startCounterPayment(order.id)).order;
     } catch (error) {
       if (isOrderAlreadyConfirmed(error)) return null;
-      if (attempt === OPEN_ATTEMPTS || !mayBeDone(error)) throw error;
+      if (attempt === OPEN_ATTEMPTS || !mayHaveBeenDone(error)) throw error;
       await wait(1000 * attempt);
     }
   }
@@ -83,7 +75,7 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   if (opened) {
     const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
     if (!check.ok) {
-      fail(totalMismatchMessage(getDisplayOrderNumber(opened), check));
+      toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id });
       end();
       // Rung up again from the same tiles, the sale would stop here again.
       void catalogStore.getState().loadMenu({ silent: true });
@@ -99,12 +91,12 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
 }
 
 /** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
-async function afterUnpaidOrder(sale: Sale, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
-  if (mayBeDone(error) && !offlineBlocker(sale, request) && !(await probeServerReachable())) {
+async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
+  if (mayHaveBeenDone(error) && !offlineBlocker(sale, request) && !(await probeServerReachable())) {
     recordOfflineSale(sale, request);
     return;
   }
-  fail(message);
+  toast(message, "error", { about: order.id });
   resetAfterOrder(sale);
 }
 
@@ -122,7 +114,7 @@ async function submit(sale: Sale): Promise<void> {
   if (trainingModeStore.getState().isTraining) {
     await wait(TRAINING_MS);
     resetAfterOrder(sale);
-    notifStore.getState().addNotif(tr("[FORMATION] Commande simulee"), "info");
+    toast(tr("[FORMATION] Commande simulee"), "info");
     return;
   }
   const legs = details?.payments ?? [];
@@ -149,10 +141,10 @@ async function submit(sale: Sale): Promise<void> {
     const failure = await payOrder(sale, order, cardAmount);
     if (!failure) return;
     reportError("ManualOrderPage:confirmPayment", failure.error);
-    await afterUnpaidOrder(sale, request, failure.error, tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", { p0: getDisplayOrderNumber(order) }));
+    await afterUnpaidOrder(sale, order, request, failure.error, tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", { p0: getDisplayOrderNumber(order) }));
   } catch (error) {
     reportError("ManualOrderPage:processOrder", error);
-    if (order) await afterUnpaidOrder(sale, request, error, tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."));
+    if (order) await afterUnpaidOrder(sale, order, request, error, tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."));
     else afterRefusedOrder(sale, request, error);
   }
 }

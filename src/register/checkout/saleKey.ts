@@ -1,7 +1,9 @@
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { createOrder } from "@/core/orders/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "./checkoutStore";
@@ -36,6 +38,16 @@ export function idempotencyKeyFor(request: RegisterOrderInput): string {
 export function forgetSaleKey(): void {
   current = null;
   storage.remove(KEY);
+}
+
+/** The server's order of a cart, one whatever number of times it is asked for. */
+export async function createSaleOrder(request: RegisterOrderInput): Promise<Order> {
+  const create = async () => (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
+  const order = await create();
+  if (order.status !== "CANCELLED") return order;
+  // An earlier attempt of the same cart was cancelled since: that order cannot be paid any more.
+  forgetSaleKey();
+  return create();
 }
 
 CartStore.subscribe(({ items }) => {

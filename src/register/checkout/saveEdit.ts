@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -8,8 +8,6 @@ import { editingOrderStore } from "@/orders/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { printEditModificationTicket } from "./editTicket";
 import { buildRegisterOrderPayload } from "./sale";
-
-const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
 
 /** Writes the edited order back and leaves its payment for later. True when the page may leave the edit. */
 export async function saveEditWithoutPayment(): Promise<boolean> {

@@ -1,32 +1,8 @@
 import { MapPin } from "lucide-react";
-import { useEffect, useId, useState } from "react";
+import { useId } from "react";
 import type { AddressSuggestion } from "@/customers/client/customerApiClient";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { fetchAddressSuggestions } from "./addressLookup";
-
-const ADDRESS_SUGGEST_MIN_LENGTH = 3;
-const ADDRESS_SUGGEST_DELAY_MS = 300;
-
-/** What may be meant by the address typed so far. */
-export function useAddressSuggestions(address: string): readonly AddressSuggestion[] {
-  const [suggestions, setSuggestions] = useState<readonly AddressSuggestion[]>([]);
-  const text = address.trim();
-  const isAsked = text.length >= ADDRESS_SUGGEST_MIN_LENGTH;
-  useEffect(() => {
-    if (!isAsked) return;
-    let isOutdated = false;
-    const pause = setTimeout(async () => {
-      const found = await fetchAddressSuggestions(text);
-      if (!isOutdated) setSuggestions(found);
-    }, ADDRESS_SUGGEST_DELAY_MS);
-    return () => {
-      isOutdated = true;
-      clearTimeout(pause);
-    };
-  }, [text, isAsked]);
-  return isAsked ? suggestions : [];
-}
 
 export interface AddressFieldProps {
   address: string;

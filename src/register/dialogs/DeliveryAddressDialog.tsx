@@ -4,13 +4,15 @@ import { notifStore } from "@/core/notify/notifStore";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import type { AddressSuggestion } from "@/customers/client/customerApiClient";
 import { updateCustomer } from "@/customers/customerService";
+import { useAddressSuggestions } from "@/customers/picker/useAddressSuggestions";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
 import { type DeliveryDraft, deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
-import { AddressField, useAddressSuggestions } from "./AddressField";
+import { AddressField } from "./AddressField";
+import { fetchAddressSuggestions } from "./addressLookup";
 import { CustomerPicker } from "./CustomerPicker";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
 import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
@@ -76,7 +78,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
   const [hasTried, setTried] = useState(false);
   const [savesAddress, setSavesAddress] = useState(false);
   const [isSaving, setSaving] = useState(false);
-  const suggestions = useAddressSuggestions(draft.address);
+  const { suggestions } = useAddressSuggestions(draft.address, fetchAddressSuggestions);
   const isOpen = useRef(true);
   useEffect(() => {
     isOpen.current = true;

@@ -1,5 +1,5 @@
-import { asRecord, asText } from "@/core/lib/json";
 import { tr } from "@/i18n";
+import { printErrorText } from "@/printing/service/printResult";
 
 export interface PrintErrorDiagnosis {
   message: string;
@@ -10,8 +10,6 @@ export interface PrintErrorDiagnosis {
 }
 
 const unknownText = () => tr("Erreur impression inconnue");
-
-export const printErrorText = (error: unknown): string => (error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? unknownText()));
 
 /** The first that matches decides. */
 const CATEGORIES: ReadonlyArray<readonly [category: PrintErrorDiagnosis["category"], pattern: RegExp]> = [
@@ -29,7 +27,7 @@ const explain = (category: PrintErrorDiagnosis["category"]): string =>
   })[category];
 
 export function classifyPrintError(error: unknown): PrintErrorDiagnosis {
-  const message = printErrorText(error).trim() || unknownText();
+  const message = printErrorText(error, unknownText()).trim() || unknownText();
   const isUnnamed = message === "Erreur impression inconnue" || message === unknownText();
   const text = message.toLocaleLowerCase("fr");
   const category = (isUnnamed ? undefined : CATEGORIES.find(([, pattern]) => pattern.test(text))?.[0]) ?? "unknown";

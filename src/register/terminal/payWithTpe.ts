@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { mayHaveBeenDone } from "@/core/http/failedAnswer";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { formatMoney, getCurrency, tr } from "@/i18n";
@@ -9,12 +10,6 @@ import { parseTpePayment, refusedPayment, type TpePaymentRequest, type TpePaymen
 
 /** A customer looks for the card, types the code wrong, tries again. */
 export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
-
-/** The server answered, and did not start the payment: 408, 429 and 5xx leave that open. */
-function wasTurnedDown(error: unknown): boolean {
-  const status = Number(asRecord(asRecord(error).response).status) || 0;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
-}
 
 /** What is known of an earlier charge of the same order; nothing when a new one may start. */
 async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): Promise<TpePaymentResult | undefined> {
@@ -65,7 +60,7 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
     const found = await lookUpCharge(open);
     return typeof found === "string" ? result : settled(found);
   } catch (error) {
-    if (wasTurnedDown(error)) {
+    if (!mayHaveBeenDone(error)) {
       forgetCharge(open.requestId);
       throw error;
     }

@@ -30,9 +30,12 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
   fireEvent.click(screen.getByTitle("Ouvrir"));
   expect([window.location.hash, shown()]).toEqual(["#/tables/12", []]);
   act(() => addNotif("Table 3", "info", { link: "/tables/3" }));
-  act(() => addNotif("Carte débitée", "error", { stays: true }));
+  act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
   act(() => void vi.advanceTimersByTime(60_000));
   expect(shown()).toEqual(["Carte débitée"]);
+  // A newer word on the same order takes its place.
+  act(() => addNotif("Encore débitée", "error", { about: "order-1" }));
+  expect(shown()).toEqual(["Encore débitée"]);
   fireEvent.click(screen.getByRole("button", { name: "Fermer" }));
   expect(shown()).toEqual([]);
 });

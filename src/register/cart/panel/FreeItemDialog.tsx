@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
+import { readDecimal } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";
-import { readDecimal } from "@/payments/discounts/discountEntry";
 import { ModalShell, useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { FREE_ITEM_NAME_LABEL } from "../cartPanelTexts";

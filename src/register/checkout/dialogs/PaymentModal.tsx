@@ -118,13 +118,7 @@ export function PaymentModal(props: PaymentModalProps) {
         aria-label={tr("Encaisser")}
         className={cn(ds.modal, "flex max-h-full w-full max-w-5xl overflow-hidden max-md:h-full max-md:rounded-none max-md:border-0 md:mx-4 md:h-[min(46rem,96dvh)]")}
       >
-        <div className="relative flex w-full flex-col md:w-[27rem] md:shrink-0">
-          {isProcessing && (
-            <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
-              <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
-              {tr("Traitement en cours...")}
-            </div>
-          )}
+        <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
           <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
             <h2 className="font-display text-xl font-bold">{tr("Encaisser")}</h2>
             <div className="text-end">
@@ -132,21 +126,30 @@ export function PaymentModal(props: PaymentModalProps) {
               <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
             </div>
           </header>
-          <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-5 py-4">
-            <DisplayFlowBanner />
-            <CompactLines lines={cartItems} />
-            <PriceButtons onLeave={onCancel} />
-            <TipRow tip={tip} onTipChange={onTipChange} />
-            {tip > 0 && (
-              <p className="flex justify-between text-sm font-semibold">
-                <span>{tr("Total avec pourboire")}</span>
-                <span className="tabular-nums">{formatMoney(cartTotal)}</span>
-              </p>
+          {/* The foot stays free: "Annuler" works meanwhile. */}
+          <div className="relative flex min-h-0 flex-1 flex-col">
+            {isProcessing && (
+              <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
+                <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
+                {tr("Traitement en cours...")}
+              </div>
             )}
-            <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
-            <GuestName />
-            <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
-            <PaymentMethods {...props} />
+            <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-5 py-4">
+              <DisplayFlowBanner />
+              <CompactLines lines={cartItems} />
+              <PriceButtons onLeave={onCancel} />
+              <TipRow tip={tip} onTipChange={onTipChange} />
+              {tip > 0 && (
+                <p className="flex justify-between text-sm font-semibold">
+                  <span>{tr("Total avec pourboire")}</span>
+                  <span className="tabular-nums">{formatMoney(cartTotal)}</span>
+                </p>
+              )}
+              <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
+              <GuestName />
+              <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
+              <PaymentMethods {...props} />
+            </div>
           </div>
           <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
             <POSButton variant="secondary" onClick={onCancel} className={cn("px-4", !onPayLater && "flex-1")}>
