@@ -109,13 +109,24 @@ function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] |
   return toTree(sorted.map((category) => toMenuCategory(category, shelves.byName(category.id as string))));
 }
 
+/** The last answer as it came, with what was made of it. */
+let lastAnswer: { text: string; menu: MenuCategory[] } | undefined;
+
+async function fetchMenuFromServer(restaurantId: string): Promise<MenuCategory[]> {
+  // The text comes unread: while the menu stays the same, comparing it is all that a refresh costs.
+  const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`, { transformResponse: (answer: unknown) => answer });
+  if (typeof data !== "string") return writeMenuCache(restaurantId, menuFromServer(data));
+  // A sign-out has emptied the storage: the menu must be there when the server is not.
+  if (lastAnswer?.text !== data || lastAnswer.menu !== readMenuCache(restaurantId)) {
+    lastAnswer = { text: data, menu: writeMenuCache(restaurantId, menuFromServer(JSON.parse(data))) };
+  }
+  return lastAnswer.menu;
+}
+
 /** The menu on sale; without the server, the back office's own copy, else the last menu fetched for this restaurant. */
 export async function fetchMenu(restaurantId: string): Promise<MenuCategory[]> {
   try {
-    const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`);
-    const menu = menuFromServer(data);
-    writeMenuCache(restaurantId, menu);
-    return menu;
+    return await fetchMenuFromServer(restaurantId);
   } catch {
     const lastMenu = readMenuCache(restaurantId);
     const menu = menuFromBackOffice(lastMenu ?? []) ?? lastMenu;
@@ -128,11 +139,10 @@ export async function fetchMenu(restaurantId: string): Promise<MenuCategory[]> {
 export async function fetchCombos(restaurantId: string): Promise<Combo[]> {
   try {
     const { data } = await getClient().get<unknown>("/api/admin/combos");
-    const combos = asList(asRecord(data).combos ?? data)
+    const combos: Combo[] = asList(asRecord(data).combos ?? data)
       .map((combo) => normalizeCombo(asRecord(combo)))
       .filter((combo) => combo.active === true);
-    writeCombosCache(restaurantId, combos);
-    return combos;
+    return writeCombosCache(restaurantId, combos);
   } catch {
     return readCombosCache(restaurantId) ?? [];
   }

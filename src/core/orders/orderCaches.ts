@@ -85,7 +85,7 @@ function unknownOrders(orders: readonly Order[]): readonly Order[] {
   const known = new Map(readHistory().map((order) => [order.id, order]));
   return orders.filter((order) => {
     const stored = known.get(order.id);
-    return !stored || JSON.stringify(stored) !== JSON.stringify(order);
+    return stored?.updatedAt !== order.updatedAt || stored.status !== order.status;
   });
 }
 

@@ -1,11 +1,12 @@
 import { Info, Layers, PencilLine, UserRound } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } from "react";
+import { type KeyboardEvent, type ReactNode, type Ref, type SyntheticEvent, useState } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 
 export interface CartItemCardProps {
+  ref?: Ref<HTMLDivElement>;
   name: string;
   image?: string | null;
   isCombo?: boolean;
@@ -30,7 +31,7 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /** One line of a cart. */
 export function CartItemCard(props: CartItemCardProps) {
-  const { name, isCombo, isCustom, addedByCustomer, optionsLabel, onShowInfo, editBadge, lineTotal, quantityControls, extraActions, className, onClick } = props;
+  const { name, isCombo, isCustom, addedByCustomer, optionsLabel, onShowInfo, editBadge, lineTotal, quantityControls, extraActions, className, onClick, ref } = props;
   const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
   const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
   const asButton = onClick && {
@@ -43,7 +44,8 @@ export function CartItemCard(props: CartItemCardProps) {
   };
 
   return (
-    <div {...asButton} className={cn("flex gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
+    // What lies out of sight is neither laid out nor painted: a long cart costs each tap no more than a short one.
+    <div ref={ref} {...asButton} className={cn("flex [contain-intrinsic-block-size:auto_132px] [content-visibility:auto] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
       {cartImages && <CartThumbnail {...props} />}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">

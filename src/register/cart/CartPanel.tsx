@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { useCallback, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
@@ -72,6 +72,18 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   // The lines of an order under edit are an order already: on a table they would be made and paid twice.
   const cannotSend = isEmpty || isProcessing || isEditingOrder;
   const sendToTable = { label: tr("Envoyer à une table"), onClick: () => open("table"), disabled: cannotSend };
+  // They read the cart themselves: a tap on a product must not draw them again.
+  const quickActions = useMemo(
+    () => (
+      <CartQuickActions
+        onDiscount={() => open("discount")}
+        onCreditNote={() => open("credit-note")}
+        onCustomer={isDelivery ? onOpenDeliveryModal : () => open("customer")}
+        onGroup={hasGroups ? () => open("group") : undefined}
+      />
+    ),
+    [open, isDelivery, onOpenDeliveryModal, hasGroups],
+  );
   const due = formatMoney(amounts.restToPay, { compact: true });
 
   const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
@@ -108,14 +120,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
             onShowItemInfo={onShowItemInfo}
           />
         }
-        quickActions={
-          <CartQuickActions
-            onDiscount={() => open("discount")}
-            onCreditNote={() => open("credit-note")}
-            onCustomer={isDelivery ? onOpenDeliveryModal : () => open("customer")}
-            onGroup={hasGroups ? () => open("group") : undefined}
-          />
-        }
+        quickActions={quickActions}
         expandedPanels={hasLoyalty && <LoyaltyPanel />}
         banner={isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}
         note={

@@ -63,9 +63,12 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
   let lastApplied = 0;
 
   const receive = (categories: MenuCategory[], combos: Combo[], offers: ActiveOffer[], menus: Menu[]) => {
-    indexMenu(categories);
-    const menuItemById = new Map(flattenCatalogItems(categories).map((item) => [item.id, item]));
-    set({ categories, menuItemById, combos, offers, menus, ...inForce(menus) });
+    // Most refreshes bring the same menu: its indexes, prices and tiles stand.
+    if (categories !== get().categories) {
+      indexMenu(categories);
+      set({ categories, menuItemById: new Map(flattenCatalogItems(categories).map((item) => [item.id, item])) });
+    }
+    set({ combos, offers, menus, ...inForce(menus) });
   };
 
   /** The last menu received is there at once; the one on its way replaces it. */

@@ -1,5 +1,5 @@
 import { Clock, Minus, Pencil, Percent, Plus, StickyNote, Trash2 } from "lucide-react";
-import { memo, useState } from "react";
+import { memo, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
@@ -45,7 +45,11 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
   const [holdMenuAt, setHoldMenuAt] = useState<DOMRect | null>(null);
   const [isDiscountOpen, setDiscountOpen] = useState(false);
 
+  const card = useRef<HTMLDivElement>(null);
   const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
+  // The cashier sees what the last tap did, however long the cart is.
+  useLayoutEffect(() => card.current?.scrollIntoView({ block: "nearest" }), [quantity]);
+
   const { updateQuantity, setItemHold, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
     hasEditHandler: onEditItem !== undefined,
@@ -144,6 +148,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
 
   return (
     <CartItemCard
+      ref={card}
       name={name}
       image={item.image}
       isCombo={isCombo}
