@@ -74,7 +74,8 @@ export const sealPayment = (store: Store, restaurantId: string, leg: { id: strin
 export const sealClosure = (store: Store, restaurantId: string, kind: "cash-closure" | "fiscal-closing", closure: { id: string }, label: string): void =>
   seal(store, restaurantId, kind, closure, label);
 
-const BATCH = 200;
+// An answer to another till takes several turns of the loop, each behind one batch.
+const BATCH = 50;
 
 // Only the last row of a record can be held against the record as it is now.
 const NEXT_ROWS = `
