@@ -7,6 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
 import "@/register/catalog/cartPrices";
+import "@/register/display/cartOnDisplay";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";

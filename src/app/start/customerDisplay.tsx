@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import { isRecord } from "@/core/lib/json";
 import { i18n } from "@/i18n";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
+import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { FRAME_PARTS } from "../layout/pages";
@@ -18,6 +19,14 @@ const FOLLOWED_KEYS: ReadonlySet<string | null> = new Set([
   "caisse_show_product_images",
   "caisse_catalog_layout",
 ]);
+
+const RETRY_MS = 3000;
+
+/** Nobody stands behind this screen to press "try again". */
+async function loadUntilThere(page: LazyComponent): Promise<void> {
+  if (await page.load()) return;
+  setTimeout(() => void loadUntilThere(page), RETRY_MS);
+}
 
 const restaurantOf = (user: string | null): unknown => {
   try {
@@ -38,7 +47,7 @@ const isFollowed = ({ key, oldValue, newValue }: StorageEvent): boolean =>
 export async function startCustomerDisplay(): Promise<void> {
   const page = FRAME_PARTS.customerDisplay;
   // On its way while the texts are.
-  void page?.load();
+  if (page) void loadUntilThere(page);
   const reload = () => globalThis.location.reload();
   let pending: ReturnType<typeof setTimeout> | undefined;
   globalThis.addEventListener("storage", (event) => {

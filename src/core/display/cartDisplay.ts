@@ -2,8 +2,10 @@ import { sendDisplayCart } from "./displayTransport";
 
 const PUSH_DELAY_MS = 150;
 
-/** What the customer sees beside the lines of the cart. */
-export interface DisplayCartTotals {
+/** The cart as the customer sees it. */
+export interface ShownCart {
+  items: readonly unknown[];
+  /** What the cashier will ask for. */
   total: number;
   subtotal: number;
   /** What the restaurant's deals take off, by their names. */
@@ -11,41 +13,49 @@ export interface DisplayCartTotals {
   groupDiscount: number;
   discount: number;
   tip: number;
+  deliveryFee: number;
+  /** What a credit note already pays. */
+  creditNote: number;
   loyaltyDiscount: number;
   loyaltyRewardName?: string;
 }
 
-let readTotals: (() => DisplayCartTotals & { items: readonly unknown[] }) | undefined;
+let readCart: (() => ShownCart) | undefined;
 let prompt: unknown = null;
 let pending: ReturnType<typeof setTimeout> | undefined;
 
-/** The cart hands over how its state is read: this module lies below it. */
-export const setDisplayCartSource = (read: NonNullable<typeof readTotals>): void => {
-  readTotals = read;
+/** The register hands over how its cart is read: this module lies below it. */
+export const setDisplayCartSource = (read: () => ShownCart): void => {
+  readCart = read;
 };
 
-export const cancelCartPush = (): void => clearTimeout(pending);
+/** Sends the cart as it is now. */
+export function showCartOnDisplay(): void {
+  clearTimeout(pending);
+  if (readCart) sendDisplayCart({ ...readCart(), prompt });
+}
 
-/** Sends the cart once a series of quick changes is over, with the totals of that moment. */
-export function pushCartToDisplay(items: readonly unknown[]): void {
-  cancelCartPush();
-  pending = setTimeout(() => {
-    if (!readTotals) return;
-    const { items: _current, ...totals } = readTotals();
-    sendDisplayCart({ items, ...totals, prompt });
-  }, PUSH_DELAY_MS);
+/** Sends the cart once a series of quick changes is over. */
+export function pushCartToDisplay(): void {
+  clearTimeout(pending);
+  pending = setTimeout(showCartOnDisplay, PUSH_DELAY_MS);
 }
 
 /** The question that the customer's screen shows above the cart during a payment. */
 export function setDisplayPrompt(next: unknown): void {
   prompt = next;
-  const items = readTotals?.().items ?? [];
-  if (items.length > 0) pushCartToDisplay(items);
+  if (readCart && readCart().items.length > 0) pushCartToDisplay();
 }
 
 /** Empties the customer's screen at once: the next customer must not see the last one's cart. */
 export function clearDisplayCart(): void {
-  cancelCartPush();
+  clearTimeout(pending);
   prompt = null;
   sendDisplayCart({ items: [], total: 0 });
+}
+
+/** What the purchase did for the customer's card. An empty cart still on its way must not wipe it off. */
+export function thankOnDisplay(loyaltyMessage: string): void {
+  clearTimeout(pending);
+  sendDisplayCart({ items: [], total: 0, loyaltyMessage });
 }

@@ -1,13 +1,12 @@
 import { asList, isRecord } from "@/core/lib/json";
 import type { CustomerDisplayAction, OptionRef } from "./displayMessages";
 
-export type { OptionRef } from "./displayMessages";
-
 /** What a customer may do to the cart from the second screen. */
 export type CustomerDisplayCommand = Extract<CustomerDisplayAction, { type: "add-item" | "set-quantity" | "upsell-dismiss" }>;
 
 const MAX_OPTIONS = 50;
-const MAX_QUANTITY = 20;
+/** How many of one thing the customer may take. */
+export const MAX_CUSTOMER_QUANTITY = 20;
 
 const isOptionRefLike = (value: unknown): value is { id: string; removed?: unknown } => isRecord(value) && typeof value.id === "string";
 
@@ -23,7 +22,7 @@ export function parseCustomerDisplayCommand(value: unknown): CustomerDisplayComm
     return { type: "add-item", menuItemId: value.menuItemId, options, ...(value.upsell === true ? { upsell: true } : {}) };
   }
   if (value.type === "set-quantity" && typeof value.cartId === "string" && Number.isInteger(value.quantity)) {
-    return { type: "set-quantity", cartId: value.cartId, quantity: Math.min(MAX_QUANTITY, Math.max(0, value.quantity as number)) };
+    return { type: "set-quantity", cartId: value.cartId, quantity: Math.min(MAX_CUSTOMER_QUANTITY, Math.max(0, value.quantity as number)) };
   }
   return undefined;
 }

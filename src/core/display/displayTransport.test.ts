@@ -32,9 +32,9 @@ const recorder = () => {
 
 it("links two windows of a browser", async () => {
   const till = await open();
-  const cart = { items: [{ name: "Café" }], total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0 };
+  const cart = { items: [{ name: "Café" }], total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, deliveryFee: 0, creditNote: 0, loyaltyDiscount: 0 };
   till.setDisplayCartSource(() => cart);
-  till.onDisplaySyncRequest(() => till.pushCartToDisplay(cart.items));
+  till.onDisplaySyncRequest(till.showCartOnDisplay);
   const actions = recorder();
   const stopActions = till.onDisplayAction(actions.take);
   expect(await till.isDisplayOpen()).toBe(false);
@@ -44,7 +44,7 @@ it("links two windows of a browser", async () => {
   const stop = display.onDisplayUpdate(shown.take);
   expect(await till.isDisplayOpen()).toBe(true);
   display.sendDisplayReady();
-  const sent = { items: cart.items, total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, loyaltyDiscount: 0, prompt: null };
+  const sent = { ...cart, prompt: null };
   await vi.waitFor(() => expect(shown.seen).toEqual([{ ...sent, mode: "display" }]));
 
   till.setDisplayMode("interactive");
@@ -53,16 +53,22 @@ it("links two windows of a browser", async () => {
   expect(shown.seen[1]).toEqual({ ...sent, mode: "interactive" });
 
   // A burst of changes is one message with the last lines; a cleared cart goes at once and nothing follows it.
-  for (const name of ["Thé", "Jus"]) till.pushCartToDisplay([{ name }]);
+  for (const name of ["Thé", "Jus"]) {
+    cart.items = [{ name }];
+    till.pushCartToDisplay();
+  }
   await vi.waitFor(() => expect(shown.seen).toHaveLength(3));
   expect(shown.seen[2]).toMatchObject({ items: [{ name: "Jus" }] });
-  till.pushCartToDisplay([{ name: "Eau" }]);
+  till.pushCartToDisplay();
   till.clearDisplayCart();
   till.sendDisplayUpsell(null);
+  till.pushCartToDisplay();
+  till.thankOnDisplay("12 points");
   await new Promise((resolve) => setTimeout(resolve, 250));
   expect(shown.seen.slice(3)).toEqual([
     { items: [], total: 0, mode: "interactive" },
     { kind: "upsell", offer: null },
+    { items: [], total: 0, loyaltyMessage: "12 points", mode: "interactive" },
   ]);
 
   display.sendDisplayAction({ type: "confirm" });

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerDisplayAction } from "@/core/display/displayMessages";
 import { DISPLAY_WINDOW_NAME, sendDisplayAction } from "@/core/display/displayTransport";
 import type { Product } from "@/core/menu/menu";
@@ -36,7 +37,9 @@ export function readStoredRestaurantName(): string | undefined {
 }
 
 /** A screen of its own has no way back to the till: the customer stands before it. */
-const isHosted = (): boolean => getDesktopShell()?.display !== undefined || globalThis.VarnoDisplayHost !== undefined || window.name === DISPLAY_WINDOW_NAME;
+const isHosted = (): boolean =>
+  // A till that found no second screen shows this page itself, shell or not, and must find back.
+  globalThis.VarnoDisplayHost !== undefined || (windowRole === "display" && (getDesktopShell()?.display !== undefined || window.name === DISPLAY_WINDOW_NAME));
 
 const backToTill = () => {
   globalThis.location.hash = "#/more";
@@ -92,6 +95,8 @@ export function CustomerDisplayPage() {
     setChoice(undefined);
     setShownProduct(undefined);
   };
+  // The till takes no more products now, and waits for an answer to what the dialog covers.
+  if (prompt && isBusy) closeDialogs();
 
   const question = () => {
     if (prompt?.step === "loyalty") {

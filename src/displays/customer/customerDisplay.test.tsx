@@ -50,12 +50,14 @@ describe("a message of the till", () => {
     const state = { items: [], total: 9, mode: "display" as const };
     expect(displaySummaryLines({ ...state, subtotal: 10 })).toEqual([]);
     expect(displaySummaryLines({ ...state, discount: 1 })).toEqual([]);
-    expect(displaySummaryLines({ ...state, subtotal: 20, formulas: [{ name: "Midi", saving: 2 }], discount: 1, loyaltyDiscount: 3, loyaltyRewardName: "Café", tip: 2 }).map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    expect(displaySummaryLines({ ...state, subtotal: 20, formulas: [{ name: "Midi", saving: 2 }], discount: 1, loyaltyDiscount: 3, loyaltyRewardName: "Café", tip: 2, deliveryFee: 4, creditNote: 5 }).map(({ label, amount }) => `${label} ${amount}`)).toEqual([
       "Sous-total 20",
       "Formule Midi -2",
       "Remise -1",
       "Offert : Café -3",
       "Pourboire 2",
+      "Frais de livraison 4",
+      "Avoir -5",
     ]);
   });
 });

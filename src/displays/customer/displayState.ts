@@ -29,6 +29,9 @@ export interface CustomerDisplayState {
   groupDiscount?: number;
   discount?: number;
   tip?: number;
+  deliveryFee?: number;
+  /** What a credit note already pays. */
+  creditNote?: number;
   loyaltyDiscount?: number;
   loyaltyRewardName?: string;
   prompt?: DisplayPrompt;
@@ -77,7 +80,7 @@ export function toCustomerDisplayItem(line: TillLine): CustomerDisplayItem {
   };
 }
 
-const AMOUNTS = ["subtotal", "groupDiscount", "discount", "tip"] as const;
+const AMOUNTS = ["subtotal", "groupDiscount", "discount", "tip", "deliveryFee", "creditNote"] as const;
 
 function normalizeFormulas(value: unknown): Pick<CustomerDisplayState, "formulas"> {
   const formulas = asList(value).flatMap((formula) => (isRecord(formula) && typeof formula.name === "string" && positiveAmount(formula.saving) ? [{ name: formula.name, saving: formula.saving }] : []));
@@ -135,12 +138,14 @@ export interface SummaryLine {
 }
 
 /** How the subtotal becomes the total; empty when nothing was added or taken off. */
-export function displaySummaryLines({ subtotal, formulas = [], groupDiscount, discount, loyaltyDiscount, loyaltyRewardName, tip }: CustomerDisplayState): SummaryLine[] {
+export function displaySummaryLines({ subtotal, formulas = [], groupDiscount, discount, loyaltyDiscount, loyaltyRewardName, tip, deliveryFee, creditNote }: CustomerDisplayState): SummaryLine[] {
   if (subtotal === undefined) return [];
   const lines: SummaryLine[] = formulas.map(({ name, saving }) => ({ label: tr("Formule {{p0}}", { p0: name }), amount: -saving }));
   if (groupDiscount) lines.push({ label: tr("Remise client"), amount: -groupDiscount });
   if (discount) lines.push({ label: tr("Remise"), amount: -discount });
   if (loyaltyDiscount) lines.push({ label: loyaltyRewardName ? tr("Offert : {{p0}}", { p0: loyaltyRewardName }) : tr("Fidélité"), amount: -loyaltyDiscount });
   if (tip) lines.push({ label: tr("Pourboire"), amount: tip });
+  if (deliveryFee) lines.push({ label: tr("Frais de livraison"), amount: deliveryFee });
+  if (creditNote) lines.push({ label: tr("Avoir"), amount: -creditNote });
   return lines.length > 0 ? [{ label: tr("Sous-total"), amount: subtotal }, ...lines] : [];
 }

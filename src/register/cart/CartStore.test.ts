@@ -11,6 +11,8 @@ const names = () => cart().items.map((line) => `${line.quantity} ${line.name}${l
 async function start() {
   vi.resetModules();
   store = await import("./CartStore");
+  await import("../display/cartOnDisplay");
+  shown.mockClear();
 }
 
 const cafe = { menuItemId: "cafe", name: "Café", price: 2 };

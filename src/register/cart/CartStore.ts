@@ -1,7 +1,6 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { clearDisplayCart, pushCartToDisplay, setDisplayCartSource } from "@/core/display/cartDisplay";
-import { onDisplaySyncRequest } from "@/core/display/displayTransport";
+import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay";
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
@@ -12,7 +11,7 @@ import type { CustomerRef } from "@/customers/records";
 import { catalogIndexes } from "../formulas/catalogIndexes";
 import { formulasStore } from "../formulas/formulasStore";
 import type { OrderTotals } from "../pricing/orderTotals";
-import { type LoyaltyRedemption, loyaltyRewardName, revalidateLoyalty } from "../pricing/loyalty";
+import { type LoyaltyRedemption, revalidateLoyalty } from "../pricing/loyalty";
 import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "./cartLine";
 import { totalsOf } from "./cartTotals";
@@ -105,7 +104,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
   };
   const changeAndShow = (changes: Partial<CartState>) => {
     change(changes);
-    pushCartToDisplay(get().items);
+    pushCartToDisplay();
   };
   /** Only the changed line gets a new record, so that only its row is drawn again. */
   const mapLine = (cartId: string, update: (line: CartLine) => CartLine) => get().items.map((line) => (line.cartId === cartId ? update(line) : line));
@@ -241,24 +240,6 @@ export const useCartTotals = (): OrderTotals => useStore(CartStore, totalsOf);
 
 onLogout(() => CartStore.getState().clear());
 setCartProbe(() => CartStore.getState().items.length > 0);
-
-setDisplayCartSource(() => {
-  const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
-  const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
-  const rewardName = loyaltyRewardName(loyalty);
-  return {
-    items,
-    total,
-    subtotal,
-    formulas: formulaResult.applications.map(({ name, saving }) => ({ name, saving })),
-    groupDiscount: groupDiscountAmount,
-    discount: discountAmount,
-    tip,
-    loyaltyDiscount: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount,
-    ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
-  };
-});
-onDisplaySyncRequest(() => pushCartToDisplay(CartStore.getState().items));
 
 CartStore.subscribe(({ items }, previous) => {
   if (items.length === 0 && previous.items.length > 0) endTurn();

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { sendDisplayCart } from "@/core/display/displayTransport";
+import { thankOnDisplay } from "@/core/display/cartDisplay";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -69,7 +69,7 @@ export async function confirmPayment(order: Order, { method, details }: Checkout
 /** The customer sees what the purchase did for their card, unless the next one is being rung up already. */
 export function showLoyaltyResultOnDisplay(result?: LoyaltyResult | null): void {
   const loyaltyMessage = formatLoyaltyResult(result);
-  if (loyaltyMessage && CartStore.getState().items.length === 0) sendDisplayCart({ items: [], total: 0, loyaltyMessage });
+  if (loyaltyMessage && CartStore.getState().items.length === 0) thankOnDisplay(loyaltyMessage);
 }
 
 /** Opens the drawer while the sale goes on. */

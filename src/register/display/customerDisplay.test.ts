@@ -3,12 +3,16 @@ import type { Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import type { TestServer } from "../../../server/testing/testServer";
 import { CartStore } from "../cart/CartStore";
+import { currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
+import "./cartOnDisplay";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
@@ -37,6 +41,27 @@ afterEach(() => {
   vi.useRealTimers();
   flow().stop();
   globalThis.varnoShell = undefined;
+});
+
+it("shows the amount that the cashier will ask for", () => {
+  vi.useFakeTimers();
+  const next = (change: () => void) => {
+    change();
+    vi.advanceTimersByTime(200);
+    return shown.at(-1);
+  };
+  const { setMode } = serviceModeStore.getState();
+  expect(next(() => cart().setTip(2))).toMatchObject({ total: 10, tip: 2, deliveryFee: 0, creditNote: 0 });
+  expect(next(() => deliveryDraftStore.getState().setField("zoneFee", 3.5))).toMatchObject({ total: 10 });
+  expect(next(() => setMode("DELIVERY"))).toMatchObject({ total: 13.5, deliveryFee: 3.5 });
+  expect(next(() => cart().setCreditNote({ code: "AV1", available: 5 }))).toMatchObject({ total: 8.5, deliveryFee: 3.5, creditNote: 5 });
+  expect(shown.at(-1)?.total).toBe(currentAmounts().restToPay);
+  const messages = shown.length;
+  cart().clear();
+  next(() => deliveryDraftStore.getState().reset());
+  next(() => setMode("DINE_IN"));
+  // Nothing may follow the empty cart: it would wipe off the thanks.
+  expect(shown.slice(messages)).toEqual([{ items: [], total: 0, mode: "display" }]);
 });
 
 describe("the questions of a payment", () => {

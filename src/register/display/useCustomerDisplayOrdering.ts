@@ -1,29 +1,18 @@
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
 import { parseCustomerDisplayCommand } from "@/core/display/displayCommands";
-import { pushCartToDisplay } from "@/core/display/cartDisplay";
-import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
+import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog } from "@/core/display/displayTransport";
 import type { MenuCategory } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import { CartStore } from "../cart/CartStore";
 import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogHelpers";
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { useUpsellOffers } from "./useUpsellOffers";
-
-/** A display that outlived a reload of the till still shows a question, an offer or a product of before. */
-function bringDisplayUpToDate() {
-  const { items } = CartStore.getState();
-  if (items.length > 0) pushCartToDisplay(items);
-  sendDisplayPreview(null);
-  sendDisplayUpsell(null);
-}
 
 /** Lets the customer order on their screen, and suggests products there. `categories` are at the prices of the moment. */
 export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]): void {
   const interactive = useStore(deviceSettingsStore, (state) => state.customerDisplayMode === "interactive");
   const itemsById = useMemo(() => new Map(flattenCatalogItems(categories).map((item) => [item.id, item])), [categories]);
   const offers = useUpsellOffers(itemsById);
-  useEffect(bringDisplayUpToDate, []);
 
   useEffect(() => {
     if (!interactive) return undefined;

@@ -14,9 +14,9 @@ interface CheckoutFlowInputs {
 
 /**
  * Binds the customer's questions to the register page. Mount it once; call `start` when the pay button opens the
- * payment dialog, and `finish` when a payment is chosen, before the dialog closes.
+ * payment dialog. The choice of a payment finishes the questions itself, before it closes the dialog.
  */
-export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: CheckoutFlowInputs): { start: () => void; finish: () => void } {
+export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: CheckoutFlowInputs): { start: () => void } {
   const reportError = useRef(onReportError);
   useEffect(() => {
     reportError.current = onReportError;
@@ -49,6 +49,5 @@ export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: Checkou
       onReportError: () => reportError.current(),
     });
   }, []);
-  const finish = useCallback(() => customerDisplayFlowStore.getState().finish(), []);
-  return { start, finish };
+  return { start };
 }

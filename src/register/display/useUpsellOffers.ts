@@ -14,7 +14,7 @@ export const UPSELL_REFRESH_MS = 300_000;
 export const UPSELL_OFFER_MS = 20_000;
 
 export interface UpsellOffers {
-  /** The offer on the customer's screen at the moment it is read. */
+  /** What the customer was offered last and has not answered. */
   readonly offer: UpsellOffer | undefined;
   dismiss: () => void;
 }
@@ -23,7 +23,10 @@ export interface UpsellOffers {
 const offeredRuleIds = new Set<string>();
 cartTurnStore.subscribe(() => offeredRuleIds.clear());
 
-/** The offer that the customer sees, and its end. */
+/**
+ * The offer that the customer sees, and its end. It leaves the screen after a while, but holds on: the customer may
+ * have touched it just before and be choosing its options.
+ */
 class OfferOnShow implements UpsellOffers {
   offer: UpsellOffer | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -32,7 +35,7 @@ class OfferOnShow implements UpsellOffers {
     clearTimeout(this.timer);
     this.offer = offer;
     sendDisplayUpsell(offer);
-    this.timer = setTimeout(this.dismiss, UPSELL_OFFER_MS);
+    this.timer = setTimeout(() => sendDisplayUpsell(null), UPSELL_OFFER_MS);
   };
 
   readonly dismiss = (): void => {

@@ -1,4 +1,4 @@
-import type { OptionRef } from "@/core/display/displayCommands";
+import type { OptionRef } from "@/core/display/displayMessages";
 import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";

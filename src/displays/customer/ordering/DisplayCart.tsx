@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { MAX_CUSTOMER_QUANTITY } from "@/core/display/displayCommands";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { CartItemCard } from "@/register/cart/CartItemCard";
@@ -7,8 +8,6 @@ import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { cn } from "@/ui/kit";
 import { initialOf } from "../DisplayImage";
 import { type CustomerDisplayItem, type CustomerDisplayState, displaySummaryLines } from "../displayState";
-
-const MAX_QUANTITY = 20;
 
 type SetQuantity = (cartId: string, quantity: number) => void;
 
@@ -23,7 +22,7 @@ function Quantity({ item, onSetQuantity }: { item: CustomerDisplayItem; onSetQua
       <button
         type="button"
         aria-label={tr("Ajouter un")}
-        disabled={quantity >= MAX_QUANTITY}
+        disabled={quantity >= MAX_CUSTOMER_QUANTITY}
         onClick={() => onSetQuantity(cartId, quantity + 1)}
         className="touch-target focus-halo relative flex size-10 items-center justify-center rounded-full bg-action text-action-foreground active:brightness-95 disabled:opacity-40"
       >

@@ -1,0 +1,48 @@
+import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay } from "@/core/display/cartDisplay";
+import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
+import { round2 } from "@/core/lib/money";
+import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { serviceModeStore } from "@/orders/serviceModeStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
+import { loyaltyRewardName } from "../pricing/loyalty";
+
+setDisplayCartSource(() => {
+  const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
+  const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
+  const { grandTotal, creditNoteApplied, restToPay } = currentAmounts();
+  const rewardName = loyaltyRewardName(loyalty);
+  return {
+    items,
+    total: restToPay,
+    subtotal,
+    formulas: formulaResult.applications.map(({ name, saving }) => ({ name, saving })),
+    groupDiscount: groupDiscountAmount,
+    discount: discountAmount,
+    tip,
+    deliveryFee: round2(grandTotal - total),
+    creditNote: creditNoteApplied,
+    loyaltyDiscount: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount,
+    ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
+  };
+});
+
+let shown: CheckoutAmounts | undefined;
+
+/** What is due also changes with the delivery, a credit note and new formulas, while the lines stay as they are. */
+function followAmounts(): void {
+  if (CartStore.getState().items.length === 0) return;
+  const amounts = currentAmounts();
+  if (amounts.grandTotal === shown?.grandTotal && amounts.restToPay === shown.restToPay) return;
+  shown = amounts;
+  pushCartToDisplay();
+}
+
+for (const store of [CartStore, serviceModeStore, deliveryDraftStore]) store.subscribe(followAmounts);
+
+onDisplaySyncRequest(showCartOnDisplay);
+
+// A display that outlived a reload of the till still shows the cart, the offer or the product of before.
+showCartOnDisplay();
+sendDisplayPreview(null);
+sendDisplayUpsell(null);
