@@ -32,7 +32,7 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
 }
 
 /** On a narrow screen the chosen tab may lie beside the visible ones. */
-const showTab = (tab: HTMLElement | null) => tab?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
+const showTab = (tab: HTMLElement | null) => void tab?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
 
 export function ModuleTabs<Id extends string>({ tabs, active, onChange, className, "aria-label": label }: ModuleTabsProps<Id>) {
   return (

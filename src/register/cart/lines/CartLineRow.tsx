@@ -47,8 +47,9 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
 
   const card = useRef<HTMLDivElement>(null);
   const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
-  // The cashier sees what the last tap did, however long the cart is.
-  useLayoutEffect(() => card.current?.scrollIntoView({ block: "nearest" }), [quantity]);
+  // The cashier sees what the last tap did, however long the cart is. Newer browsers answer with a promise, which
+  // must not become the effect's clean-up.
+  useLayoutEffect(() => void card.current?.scrollIntoView({ block: "nearest" }), [quantity]);
 
   const { updateQuantity, setItemHold, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
