@@ -6,7 +6,6 @@ import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import type { Formula, FormulaGroup } from "../pricing/formulas";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
 import { type FormulaCatalog, type FormulaPicks, formulaPickPrice, isFormulaGroupComplete, pickedProducts, pickProduct, unpickProduct } from "./formulaPicks";
@@ -27,8 +26,6 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const [current, setCurrent] = useState(0);
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
   const trap = useFocusTrap({ alwaysFocusFirst: true });
-  // Above the buttons at the foot.
-  useFloatingPlace({ bottom: "80px" });
 
   const picksOf = (index: number, all = picks) => all[index] ?? [];
   const isComplete = (index: number, all = picks) => isFormulaGroupComplete(groups[index] as FormulaGroup, picksOf(index, all));

@@ -5,7 +5,6 @@ import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
-import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { effectivePriceOf } from "../catalog/menuSelection";
 import { isIngredientGroup, type OptionSelectionMap, optionsSurcharge, priceOptionSelections, withRemovedOptions } from "../pricing/options";
@@ -47,8 +46,6 @@ function linkedProduct(item: OptionItem): Product | undefined {
 
 /** Composes a product, one group of options at a time. The caller closes it. */
 export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose, onSelectionChange, confirmLabel }: OptionsModalProps) {
-  // Above the buttons at the foot.
-  useFloatingPlace({ bottom: "72px" });
   const groups = item.optionGroups;
   const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
   const [activeIndex, setActiveIndex] = useState(0);

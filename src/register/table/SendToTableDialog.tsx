@@ -5,7 +5,6 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { CartStore } from "../cart/CartStore";
 import { sendCartToTable } from "./sendCartToTable";
 import { TableList } from "./TableList";
@@ -22,8 +21,6 @@ const MAX_COVERS = 50;
 /** Turns the cart into a table's order: the kitchen gets it now, the table pays later. */
 export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const titleId = useId();
-  // Above the buttons at the foot.
-  useFloatingPlace({ bottom: "80px" });
   const trap = useFocusTrap();
   const [view, setView] = useTablePickerView();
   const [tableId, setTableId] = useState<string | null>(null);

@@ -1,6 +1,7 @@
 import { type MouseEvent, type PointerEvent, type ReactNode, type SyntheticEvent, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useFloatingPlace } from "../page/floatingPlace";
+import { useFootClearance } from "./useFootClearance";
 
 export interface DialogLayerProps {
   className: string;
@@ -16,7 +17,8 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
  * and keeps its taps and submissions from the row or form that happens to hold the dialog's element.
  */
 export function DialogLayer({ className, onDismiss, children }: DialogLayerProps) {
-  useFloatingPlace({ coversPage: true });
+  const layer = useRef<HTMLDivElement>(null);
+  useFloatingPlace({ coversPage: true, bottom: `${useFootClearance(layer)}px` });
   const pressedInside = useRef(false);
   const onPointerDown = (event: PointerEvent) => {
     event.stopPropagation();
@@ -31,7 +33,7 @@ export function DialogLayer({ className, onDismiss, children }: DialogLayerProps
   return createPortal(
     // The layer is a convenience for fingers: the keyboard has the dialog's own buttons.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
-    <div data-dialog-layer className={className} onPointerDown={onPointerDown} onClick={onClick} onSubmit={stop}>
+    <div ref={layer} data-dialog-layer className={className} onPointerDown={onPointerDown} onClick={onClick} onSubmit={stop}>
       {children}
     </div>,
     document.body,
