@@ -4,6 +4,7 @@ import { readDecimal } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type CreditNote, createCreditNote } from "../credits/creditNotes";
@@ -54,6 +55,8 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
       setError(tr("Erreur lors de la creation de l avoir"));
       return;
     }
+    // What is issued here is owed, whoever was only practising.
+    if (trainingGuard()) return;
     setBusy("creating");
     setError(null);
     try {
