@@ -1,6 +1,6 @@
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import type { Combo, MenuCategory } from "./menu";
+import type { Combo, MenuCategory, OptionGroup, Product } from "./menu";
 
 interface Cache {
   key: string;
@@ -11,25 +11,60 @@ interface Cache {
 const MENU: Cache = { key: "caisse_menu_cache", list: "categories" };
 const COMBOS: Cache = { key: "caisse_combos_cache", list: "combos" };
 
+/** A category with its products in one form or another. */
+type Shelf<P> = Omit<MenuCategory, "items" | "children"> & { items: P[]; children?: Shelf<P>[] };
+type PackedProduct = Omit<Product, "optionGroups"> & { groupPlaces: number[] };
+
+const mapProducts = <A, B>({ items, children, ...category }: Shelf<A>, change: (product: A) => B): Shelf<B> => ({
+  ...category,
+  items: items.map(change),
+  ...(children ? { children: children.map((child) => mapProducts(child, change)) } : {}),
+});
+
+/**
+ * Hundreds of products share the same few option groups, which are most of a menu's text. The browser reads all that
+ * is stored before a till's first line runs: each group is stored once.
+ */
+function packMenu(menu: readonly MenuCategory[]): string {
+  const groups: string[] = [];
+  const places = new Map<string, number>();
+  const placeOf = (group: OptionGroup): number => {
+    const text = JSON.stringify(group);
+    const place = places.get(text) ?? groups.push(text) - 1;
+    places.set(text, place);
+    return place;
+  };
+  const packed = menu.map((category) => mapProducts(category, ({ optionGroups, ...product }: Product): PackedProduct => ({ ...product, groupPlaces: optionGroups.map(placeOf) })));
+  return `"categories":${JSON.stringify(packed)},"groups":[${groups.join(",")}]`;
+}
+
+function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): MenuCategory[] {
+  const unpack = ({ groupPlaces, ...product }: PackedProduct): Product => ({ ...product, optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []) });
+  return packed.map((category) => mapProducts(category, unpack));
+}
+
 /** What this window last read or wrote, so that an unchanged menu stays the same object for whoever compares. */
 const lastRead = new Map<string, { text: string; record: unknown }>();
 
-function readRecord(key: string): unknown {
+function readRecord({ key, list }: Cache): unknown {
   const text = storage.get(key);
   if (text === null) return undefined;
   const last = lastRead.get(key);
   if (last?.text === text) return last.record;
-  const record = storage.getJson(key);
+  const stored = storage.getJson(key);
+  // Earlier versions stored each product with its groups.
+  const isPacked = list === "categories" && isRecord(stored) && Array.isArray(stored.groups);
+  const record = isPacked ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) } : stored;
   lastRead.set(key, { text, record });
   return record;
 }
 
 /** An older till wrote the bare list; a record of another restaurant is nobody's menu here. */
-function read({ key, list }: Cache, restaurantId: string | undefined): unknown[] | undefined {
-  const stored = readRecord(key);
+function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
+  const stored = readRecord(cache);
   if (Array.isArray(stored)) return stored;
   if (!isRecord(stored) || (restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId)) return undefined;
-  const content = stored[list];
+  const content = stored[cache.list];
   return Array.isArray(content) ? content : undefined;
 }
 
@@ -37,9 +72,9 @@ function read({ key, list }: Cache, restaurantId: string | undefined): unknown[]
  * Gives back the stored content when it is the same: a large menu is fetched every minute, and writing it down
  * each time would hold up the till.
  */
-function write<T extends unknown[]>(cache: Cache, restaurantId: string, content: T): T {
+function write<T extends unknown[]>(cache: Cache, restaurantId: string, content: T, packed: string): T {
   const { key, list } = cache;
-  const start = `{"restaurantId":${JSON.stringify(restaurantId)},"${list}":${JSON.stringify(content)},`;
+  const start = `{"restaurantId":${JSON.stringify(restaurantId)},${packed},`;
   if (storage.get(key)?.startsWith(start)) return (read(cache, restaurantId) as T | undefined) ?? content;
   const text = `${start}"cachedAt":"${new Date().toISOString()}"}`;
   if (storage.set(key, text)) lastRead.set(key, { text, record: { restaurantId, [list]: content } });
@@ -48,8 +83,8 @@ function write<T extends unknown[]>(cache: Cache, restaurantId: string, content:
 
 export const readMenuCache = (restaurantId?: string) => read(MENU, restaurantId) as MenuCategory[] | undefined;
 export const readCombosCache = (restaurantId?: string) => read(COMBOS, restaurantId) as Combo[] | undefined;
-export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] => write(MENU, restaurantId, categories);
-export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos);
+export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] => write(MENU, restaurantId, categories, packMenu(categories));
+export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos, `"combos":${JSON.stringify(combos)}`);
 
 /** Every category of the two-level tree, each top one before its subcategories. */
 export const flattenMenu = (menu: readonly MenuCategory[]): MenuCategory[] => menu.flatMap((category) => [category, ...(category.children ?? [])]);
