@@ -90,4 +90,7 @@ function chooseEmbeddedBridge(): DisplayBridge | null {
 }
 
 /** Chosen once: what the page runs in does not change while it is open. */
-export const getEmbeddedDisplayBridge = (): DisplayBridge | undefined => (embedded === undefined ? (embedded = chooseEmbeddedBridge()) : embedded) ?? undefined;
+export function getEmbeddedDisplayBridge(): DisplayBridge | undefined {
+  if (embedded === undefined) embedded = chooseEmbeddedBridge();
+  return embedded ?? undefined;
+}

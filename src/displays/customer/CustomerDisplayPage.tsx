@@ -110,9 +110,11 @@ export function CustomerDisplayPage() {
     if (shownPreview && isPreviewOpen) return <PreviewPanel preview={shownPreview} {...(isInteractive ? { onMinimise: () => setMinimised(true) } : {})} />;
     if (isInteractive && !prompt && !loyaltyMessage) {
       return (
-        <div className="flex min-h-0 flex-1">
+        <div className="flex min-h-0 flex-1 max-md:flex-col">
           <DisplayCatalog catalog={catalog} onPick={(product) => pick({ product, isSuggestion: false })} onShowInfo={setShownProduct} />
-          <DisplayCart data={data} highlightedId={highlightedId} onSetQuantity={(cartId, quantity) => sendDisplayAction({ type: "set-quantity", cartId, quantity })} />
+          <div className="h-[45%] shrink-0 border-t border-border md:contents">
+            <DisplayCart data={data} highlightedId={highlightedId} onSetQuantity={(cartId, quantity) => sendDisplayAction({ type: "set-quantity", cartId, quantity })} />
+          </div>
         </div>
       );
     }

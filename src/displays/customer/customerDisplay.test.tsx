@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { testProduct } from "@/core/testing/testProduct";
 import { attractContentFromMenu } from "./attract/attractContent";
 import { AttractSlideshow } from "./attract/AttractSlideshow";
 import { LoyaltyPhoneKeypad } from "./checkout/LoyaltyPhoneKeypad";
@@ -174,5 +175,17 @@ describe("the screen", () => {
     expect([has("Chez le vendeur"), has("Panier")]).toEqual([true, true]);
     fireEvent.click(screen.getByText("Chez le vendeur"));
     expect([has("Chez le vendeur"), has("Le vendeur vous présente")]).toEqual([false, true]);
+  });
+
+  it("closes what the customer is choosing when the till asks them something", () => {
+    render(<CustomerDisplayPage />);
+    show(cart);
+    const sizes = { id: "taille", name: "Taille", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [] };
+    show({ kind: "upsell", offer: { ruleId: "r", message: "Soif ?", products: [testProduct("Limonade", { optionGroups: [sizes as never] })] } });
+    fireEvent.click(screen.getByRole("button", { name: /^Limonade/i }));
+    screen.getByRole("dialog", { name: "Options du produit" });
+    show({ ...cart, prompt: { step: "loyalty" } });
+    expect(screen.queryByRole("dialog")).toBeNull();
+    screen.getByText("Vous avez une carte fidélité ?");
   });
 });

@@ -1,3 +1,4 @@
+import { renderHook } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
@@ -18,6 +19,7 @@ import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAn
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
 import { formatPhone, normalizePhoneFr } from "./phone";
 import { parseUpsellRules, pickUpsellOffer } from "./upsell";
+import { UPSELL_OFFER_MS, useUpsellOffers } from "./useUpsellOffers";
 
 const flow = () => customerDisplayFlowStore.getState();
 const cart = () => CartStore.getState();
@@ -133,7 +135,7 @@ describe("the questions of a payment", () => {
   });
 });
 
-describe("the customer's phone number", () => {
+describe("with the restaurant's records", () => {
   let server: TestServer;
   beforeAll(async () => {
     server = await openPageOnBackEnd();
@@ -146,7 +148,29 @@ describe("the customer's phone number", () => {
     await server.dispose();
   });
 
-  it("brings their record, or the number alone", async () => {
+  it("a suggestion leaves the screen by itself, and may still be taken by who is choosing its options", async () => {
+    const items = [product("burger", { categoryId: "burgers" }), product("limonade")];
+    const { result, unmount } = renderHook(() => useUpsellOffers(new Map(items.map((item) => [item.id, item]))));
+    await vi.waitFor(() => {
+      cart().clear();
+      cart().addItem({ menuItemId: "burger", name: "Burger", price: 12 });
+      expect(result.current.offer?.products).toEqual([items[1]]);
+    });
+    result.current.dismiss();
+    expect(result.current.offer).toBeUndefined();
+
+    vi.useFakeTimers();
+    cart().clear();
+    cart().addItem({ menuItemId: "burger", name: "Burger", price: 12 });
+    vi.advanceTimersByTime(UPSELL_OFFER_MS);
+    expect(shown.filter(({ kind }) => kind === "upsell").at(-1)).toEqual({ kind: "upsell", offer: null });
+    expect(result.current.offer?.products).toEqual([items[1]]);
+    cart().clear();
+    expect(result.current.offer).toBeUndefined();
+    unmount();
+  });
+
+  it("a phone number brings the customer's record, or the number alone", async () => {
     await applyLoyaltyPhone("0639980112");
     expect(cart().customer).toMatchObject({ id: "camille-roux", name: "Camille Roux" });
     await applyLoyaltyPhone("0699999999");
@@ -163,7 +187,7 @@ describe("the customer's phone number", () => {
     ],
     ["was given to another customer by the cashier", () => cart().setCustomer({ id: "nadia-benali", name: "Nadia Benali" })],
     ["is being paid", () => checkoutStore.setState({ isProcessing: true })],
-  ])("is dropped when it is found after the cart %s", async (_name, change) => {
+  ])("a customer is dropped who is found after the cart %s", async (_name, change) => {
     const search = applyLoyaltyPhone("0639980112");
     change();
     await search;
