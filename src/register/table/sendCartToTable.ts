@@ -3,6 +3,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/orders/kitchen/sendTableItems";
+import { serviceModeStore } from "@/orders/serviceModeStore";
 import { mergeSessionDiscounts } from "@/tables/store/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/tableData";
 import { type NewTableLine, tableStore } from "@/tables/store/tableStore";
@@ -26,15 +27,18 @@ const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note,
  */
 export async function sendCartToTable({ id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">, covers: number): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
-  const { items, kitchenNote, discount, clear } = CartStore.getState();
-  if (!restaurantId || items.length === 0) return false;
+  if (!restaurantId || CartStore.getState().items.length === 0) return false;
   // An open table outlives the training, with lines that nobody ordered.
   if (trainingGuard()) return false;
-  if (items.some(isComboLine)) {
+  if (CartStore.getState().items.some(isComboLine)) {
     notifStore.getState().addNotif(tr("Les formules ne peuvent pas être envoyées à une table depuis la caisse."), "error");
     return false;
   }
 
+  // Who sits at a table does not pay the takeaway prices that the cart may have: the back end charges them as dine-in.
+  const { mode, setMode } = serviceModeStore.getState();
+  setMode("DINE_IN");
+  const { items, kitchenNote, discount, clear } = CartStore.getState();
   const { openSession, addLinesToTable, setSessionDiscount } = tableStore.getState();
   openSession(tableId, covers);
   const before = tableStore.getState().sessions[tableId];
@@ -44,6 +48,7 @@ export async function sendCartToTable({ id: tableId, name: tableName }: Pick<Flo
     setSessionDiscount(tableId, merged.discount);
   }
   clear();
+  setMode(mode);
 
   await sendTableItemsToKitchen({ tableId, tableName, restaurantId, items: added.filter((line) => !line.isHeld), customer: before?.customer, kitchenNote });
   return true;

@@ -5,10 +5,13 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { serviceModeStore } from "@/orders/serviceModeStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore } from "../cart/CartStore";
+import { sellableProduct } from "../catalog/cartPrices";
+import { catalogStore } from "../catalog/catalogStore";
 import { roomsWithTables } from "./roomsWithTables";
 import { SendToTableDialog } from "./SendToTableDialog";
 import { TablePlanPicker } from "./TablePlanPicker";
@@ -113,6 +116,26 @@ it.each([
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(session("default-t1")).toMatchObject({ couverts: 4, discount: expected });
+});
+
+it("puts takeaway prices back to those of the table", async () => {
+  cart().clear();
+  const { setMode } = serviceModeStore.getState();
+  setMode("TAKEAWAY");
+  await catalogStore.getState().loadMenu({ silent: true });
+  const cola = catalogStore.getState().menuItemById.get("cola");
+  if (!cola) throw new Error("There is no cola");
+  const { id: menuItemId, name, effectivePrice } = sellableProduct(cola);
+  cart().addItem({ menuItemId, name, price: effectivePrice ?? 0 });
+  expect(cart().items).toMatchObject([{ price: 3.5 }]);
+  openDialog();
+  await press(/^T6/);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(session("default-t6")?.items).toMatchObject([{ price: 4.2 }]);
+  expect(orders().find(({ items }) => items[0]?.productId === "cola")).toMatchObject({ total: 4.2, serviceMode: "DINE_IN" });
+  expect(serviceModeStore.getState().mode).toBe("TAKEAWAY");
+  setMode("DINE_IN");
 });
 
 it.each([
