@@ -1,3 +1,4 @@
+import { storedJson } from "./json";
 import { windowRole } from "./windowRole";
 
 type WriteListener = (key: string, value: string | null) => void;
@@ -65,6 +66,6 @@ export const storage = {
     }
   },
   setJson(key: string, value: unknown): boolean {
-    return storage.set(key, JSON.stringify(value));
+    return storage.set(key, storedJson(value));
   },
 };

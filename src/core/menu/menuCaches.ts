@@ -1,4 +1,4 @@
-import { isRecord } from "@/core/lib/json";
+import { isRecord, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import type { Combo, MenuCategory, OptionGroup, Product } from "./menu";
 
@@ -29,13 +29,13 @@ function packMenu(menu: readonly MenuCategory[]): string {
   const groups: string[] = [];
   const places = new Map<string, number>();
   const placeOf = (group: OptionGroup): number => {
-    const text = JSON.stringify(group);
+    const text = storedJson(group);
     const place = places.get(text) ?? groups.push(text) - 1;
     places.set(text, place);
     return place;
   };
   const packed = menu.map((category) => mapProducts(category, ({ optionGroups, ...product }: Product): PackedProduct => ({ ...product, groupPlaces: optionGroups.map(placeOf) })));
-  return `"categories":${JSON.stringify(packed)},"groups":[${groups.join(",")}]`;
+  return `"categories":${storedJson(packed)},"groups":[${groups.join(",")}]`;
 }
 
 function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): MenuCategory[] {
@@ -74,7 +74,7 @@ function read(cache: Cache, restaurantId: string | undefined): unknown[] | undef
  */
 function write<T extends unknown[]>(cache: Cache, restaurantId: string, content: T, packed: string): T {
   const { key, list } = cache;
-  const start = `{"restaurantId":${JSON.stringify(restaurantId)},${packed},`;
+  const start = `{"restaurantId":${storedJson(restaurantId)},${packed},`;
   if (storage.get(key)?.startsWith(start)) return (read(cache, restaurantId) as T | undefined) ?? content;
   const text = `${start}"cachedAt":"${new Date().toISOString()}"}`;
   if (storage.set(key, text)) lastRead.set(key, { text, record: { restaurantId, [list]: content } });
@@ -84,7 +84,7 @@ function write<T extends unknown[]>(cache: Cache, restaurantId: string, content:
 export const readMenuCache = (restaurantId?: string) => read(MENU, restaurantId) as MenuCategory[] | undefined;
 export const readCombosCache = (restaurantId?: string) => read(COMBOS, restaurantId) as Combo[] | undefined;
 export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] => write(MENU, restaurantId, categories, packMenu(categories));
-export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos, `"combos":${JSON.stringify(combos)}`);
+export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos, `"combos":${storedJson(combos)}`);
 
 /** Every category of the two-level tree, each top one before its subcategories. */
 export const flattenMenu = (menu: readonly MenuCategory[]): MenuCategory[] => menu.flatMap((category) => [category, ...(category.children ?? [])]);

@@ -1,4 +1,4 @@
-import { asList } from "@/core/lib/json";
+import { asList, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order } from "./order";
@@ -53,7 +53,7 @@ function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
 
 function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
-  const text = JSON.stringify(kept);
+  const text = storedJson(kept);
   if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
     cache.text = text;
     cache.orders = kept;
