@@ -20,7 +20,8 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
   const field = useOpeningFocus();
   const { results, isSearching, hasSearched, error, searchNow, clear } = useCustomerSearch(text);
   const isCompact = size === "compact";
-  const foundNobody = text !== "" && hasSearched && !isSearching && results.length === 0;
+  // A search that failed says nothing: the customer made after it would be there twice.
+  const foundNobody = text !== "" && hasSearched && !isSearching && !error && results.length === 0;
 
   return (
     <div className={cn("flex flex-col", isCompact ? "gap-2" : "gap-3")}>

@@ -87,6 +87,18 @@ describe("the customer of an order", () => {
     expect(kinds(backEnd.context.store).customers.list(COMPTOIR.id).filter(({ name }) => name === "Zoé Lemoine")).toHaveLength(1);
   });
 
+  it("is not offered to be created anew because the search failed", async () => {
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("search=");
+    openDialog();
+    const field = await screen.findByPlaceholderText("Nom ou telephone...");
+    await userEvent.type(field, "Paul{Enter}");
+    expect((await screen.findByRole("alert")).textContent).toBe("Recherche client indisponible");
+    expect(screen.queryByRole("button", { name: /^Creer/ })).toBeNull();
+    backEnd.faults.dropAnswer = () => false;
+    await userEvent.type(field, "{Enter}");
+    await button(/Paul Marchand/);
+  });
+
   it("is not put on whatever order comes next when the dialog was closed meanwhile", async () => {
     const { chosen, unmount } = openDialog();
     await userEvent.click(await button("Nouveau client"));
