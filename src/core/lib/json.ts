@@ -22,4 +22,4 @@ export function toNumber(value: unknown, fallback = 0): number {
  * JSON for the device's storage, in which one "œ" or "€" would make the browser keep the whole text in twice the
  * room. All that is stored is read in one go before the till's first line runs.
  */
-export const storedJson = (value: unknown): string => `${JSON.stringify(value)}`.replace(/[^\u0000-\u00ff]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`);
+export const storedJson = (value: unknown): string => `${JSON.stringify(value)}`.replace(/[\u0100-\uffff]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`);
