@@ -10,6 +10,7 @@ import { createOrder, reapplyFormulas } from "@/core/orders/orderService";
 import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { printTableKitchenTicket } from "@/printing/service/tableKitchenPrints";
 import { formulasStore } from "@/register/formulas/formulasStore";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -101,7 +102,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     items.map(({ id, quantity }) => ({ id, quantity })),
   );
   reapplyTableFormulas(tableId, order.id);
-  void printTableKitchenTicket({ ...order, covers: sessions[tableId]?.couverts }, tableName);
+  void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers: sessions[tableId]?.couverts }, tableName));
   try {
     await updateKdsStatus(order.id, "PREPARING");
     addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });

@@ -5,6 +5,7 @@ import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
+import { tellInterruptedPrints } from "@/printing/service/interruptedPrints";
 import { PromptDialog } from "@/ui/dialogs";
 import { CartStore } from "../cart/CartStore";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "../terminal/tpeStatus";
@@ -84,6 +85,7 @@ export function CheckoutDialogs() {
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
 
   useEffect(() => void resumeCardSales(), []);
+  useEffect(() => tellInterruptedPrints(), []);
 
   const closePrompt = () => checkoutStore.setState({ isPayLaterOpen: false });
   return (

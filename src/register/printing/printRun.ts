@@ -3,6 +3,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { printKitchenTickets } from "@/printing/service/kitchenJobs";
 import { createPrintedCopySet, planKitchenTickets } from "@/printing/service/kitchenPlanner";
 import { retryPrint } from "@/printing/service/printResult";
@@ -17,6 +18,7 @@ import { autoPrintDiagnostic, autoPrintErrorDiagnostic, buildPrintTraceIds, kitc
 import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
 
 interface PrintPlanRun {
+  order: ReceiptOrder;
   printingPlan: AutoPrintPlan;
   printDetailedReceipt: () => Promise<unknown>;
   printSimplifiedReceipt: () => Promise<unknown>;
@@ -25,13 +27,14 @@ interface PrintPlanRun {
 }
 
 /** Starts every print of the plan; each retries on its own, and none waits for another. */
-export async function runPrintPlan({ printingPlan, onPrintError, ...prints }: PrintPlanRun): Promise<void> {
+export async function runPrintPlan({ order, printingPlan, onPrintError, ...prints }: PrintPlanRun): Promise<void> {
   const printOf: Record<PrintAction, () => Promise<unknown>> = {
     "client-detailed": prints.printDetailedReceipt,
     "client-simplified": prints.printSimplifiedReceipt,
     kitchen: prints.printKitchenReceipt,
   };
-  await Promise.all(printingPlan.map((action) => retryPrint(printOf[action]).catch((error: unknown) => onPrintError(action, error))));
+  const run = (action: PrintAction) => retryPrint(printOf[action]).catch((error: unknown) => onPrintError(action, error));
+  await Promise.all(printingPlan.map((action) => (action === "kitchen" ? keepKitchenPrint(order, () => run(action)) : run(action))));
 }
 
 /** What was sold, as its prints need it. */
@@ -45,6 +48,9 @@ export interface PrintedSale {
 }
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
+
+/** The next orders are sold by the time that a print is given up: without its number nobody knows which one it was. */
+const failureOf = (order: ReceiptOrder, error: unknown): string => `#${orderNumberText(order)} : ${printerErrorMessage(error)}`;
 
 /** One set for all attempts: a copy that is out is not printed again because its neighbour failed. */
 function kitchenPrint(order: ReceiptOrder): () => Promise<void> {
@@ -82,6 +88,7 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
     const traced = (action: PrintAction, print: () => Promise<unknown>) => tracedPrintAction({ orderId: order.id, visibleOrderNumber, action, ...idsOf(action), onTrace: logDiagnostic, print });
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
+      order,
       printingPlan,
       printDetailedReceipt: traced("client-detailed", () => printReceipt(receipt)),
       printSimplifiedReceipt: traced("client-simplified", () => printSimplifiedReceipt(receipt)),
@@ -89,7 +96,7 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
       onPrintError: (action, error) => {
         logDiagnostic(autoPrintErrorDiagnostic({ action, error, ...idsOf(action) }), "warn");
         reportError(FAILURES[action].context, error);
-        warn(FAILURES[action].text(printerErrorMessage(error)));
+        warn(FAILURES[action].text(failureOf(order, error)));
       },
     });
   } catch (error) {
@@ -103,6 +110,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
   try {
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
+      order,
       printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), shouldAutoPrint: true }),
       // The server cannot note a print of an order that it does not have yet.
       printDetailedReceipt: () => printReceipt(receipt, undefined, false, { recordPrint: false }),
@@ -110,7 +118,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
       printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
       onPrintError: (_action, error) => {
         reportError("ManualOrderPage:offlinePrint", error);
-        warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: printerErrorMessage(error) }));
+        warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: failureOf(order, error) }));
       },
     });
   } catch (error) {
@@ -122,10 +130,11 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
 export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit<PrintedSale, "payment">): Promise<void> {
   const nothing = () => Promise.resolve();
   await runPrintPlan({
+    order,
     printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), autoPrintMode: "none", shouldAutoPrint: true }),
     printDetailedReceipt: nothing,
     printSimplifiedReceipt: nothing,
     printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
-    onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: printerErrorMessage(error) })),
+    onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: failureOf(order, error) })),
   });
 }

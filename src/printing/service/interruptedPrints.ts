@@ -1,0 +1,60 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { asList, isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { tr } from "@/i18n";
+
+const KEY = "caisse_open_kitchen_prints";
+/** Longer than any print goes on trying: what stands here after that was never finished. */
+const LONGEST_PRINT_MS = 60_000;
+
+interface OpenPrint {
+  orderId: string;
+  number: string;
+  startedAt: number;
+}
+
+const isOpenPrint = (value: unknown): value is OpenPrint => isRecord(value) && typeof value.orderId === "string" && typeof value.number === "string" && typeof value.startedAt === "number";
+const load = (): OpenPrint[] => asList(storage.getJson(KEY)).filter(isOpenPrint);
+const save = (prints: readonly OpenPrint[]) => (prints.length > 0 ? void storage.setJson(KEY, prints) : storage.remove(KEY));
+
+/** What this page is printing. */
+const own = new Set<string>();
+
+/** Prints for the kitchen. A page that goes away meanwhile leaves the order's number to the next one. */
+export async function keepKitchenPrint<T>(order: Pick<Order, "id" | "orderNumber"> & Partial<Order>, print: () => Promise<T>): Promise<T> {
+  own.add(order.id);
+  save([...load().filter(({ orderId }) => orderId !== order.id), { orderId: order.id, number: getDisplayOrderNumber(order), startedAt: Date.now() }]);
+  try {
+    return await print();
+  } finally {
+    own.delete(order.id);
+    save(load().filter(({ orderId }) => orderId !== order.id));
+  }
+}
+
+// Nobody finishes them any more: the page that comes next need not wait to say so.
+globalThis.addEventListener?.("pagehide", () => {
+  if (own.size > 0) save(load().map((print) => (own.has(print.orderId) ? { ...print, startedAt: 0 } : print)));
+});
+
+/**
+ * Asks for a look at the kitchen's printer where an earlier page may not have printed. Printing by itself could have a
+ * dish made twice. Gives back how to stop.
+ */
+export function tellInterruptedPrints(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const check = () => {
+    const prints = load().filter(({ orderId }) => !own.has(orderId));
+    const isOver = ({ startedAt }: OpenPrint) => Date.now() - startedAt > LONGEST_PRINT_MS;
+    for (const { orderId, number } of prints.filter(isOver)) {
+      save(load().filter((print) => print.orderId !== orderId));
+      const params = { p0: tr("Cuisine"), p1: number };
+      toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", params), "error", { about: `kitchen-print:${orderId}` });
+    }
+    if (!prints.every(isOver)) timer = setTimeout(check, LONGEST_PRINT_MS);
+  };
+  check();
+  return () => clearTimeout(timer);
+}
