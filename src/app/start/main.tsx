@@ -1,3 +1,5 @@
+// First: see there.
+import "./displayAhead";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
