@@ -24,7 +24,7 @@ const asMovement = (leg: PaymentRecord): ReportMovement => ({
 export const withAdvances = (movements: readonly ReportMovement[], legs: readonly PaymentRecord[]): ReportMovement[] =>
   [...movements, ...legs.filter(isAdvance).map(asMovement)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
-const isOffered = ({ lineDiscount }: OrderLine): boolean => lineDiscount?.type === "free" || (lineDiscount?.type === "percent" && lineDiscount.value >= 100);
+export const isOffered = ({ lineDiscount }: OrderLine): boolean => lineDiscount?.type === "free" || (lineDiscount?.type === "percent" && lineDiscount.value >= 100);
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 

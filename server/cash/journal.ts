@@ -5,6 +5,7 @@ import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
 import { deferredOrders } from "../orders/unpaid";
 import { businessSettings } from "../settings/business";
+import { isOffered } from "./figures";
 
 /** The start of the business day that lies so many days back. */
 function startOfDay(desk: Desk, daysBack: number): string {
@@ -17,12 +18,11 @@ function lineEntry(order: OrderRecord, line: OrderLine): CashControlEntry[] {
   const { lineDiscount } = line;
   const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
   if (!lineDiscount || amount <= 0) return [];
-  const isOffered = lineDiscount.type === "free" || (lineDiscount.type === "percent" && lineDiscount.value >= 100);
   return [
     {
       id: `${order.id}:${line.id}`,
       createdAt: order.createdAt,
-      kind: isOffered ? "Offert" : "Remise",
+      kind: isOffered(line) ? "Offert" : "Remise",
       orderNumber: order.displayOrderNumber,
       detail: line.quantity > 1 ? `${line.productName} × ${line.quantity}` : line.productName,
       operator: order.user.name,
@@ -85,15 +85,18 @@ const SHOWN_SETTLED = 100;
 export function deferredSummary(desk: Desk): DeferredOrdersSummary {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const monthOf = (at: Date) => businessDateOf(at, timeZone, dayStartMinutes).slice(0, 7);
-  const deferred = deferredOrders(desk.store, desk.restaurantId, startOfDay(desk, RECOVERY_DAYS)).filter((order) => order.status !== "CANCELLED");
+  const from = startOfDay(desk, RECOVERY_DAYS);
+  const deferred = deferredOrders(desk.store, desk.restaurantId, from).filter((order) => order.status !== "CANCELLED");
   const settled = deferred
     .flatMap((order) => (order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : []))
     .sort((a, b) => b.settledAt.localeCompare(a.settledAt));
   const thisMonth = settled.filter((order) => monthOf(new Date(order.settledAt)) === monthOf(desk.now));
+  const isRecent = (order: OrderRecord) => order.createdAt >= from;
+  const taken = deferred.filter(isRecent);
   return {
     stats: {
       settledThisMonth: { count: thisMonth.length, amount: round2(thisMonth.reduce((total, order) => total + order.total, 0)) },
-      recoveryRate: deferred.length > 0 ? Math.round((settled.length / deferred.length) * 100) : null,
+      recoveryRate: taken.length > 0 ? Math.round((settled.filter(isRecent).length / taken.length) * 100) : null,
     },
     settled: settled.slice(0, SHOWN_SETTLED).map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => ({
       id,

@@ -84,6 +84,7 @@ function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: strin
 }
 
 const monthKey = (year: number, month: number): string => `${String(year).padStart(4, "0")}-${String(month).padStart(2, "0")}`;
+const lastDayOf = (year: number, month: number): string => shiftDateKey(`${month === 12 ? monthKey(year + 1, 1) : monthKey(year, month + 1)}-01`, 1);
 const within = (desk: Desk, level: Level, period: string) => closingsOf(desk.store).list(desk.restaurantId, { state: level, from: `${period}-`, to: `${period}-~` });
 
 /** Closes a month that is over, with the days that were not closed yet. Once: a repeat gives the same closing. */
@@ -92,7 +93,7 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
   const known = closingsOf(desk.store).findByRef(period, desk.restaurantId);
   if (known) return known.record;
   if (period >= today(desk).slice(0, 7)) throw new ApiError(409, "PERIOD_NOT_OVER", "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.");
-  closeDays(desk, `${period}-01`, shiftDateKey(`${monthKey(month === 12 ? year + 1 : year, month === 12 ? 1 : month + 1)}-01`, 1));
+  closeDays(desk, `${period}-01`, lastDayOf(year, month));
   const days = within(desk, "DAY", period);
   if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
   return close(desk, "MONTH", period, addUp(days));
@@ -109,8 +110,7 @@ export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
   const isOpen = (month: number): boolean => {
     const key = monthKey(year, month);
     if (months.some((closing) => closing.period === key)) return false;
-    const next = monthKey(month === 12 ? year + 1 : year, month === 12 ? 1 : month + 1);
-    const { start, end } = businessDayBounds(`${key}-01`, shiftDateKey(`${next}-01`, 1), timeZone, dayStartMinutes);
+    const { start, end } = businessDayBounds(`${key}-01`, lastDayOf(year, month), timeZone, dayStartMinutes);
     return desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 }).length > 0;
   };
   if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen)) throw new ApiError(409, "MONTHS_OPEN", "Clôturez d'abord tous les mois de cette année.");

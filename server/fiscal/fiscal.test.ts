@@ -133,4 +133,13 @@ it("lists what customers still owe, whatever was sold since", async () => {
   const page = async (number: number) => (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
   expect(await page(1)).toMatchObject({ total: 2, totalPages: 2, orders: [{ id: oldest }] });
   expect((await page(2)).orders).toMatchObject([{ id: latest }]);
+
+  // An old debt that comes in at last is money of this month.
+  clock = new Date("2027-05-03T12:00:00Z");
+  await call("POST", "/api/payments/counter", { orderId: oldest });
+  await call("POST", "/api/payments/counter/confirm", { orderId: oldest, paymentMethod: "CASH", deviceId: "till" });
+  expect((await call("GET", "/api/admin/cash/deferred")).body).toMatchObject({
+    stats: { settledThisMonth: { count: 1, amount: 9 }, recoveryRate: null },
+    settled: [{ id: oldest, settledAt: clock.toISOString() }],
+  });
 });

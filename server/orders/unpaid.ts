@@ -17,9 +17,14 @@ export const openUnpaidOrders = (store: Store): void => void store.withSchema(SC
 
 const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 
-/** The orders since a moment that were to be paid later, paid by now or not. */
+/** The orders to be paid later that were taken since a moment, or paid since: an old debt that comes in counts as well. */
 export const deferredOrders = (store: Store, restaurantId: string, from: string): OrderRecord[] =>
-  read(store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND at >= ? AND ${IS_DEFERRED} ORDER BY at`).all(restaurantId, from));
+  read(
+    store
+      .withSchema(SCHEMA)
+      .prepare(`SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND (at >= ? OR json_extract(body, '$.paidAt') >= ?) AND ${IS_DEFERRED} ORDER BY at`)
+      .all(restaurantId, from, from),
+  );
 
 /** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
 export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {

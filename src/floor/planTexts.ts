@@ -1,4 +1,4 @@
-import { currencySymbol, tr } from "@/i18n";
+import { tr } from "@/i18n";
 
 const MINUTE_MS = 60_000;
 const OVERDUE_MS = 90 * MINUTE_MS;
@@ -17,7 +17,5 @@ export function formatElapsed(since: string | Date, now: Date): string {
 
 /** A table that has been open for an hour and a half is worth a look. */
 export const isTableOverdue = (openedAt: string | Date, now: Date): boolean => now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
-
-export const formatPlanAmount = (amount: number): string => `${amount.toFixed(2)} ${currencySymbol()}`;
 
 export const reservationChipLabel = (time: string, partySize: number): string => `${time} · ${partySize} pers.`;

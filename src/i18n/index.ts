@@ -1,4 +1,5 @@
 export { CURRENCY_LOCALES, SUPPORTED_CURRENCIES, currencySymbol, getCurrency, isSupportedCurrency, setCurrency, type Currency } from "./currency";
+export { formatDay, formatDayAndTime, formatTime } from "./dates";
 export { LANGUAGES, getLanguage, i18n, type Language } from "./language";
-export { formatMoney, type MoneyOptions } from "./money";
+export { formatAmount, formatMoney, type MoneyOptions } from "./money";
 export { dateLocale, tr, trPlural, type TextParams } from "./tr";

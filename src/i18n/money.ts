@@ -1,4 +1,4 @@
-import { CURRENCY_LOCALES, getCurrency, isSupportedCurrency } from "./currency";
+import { CURRENCY_LOCALES, currencySymbol, getCurrency, isSupportedCurrency } from "./currency";
 
 export interface MoneyOptions {
   currency?: string;
@@ -34,3 +34,6 @@ export function formatMoney(value: unknown, options: MoneyOptions = {}): string 
   const text = formatterFor(locale, currency, SIGN_DISPLAY[options.sign ?? "never"]).format(toAmount(value));
   return options.compact ? text.replace(/\s/g, "") : text.replace(/[\u00a0\u202f]/g, " ");
 }
+
+/** An amount as the receipts and the fiscal reports have it: with a point, whatever the currency's habits. */
+export const formatAmount = (value: unknown): string => `${toAmount(value).toFixed(2)} ${currencySymbol()}`;

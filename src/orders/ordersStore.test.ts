@@ -2,9 +2,9 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { classifyOrders, computeTodayStats } from "./classifyOrders";
 import { deliveryDraftStore } from "./deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
@@ -70,8 +70,7 @@ beforeAll(async () => {
 afterAll(() => backEnd.dispose());
 beforeEach(async () => {
   if (authStore.getState().token) return;
-  const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
+  await signIn("ana@example.com");
 });
 
 it("misses nothing that happens while it loads, and forgets everything with the session", async () => {

@@ -1,9 +1,8 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { createOrder } from "@/core/orders/orderService";
-import { loginWithPassword } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../server/model";
 import { ordersStore } from "./ordersStore";
 import { useTodayStats } from "./useTodayStats";
@@ -12,8 +11,7 @@ let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember("bistro", "ana@bistro.test");
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
+  await signIn();
 });
 afterAll(() => backEnd.dispose());
 

@@ -1,33 +1,24 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { addCashMovement, fetchCashMovements } from "@/core/cash/cashService";
 import type { CashMovement, CashMovementType } from "@/core/cash/reports";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { useAnswer } from "@/payments/useAnswer";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { CASH_MOVEMENT_REASONS, cashMovementReasonText } from "./cashMovements";
 
 /** The movements of the open session, and the one that is being entered. */
 export function useCashMovement() {
   const openedAt = useStore(cashSessionStore, (state) => (state.session?.isOpen ? state.session.openedAt : undefined));
-  const [movements, setMovements] = useState<CashMovement[]>([]);
+  const { value: known = [] } = useAnswer(openedAt ?? "", async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const [added, setAdded] = useState<CashMovement[]>([]);
   const [type, setType] = useState<CashMovementType>("OUT");
   const [reason, setReason] = useState<string>(CASH_MOVEMENT_REASONS.OUT[0]);
   const [amount, setAmount] = useState("");
   const [note, setNote] = useState("");
   const [isSaving, setSaving] = useState(false);
-
-  useEffect(() => {
-    if (!openedAt) return;
-    let isCurrent = true;
-    fetchCashMovements(openedAt)
-      .then((answer) => isCurrent && setMovements(answer.movements))
-      .catch(() => undefined);
-    return () => {
-      isCurrent = false;
-    };
-  }, [openedAt]);
 
   const chooseType = (next: CashMovementType) => {
     setType(next);
@@ -42,7 +33,7 @@ export function useCashMovement() {
     setSaving(true);
     try {
       const { movement } = await addCashMovement({ type, amount: value, reason: text });
-      setMovements((current) => [movement, ...current]);
+      setAdded((current) => [movement, ...current]);
       setAmount("");
       setNote("");
       addNotif(type === "IN" ? tr("+{{p0}} ajoute au fond", { p0: formatMoney(value) }) : tr("-{{p0}} retire du fond", { p0: formatMoney(value) }), "info");
@@ -55,6 +46,8 @@ export function useCashMovement() {
     }
   };
 
+  // A slow list must not take a new movement off the screen: it would be entered again.
+  const movements = [...added.filter(({ id }) => !known.some((movement) => movement.id === id)), ...known];
   const canSave = !isSaving && Boolean(Number(amount));
   return { movements, type, chooseType, reason, setReason, amount, setAmount, note, setNote, isSaving, canSave, save };
 }

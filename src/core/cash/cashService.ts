@@ -33,7 +33,14 @@ export const CASH_SESSION_KEY = "caisse_cash_session";
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 const readEntry = (cache: string, key: string): unknown => asRecord(storage.getJson(cache))[key];
-const writeEntry = (cache: string, key: string, value: unknown): void => void storage.setJson(cache, { ...asRecord(storage.getJson(cache)), [key]: value });
+
+/** A till stays signed in for months: kept for good, its reports would fill the storage that its sales need. */
+const KEPT_ENTRIES = 20;
+
+function writeEntry(cache: string, key: string, value: unknown): void {
+  const others = Object.entries(asRecord(storage.getJson(cache))).filter(([other]) => other !== key);
+  storage.setJson(cache, Object.fromEntries([...others.slice(1 - KEPT_ENTRIES), [key, value]]));
+}
 
 /** Fetches and remembers; while the server is out of reach, what was remembered under the same key. */
 async function readThrough<T>(cache: string, key: string, fetch: () => Promise<T>): Promise<T> {

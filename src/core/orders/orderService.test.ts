@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { storage } from "@/core/lib/storage";
-import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../../server/model";
 import { buildOfflineOrder } from "./offlineOrder";
 import type { Order } from "./order";
@@ -15,10 +15,7 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
 });
-beforeEach(async () => {
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
-});
+beforeEach(() => signIn());
 afterAll(() => backEnd.dispose());
 
 const sale = (name: string) => ({ restaurantId: "bistro", items: [{ menuItemId: `custom-${name}`, name, price: 4.5, quantity: 1 }] });

@@ -1,15 +1,13 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { loginWithPassword } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { convertHeicToJpeg, heicPreviewName, isHeicFile, MAX_IMAGE_BYTES, uploadErrorMessage, uploadImage, validateImageFile } from "./imageUpload";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
+  await signIn();
 });
 afterAll(() => backEnd.dispose());
 

@@ -2,9 +2,9 @@ import { Clock, TriangleAlert, Users } from "lucide-react";
 import type { ReactNode } from "react";
 import type { FloorTable, TableSession } from "@/tables/store/tableData";
 import { round2 } from "@/core/lib/money";
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { formatElapsed, formatPlanAmount, isTableOverdue, reservationChipLabel } from "../planTexts";
+import { formatElapsed, isTableOverdue, reservationChipLabel } from "../planTexts";
 import { useNow } from "./useNow";
 
 export interface TableCardProps {
@@ -54,7 +54,7 @@ function describe({ table, session, reservation }: TableCardProps, isCompact: bo
         details: (
           <>
             {covers}
-            <b>{formatPlanAmount(due)}</b>
+            <b>{formatAmount(due)}</b>
             <span>{elapsed}</span>
           </>
         ),
@@ -69,7 +69,7 @@ function describe({ table, session, reservation }: TableCardProps, isCompact: bo
       details: (
         <>
           {covers}
-          {!isCompact && unpaid > 0 && <b>{formatPlanAmount(due)}</b>}
+          {!isCompact && unpaid > 0 && <b>{formatAmount(due)}</b>}
           {!isCompact && (
             <span className="flex items-center gap-1">
               <Icon aria-hidden size={16} />

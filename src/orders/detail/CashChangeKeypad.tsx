@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { noteShortcuts } from "./cashNotes";
@@ -44,11 +44,11 @@ export function CashChangeKeypad({ total, onConfirm, onBack }: CashChangeKeypadP
       </output>
       <p aria-live="polite" className={cn("flex justify-between rounded-md px-4 py-3 font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}>
         <span>{tr("Rendu monnaie")}</span>
-        <span dir="ltr">{isEnough ? `${change.toFixed(2)} ${symbol}` : "—"}</span>
+        <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>
       <AmountPad onChange={setText} />
       <POSButton variant="action" size="lg" disabled={!isEnough} onClick={onConfirm} className="px-3">
-        {tr("Confirmer — rendu")} {Math.max(0, change).toFixed(2)} {symbol}
+        {tr("Confirmer — rendu")} {formatAmount(Math.max(0, change))}
       </POSButton>
     </div>
   );

@@ -3,7 +3,7 @@ import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { PAYMENT_METHOD_LABELS, type PaymentMethod } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
-import { formatMoney, tr } from "@/i18n";
+import { formatMoney, formatTime, tr } from "@/i18n";
 import { useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { CashChangeKeypad } from "./CashChangeKeypad";
@@ -11,7 +11,6 @@ import { isDeferredUnpaid } from "./orderCapabilities";
 import { OrderContents } from "./OrderContents";
 import { remainingDue } from "./orderMoney";
 import { OrderStatusBadge } from "./OrderStatusBadge";
-import { orderTimeText } from "./orderTexts";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 
 export interface OrderDetailInputs extends CardRetry {
@@ -36,7 +35,7 @@ function Header({ order, onClose }: Pick<OrderDetailInputs, "order" | "onClose">
         <h2 className="truncate font-display text-lg font-bold">
           {isOwed ? tr("Régler la commande") : tr("Commande")} #{getDisplayOrderNumber(order)}
         </h2>
-        <p className="truncate text-sm text-muted">{[orderTimeText(order.createdAt), order.kioskName || tr("Manuel"), method].filter(Boolean).join(" · ")}</p>
+        <p className="truncate text-sm text-muted">{[formatTime(order.createdAt), order.kioskName || tr("Manuel"), method].filter(Boolean).join(" · ")}</p>
       </div>
       {isOwed ? <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span> : <OrderStatusBadge {...order} />}
       <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>

@@ -1,6 +1,6 @@
 import { FileText, Printer } from "lucide-react";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { currencySymbol, dateLocale, tr } from "@/i18n";
+import { currencySymbol, dateLocale, formatTime, tr } from "@/i18n";
 import { POSButton } from "@/ui/kit";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
@@ -17,7 +17,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
     <>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 py-4">
         <p className="text-sm text-muted">
-          {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {openedAt.toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" })}
+          {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {formatTime(openedAt)}
         </p>
         <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
         <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums" dir="ltr">

@@ -1,14 +1,27 @@
 import { FileDown, Printer } from "lucide-react";
-import { dateLocale, tr } from "@/i18n";
+import type { XReport, ZReport } from "@/core/cash/reports";
+import { formatTime, tr } from "@/i18n";
 import { resolveZGrandTotal } from "@/printing/service/receiptPayload";
 import { ds, POSButton } from "@/ui/kit";
 import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
 import { ClosingMessage } from "./ClosingMessage";
-import { CashDifferenceRow, ReportRows } from "./ReportRows";
+import { CashDifferenceRow, type ReportRow, ReportRows } from "./ReportRows";
 import type { CashClosing } from "./useCashClosing";
 
 const body = "min-h-0 flex-1 space-y-4 overflow-y-auto overscroll-contain px-5 py-4";
 const footer = "flex shrink-0 flex-wrap gap-2 border-t border-border px-5 py-3";
+
+/** What both reports of a session say. */
+const figuresOf = (report: XReport | ZReport, revenueLabel: string): ReportRow[] => [
+  [revenueLabel, report.totalRevenue, "bold"],
+  [tr("Espèces"), report.totalCash],
+  [tr("Carte"), report.totalCard],
+  [tr("Commandes"), report.totalOrders, "count"],
+  [tr("Pourboires"), report.totalTips],
+  [tr("Entrees caisse"), report.totalMovementsIn],
+  [tr("Sorties caisse"), report.totalMovementsOut],
+  [tr("Especes attendues"), report.expectedCash],
+];
 
 /** The figures of the session so far; it stays open. */
 export function XReportView({ closing }: { closing: CashClosing }) {
@@ -19,21 +32,10 @@ export function XReportView({ closing }: { closing: CashClosing }) {
     <>
       <div className={body}>
         <p className="rounded-md bg-info-solid/10 p-3 text-center text-sm text-info">{tr("Rapport provisoire — la caisse reste ouverte")}</p>
-        <ReportRows
-          rows={[
-            [tr("CA en cours"), report.totalRevenue, "bold"],
-            [tr("Espèces"), report.totalCash],
-            [tr("Carte"), report.totalCard],
-            [tr("Commandes"), report.totalOrders, "count"],
-            [tr("Pourboires"), report.totalTips],
-            [tr("Entrees caisse"), report.totalMovementsIn],
-            [tr("Sorties caisse"), report.totalMovementsOut],
-            [tr("Especes attendues"), report.expectedCash],
-          ]}
-        />
+        <ReportRows rows={figuresOf(report, tr("CA en cours"))} />
         <SalesSummaryBlock sales={report.sales} />
         <p className="text-sm text-muted">
-          {tr("Depuis")} {new Date(report.openedAt).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" })}
+          {tr("Depuis")} {formatTime(report.openedAt)}
         </p>
         <ClosingMessage text={closing.message} />
       </div>
@@ -59,14 +61,7 @@ export function ZReportView({ closing, onClose }: { closing: CashClosing; onClos
       <div className={body}>
         <ReportRows
           rows={[
-            [tr("CA session"), report.totalRevenue, "bold"],
-            [tr("Espèces"), report.totalCash],
-            [tr("Carte"), report.totalCard],
-            [tr("Commandes"), report.totalOrders, "count"],
-            [tr("Pourboires"), report.totalTips],
-            [tr("Entrees caisse"), report.totalMovementsIn],
-            [tr("Sorties caisse"), report.totalMovementsOut],
-            [tr("Especes attendues"), report.expectedCash],
+            ...figuresOf(report, tr("CA session")),
             [tr("Fond ouverture"), report.openingFloat],
             [tr("Fond fermeture"), report.closingFloat],
           ]}

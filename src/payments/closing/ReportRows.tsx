@@ -1,11 +1,8 @@
 import { TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { toNumber } from "@/core/lib/json";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-
-/** Reports bring amounts as numbers or texts. */
-const amountText = (value: unknown): string => `${toNumber(value).toFixed(2)} ${currencySymbol()}`;
 
 interface RowProps {
   label: string;
@@ -30,7 +27,7 @@ export const ReportRows = ({ rows, children }: { rows: readonly ReportRow[]; chi
     {rows.map(([label, value, look]) =>
       value === undefined || value === null ? null : (
         <Row key={label} label={label} className={cn(look === "bold" && "text-lg font-bold", look === "error" && "text-error")}>
-          {look === "count" ? Math.round(toNumber(value)) : amountText(value)}
+          {look === "count" ? Math.round(toNumber(value)) : formatAmount(value)}
         </Row>
       ),
     )}
@@ -48,7 +45,7 @@ export function CashDifferenceRow({ value }: { value: unknown }) {
       <span className="inline-flex items-center gap-1.5">
         {!isBalanced && <TriangleAlert aria-hidden size={16} />}
         {difference >= 0 ? "+" : ""}
-        {amountText(difference)}
+        {formatAmount(difference)}
       </span>
     </Row>
   );

@@ -1,9 +1,8 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { loginWithPassword } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { listCashClosures } from "../session/cashClosures";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
@@ -19,12 +18,8 @@ beforeAll(async () => {
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
 });
 afterAll(() => backEnd.dispose());
-async function signIn(email: string) {
-  const { token, user } = await loginWithPassword("", email, PASSWORD);
-  authStore.getState().setAuth(token, user, "");
-}
 beforeEach(async () => {
-  await signIn("ana@bistro.test");
+  await signIn();
   staffLockStore.setState({ locked: false });
   onClose.mockClear();
 });

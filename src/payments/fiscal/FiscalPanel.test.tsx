@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
 import { FiscalPanel } from "./FiscalPanel";
 
@@ -14,8 +14,7 @@ let now = new Date();
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({ now: () => now });
   backEnd.addMember("bistro", "ana@bistro.test");
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
+  await signIn();
 });
 afterAll(() => backEnd.dispose());
 

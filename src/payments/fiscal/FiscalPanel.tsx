@@ -1,13 +1,11 @@
 import { CalendarCheck, CalendarDays, Loader2, type LucideIcon, ShieldCheck } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
-import { asRecord, asText } from "@/core/lib/json";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { closeFiscalMonth, closeFiscalYear, fetchFiscalChainStatus, fetchFiscalClosings } from "./fiscalClosings";
-
-const serverMessage = (error: unknown, fallback: string): string => asText(asRecord(asRecord(asRecord(error).response).data).message) || fallback;
 
 /** Runs one request at a time, and says when it failed. */
 function useRequest(work: () => Promise<void>, describe: (error: unknown) => string) {
@@ -78,7 +76,7 @@ const Closings = ({ title, closings }: { title: string; closings: readonly Fisca
             </span>
             <span className="text-end">
               <span className="block font-semibold tabular-nums text-main">
-                {totalTTC.toFixed(2)} {currencySymbol()}
+                {formatAmount(totalTTC)}
               </span>
               <span className="font-mono text-xs text-muted">{closingHash.slice(0, 12)}...</span>
             </span>
@@ -99,17 +97,17 @@ export function FiscalPanel() {
   const { addNotif } = notifStore.getState();
 
   const check = useRequest(async () => setStatus(await fetchFiscalChainStatus()), () => tr("Erreur verification chaine"));
-  const history = useRequest(async () => setClosings(await fetchFiscalClosings()), (error) => serverMessage(error, tr("Erreur chargement clotures")));
+  const history = useRequest(async () => setClosings(await fetchFiscalClosings()), (error) => apiErrorMessage(error, tr("Erreur chargement clotures")));
   const monthly = useRequest(async () => {
     const [ofYear, ofMonth] = month.split("-").map((part) => Number.parseInt(part, 10));
     await closeFiscalMonth(ofYear ?? Number.NaN, ofMonth ?? Number.NaN);
     addNotif(tr("Cloture mensuelle {{p0}} executee", { p0: month }), "success");
     void history.run();
-  }, (error) => serverMessage(error, tr("Erreur cloture mensuelle")));
+  }, (error) => apiErrorMessage(error, tr("Erreur cloture mensuelle")));
   const annual = useRequest(async () => {
     await closeFiscalYear(Number.parseInt(year, 10));
     addNotif(tr("Cloture annuelle {{p0}} executee", { p0: year }), "success");
-  }, (error) => serverMessage(error, tr("Erreur cloture annuelle")));
+  }, (error) => apiErrorMessage(error, tr("Erreur cloture annuelle")));
 
   const isEmpty = closings.daily.length === 0 && closings.monthly.length === 0;
   return (

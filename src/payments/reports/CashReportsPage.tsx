@@ -54,18 +54,18 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
     <div className={cn("text-main", !embedded && "h-full overflow-y-auto bg-background")}>
       <div className={cn("flex flex-col gap-4", !embedded && "mx-auto max-w-7xl p-4 md:p-6")}>
         <Heading reports={reports} embedded={embedded} />
-        <div className="grid items-start gap-4 md:grid-cols-[minmax(18rem,22rem)_1fr]">
+        <div className="grid items-start gap-4 lg:grid-cols-[24rem_1fr]">
           <div className="flex min-w-0 flex-col gap-4">
             <PeriodPanel reports={reports} />
             <OpenSessionPanel />
             <QuickDownloads reports={reports} />
             <ZArchives />
           </div>
-          <div className="min-w-0 max-md:order-first">
+          <div className="min-w-0 max-lg:order-first">
             {reports.report ? (
               <ReportView report={reports.report} onDownload={reports.downloadShown} />
             ) : (
-              <Panel className="grid min-h-80 place-items-center max-md:hidden">
+              <Panel className="grid min-h-80 place-items-center max-lg:hidden">
                 <EmptyState icon={<FileText size={40} />} title={tr("Aucun rapport charge")} description={tr("Selectionne une periode puis consulte ou fige un Z.")} />
               </Panel>
             )}

@@ -35,7 +35,7 @@ function Figure({ label, value, isLarge, isAlert }: { label: string; value: stri
 }
 
 function Figures({ report }: { report: PeriodReport }) {
-  const money = (value: unknown): string => (value === undefined || value === null ? "-" : formatMoney(toNumber(value)));
+  const money = (value: unknown): string => (value === undefined || value === null ? "-" : formatMoney(value));
   return (
     <dl className="grid grid-cols-2 gap-2 sm:grid-cols-3 xl:grid-cols-4">
       <Figure isLarge label={tr("CA total TTC")} value={money(report.totalRevenue)} />
@@ -58,11 +58,11 @@ function LiveTotals({ report }: { report: PeriodReport }) {
   if (!liveTotals) return null;
   const text = [
     tr("Ce Z a ete fige avant la fin des ventes de sa periode : il indique"),
-    formatMoney(toNumber(report.totalRevenue)),
+    formatMoney(report.totalRevenue),
     tr("pour"),
     report.totalOrders,
     tr("commande(s), alors que la periode compte"),
-    formatMoney(toNumber(liveTotals.totalRevenue)),
+    formatMoney(liveTotals.totalRevenue),
     tr("pour"),
     liveTotals.totalOrders,
     tr("commande(s). Le Z journalier officiel (Comptabilite) reprend les ventes reelles."),
@@ -86,7 +86,7 @@ const Movements = ({ movements }: Pick<PeriodReport, "movements">) => (
             <span className="tabular-nums text-muted">{reportDateText(createdAt)}</span>
             <span className={cn("font-semibold", type === "IN" ? "text-success" : "text-error")}>{type}</span>
             <span className="min-w-0 flex-1 break-words">{formatMovementReason(reason)}</span>
-            <span className="font-semibold tabular-nums">{formatMoney(toNumber(amount))}</span>
+            <span className="font-semibold tabular-nums">{formatMoney(amount)}</span>
           </li>
         ))}
       </ul>

@@ -3,11 +3,11 @@ import { useState } from "react";
 import type { PeriodReport, ZLevel } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { toNumber } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { printZReport } from "@/printing/service/reportPrints";
 import { ds, Panel, SegmentButton } from "@/ui/kit";
+import { PlaceholderRows } from "../sales/PlaceholderRows";
 import { listCashClosures, reprintCashClosure } from "../session/cashClosures";
 import { useAnswer } from "../useAnswer";
 
@@ -25,7 +25,7 @@ function Archive({ report, isReprinting, onReprint }: { report: PeriodReport; is
     <li className="flex items-center gap-2 py-2">
       <div className="min-w-0 flex-1">
         <p className="font-semibold tabular-nums text-main">
-          Z #{report.zNumber} · {formatMoney(toNumber(report.totalRevenue), { compact: true })}
+          Z #{report.zNumber} · {formatMoney(report.totalRevenue, { compact: true })}
         </p>
         <p className="text-xs tabular-nums text-muted">{[timeText(report.openedAt), timeText(report.closedAt)].join(" → ")}</p>
       </div>
@@ -82,10 +82,8 @@ export function ZArchives() {
         ))}
       </div>
       {!list && (
-        <div aria-hidden className="mt-2 space-y-2">
-          {[1, 2, 3].map((row) => (
-            <div key={row} className="h-12 animate-pulse rounded-md bg-surface-2" />
-          ))}
+        <div className="mt-2">
+          <PlaceholderRows count={3} />
         </div>
       )}
       {list?.length === 0 && <p className="py-6 text-center text-sm text-muted">{tr("Aucun Z enregistre.")}</p>}

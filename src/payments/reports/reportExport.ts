@@ -122,7 +122,7 @@ const cells = (tag: "th" | "td", ...texts: string[]): string => `<tr>${texts.map
 export function reportHtml(report: PeriodReport): string {
   const title = escapeHtml(tr("Rapport {{p0}}", { p0: report.type }));
   const summary = summaryOf(report).map(({ label, value, isCount }) => cells("td", tr(label), value === undefined ? "-" : isCount ? String(value) : formatMoney(value)));
-  const movements = report.movements.map(({ createdAt, type, reason, amount }) => cells("td", reportDateText(createdAt), type, reason, formatMoney(toNumber(amount))));
+  const movements = report.movements.map(({ createdAt, type, reason, amount }) => cells("td", reportDateText(createdAt), type, reason, formatMoney(amount)));
   const movementTable = `<table>${cells("th", tr("Date"), tr("Type"), tr("Raison"), tr("Montant"))}${movements.join("")}</table>`;
   return `<!doctype html>
 <html lang="fr">

@@ -11,11 +11,13 @@ import { saveReport } from "./saveReport";
 
 const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
 
-/** The wall clock of the business day: at one in the morning, "today" is still the evening that is being closed. */
-function businessNow(now = new Date()): Date {
+/** The business day: at one in the morning, "today" is still the evening that is being closed. */
+function today(now = new Date()): Date {
   const { dayStartMinutes } = businessStore.getState();
   return new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours(), now.getMinutes() - dayStartMinutes);
 }
+
+const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, new Date(), today());
 
 interface Selection {
   level: PeriodLevel;
@@ -30,7 +32,7 @@ const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean => 
 
 /** The period that is asked for, its Z report, and what can be done with it. */
 export function useCashReports() {
-  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: quickPeriodRange("today", businessNow()) }));
+  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: rangeOf("today") }));
   const [report, setReport] = useState<PeriodReport>();
   const [isLoading, setLoading] = useState(false);
   const [isFreezing, setFreezing] = useState(false);
@@ -106,8 +108,8 @@ export function useCashReports() {
     isLoading,
     isFreezing,
     hasNothingToFreeze: isSelected(report, selection) && !canBeFrozen(report),
-    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, businessNow()) }),
-    choosePreset: (next: QuickPeriod) => select({ preset: next, range: quickPeriodRange(next, businessNow()) }),
+    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, today()) }),
+    choosePreset: (next: QuickPeriod) => select({ preset: next, range: rangeOf(next) }),
     setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),
     load,

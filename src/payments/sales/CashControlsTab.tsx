@@ -1,11 +1,10 @@
 import { useState } from "react";
 import type { CashControlEntry, CashControlKind } from "@/core/cash/cashJournal";
 import { fetchCashControls } from "@/core/cash/cashService";
-import { formatMoney, tr } from "@/i18n";
+import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { useAnswer } from "../useAnswer";
-import { SalesKpiCard } from "./SalesKpiCard";
-import { dayAndTime } from "./saleTimes";
+import { kpiGrid, SalesKpiCard } from "./SalesKpiCard";
 import { chip, chosenChip, otherChip } from "./tableStyles";
 
 const KIND_COLOURS: Readonly<Record<CashControlKind, string>> = {
@@ -47,7 +46,7 @@ function EntryRow({ entry }: { entry: CashControlEntry }) {
   const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", entry.detail ?? entry.reason, entry.operator && tr("par {{p0}}", { p0: entry.operator })].filter(Boolean).join(" · ");
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3 text-sm">
-      <span className="tabular-nums text-muted">{dayAndTime(entry.createdAt)}</span>
+      <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>
       <span className={cn(ds.badge.base, KIND_COLOURS[entry.kind])}>{tr(entry.kind)}</span>
       <span className="min-w-0 flex-1 basis-40 break-words">{text}</span>
       <span className="font-semibold tabular-nums">{formatMoney(-entry.amount)}</span>
@@ -64,7 +63,7 @@ export function CashControlsTab() {
   const entries = (journal?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
   return (
     <div className="flex flex-col gap-4">
-      <div className="grid grid-cols-1 gap-3 sm:grid-cols-3">
+      <div className={kpiGrid}>
         {kinds().map(([each, label]) => {
           const { count, amount } = journal?.totals[each] ?? { count: 0, amount: 0 };
           // Zero has no sign to turn round.

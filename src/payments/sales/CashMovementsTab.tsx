@@ -4,14 +4,13 @@ import { fetchCashMovements, fetchXReport } from "@/core/cash/cashService";
 import type { CashMovement, PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { formatMoney, tr, trPlural } from "@/i18n";
+import { formatDayAndTime, formatMoney, formatTime, tr, trPlural } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { listCashClosures } from "../session/cashClosures";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { formatMovementReason } from "../session/cashTexts";
 import { type Answer, useAnswer } from "../useAnswer";
 import { kpiGrid, SalesKpiCard } from "./SalesKpiCard";
-import { dayAndTime, hourMinute } from "./saleTimes";
 import { formatSignedAmount } from "./signedAmount";
 import { table, tableFrame } from "./tableStyles";
 
@@ -33,7 +32,7 @@ function Movements({ answer }: { answer: Answer<CashMovement[]> }) {
         <ul className="divide-y divide-border">
           {movements.map(({ id, createdAt, reason, type, amount }) => (
             <li key={id} className="flex items-center gap-3 px-4 py-3 text-sm">
-              <span className="tabular-nums text-muted">{hourMinute(createdAt)}</span>
+              <span className="tabular-nums text-muted">{formatTime(createdAt)}</span>
               <span className="min-w-0 flex-1 break-words">{formatMovementReason(reason)}</span>
               <span dir="ltr" className={cn("font-semibold tabular-nums", type === "IN" ? "text-action-text" : "text-error")}>
                 {formatSignedAmount(type === "IN" ? amount : -amount)}
@@ -46,7 +45,7 @@ function Movements({ answer }: { answer: Answer<CashMovement[]> }) {
   );
 }
 
-const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${dayAndTime(openedAt)} → ${hourMinute(closedAt ?? to)}`;
+const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
 
 function PreviousSessions({ answer }: { answer: Answer<PeriodReport[]> }) {
   const navigate = useNavigate();
@@ -81,7 +80,7 @@ function PreviousSessions({ answer }: { answer: Answer<PeriodReport[]> }) {
                   <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
                     <td>#{closure.zNumber ?? "—"}</td>
                     <td>{periodText(closure)}</td>
-                    <td className="font-semibold">{formatMoney(toNumber(closure.totalRevenue))}</td>
+                    <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
                     <td dir="ltr" className={difference < 0 ? "text-error" : difference > 0 ? "text-warning" : ""}>
                       {formatSignedAmount(difference)}
                     </td>
@@ -114,13 +113,13 @@ export function CashMovementsTab() {
     <div className="flex flex-col gap-5">
       <div className={kpiGrid}>
         <SalesKpiCard label={tr("Fond de caisse")} value={formatMoney(session?.openingFloat ?? 0)} hint={tr("à l'ouverture")} />
-        <SalesKpiCard label={tr("Ventes en espèces")} value={shown(formatMoney(toNumber(report?.totalCash)))} hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))} />
+        <SalesKpiCard label={tr("Ventes en espèces")} value={shown(formatMoney(report?.totalCash))} hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))} />
         <SalesKpiCard
           label={tr("Mouvements")}
           value={shown(formatSignedAmount(round2(toNumber(report?.totalMovementsIn) - toNumber(report?.totalMovementsOut))))}
           hint={hint(tr("apports − sorties"))}
         />
-        <SalesKpiCard label={tr("Espèces attendues")} value={shown(formatMoney(toNumber(report?.expectedCash)))} hint={hint(tr("dans le tiroir"))} tone="success" />
+        <SalesKpiCard label={tr("Espèces attendues")} value={shown(formatMoney(report?.expectedCash))} hint={hint(tr("dans le tiroir"))} tone="success" />
       </div>
       <Movements answer={openedAt ? movements : { value: [], error: undefined, isLoading: false }} />
       <PreviousSessions answer={closures} />

@@ -2,14 +2,13 @@ import { Copy, TicketPercent } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import { copyText } from "@/core/platform/copyText";
-import { currencySymbol, dateLocale, tr } from "@/i18n";
+import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import type { CreditNote } from "../credits/creditNotes";
 import { CreditNoteStatusBadge } from "./CreditNoteStatusBadge";
 import { table, tableFrame } from "./tableStyles";
 
 const dateText = (moment: string): string => new Date(moment).toLocaleDateString(dateLocale());
-const amountText = (amount: number): string => `${amount.toFixed(2)} ${currencySymbol()}`;
 const numberText = (orderNumber: string): string => `#${getDisplayOrderNumber({ orderNumber })}`;
 
 async function copyCode(code: string) {
@@ -36,8 +35,8 @@ function NoteRow({ note }: { note: CreditNote }) {
       <td className="max-w-48 truncate" title={note.reason}>
         {note.reason}
       </td>
-      <td className="whitespace-nowrap tabular-nums">{amountText(note.amount)}</td>
-      <td className="whitespace-nowrap font-bold tabular-nums">{amountText(note.remainingAmount)}</td>
+      <td className="whitespace-nowrap tabular-nums">{formatAmount(note.amount)}</td>
+      <td className="whitespace-nowrap font-bold tabular-nums">{formatAmount(note.remainingAmount)}</td>
       <td className="tabular-nums">{note.expiresAt ? dateText(note.expiresAt) : "—"}</td>
       <td>
         <CreditNoteStatusBadge note={note} />

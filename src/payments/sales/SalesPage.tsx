@@ -2,7 +2,7 @@ import { ArrowLeftRight, Clock, Percent, TicketPercent, TriangleAlert } from "lu
 import { useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
-import { tr } from "@/i18n";
+import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds, ModuleSettingsLink, ModuleTabs, POSButton } from "@/ui/kit";
 import { ZReportModal } from "../closing/ZReportModal";
 import { cashSessionStore } from "../session/cashSessionStore";
@@ -10,7 +10,6 @@ import { UnpaidOrdersTab } from "../unpaid/UnpaidOrdersTab";
 import { CashControlsTab } from "./CashControlsTab";
 import { CashMovementsTab } from "./CashMovementsTab";
 import { CreditNotesTab } from "./CreditNotesTab";
-import { dayAndTime } from "./saleTimes";
 
 const tabs = () =>
   [
@@ -35,7 +34,7 @@ function SessionStrip() {
             <>
               <strong className="font-semibold">{tr("Session ouverte")}</strong>{" "}
               <span className="text-muted">
-                {tr("depuis le")} {dayAndTime(session.openedAt)}
+                {tr("depuis le")} {formatDayAndTime(session.openedAt)}
               </span>
             </>
           ) : (

@@ -4,9 +4,8 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { loginWithPassword } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
 import { createCreditNote, type CreditNote } from "../credits/creditNotes";
 import { cashSessionStore } from "../session/cashSessionStore";
@@ -18,8 +17,7 @@ let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
+  await signIn();
 });
 afterEach(() => {
   cleanup();

@@ -1,7 +1,7 @@
 /** The tables of the sales screen: as wide as they need, scrolled inside their frame. */
 export const tableFrame = "overflow-x-auto rounded-lg border border-border bg-surface";
 export const table =
-  "w-full text-sm [&_td]:px-3 [&_td]:py-2.5 [&_th]:whitespace-nowrap [&_th]:px-3 [&_th]:py-2 [&_th]:text-start [&_th]:text-xs [&_th]:font-semibold [&_th]:text-muted [&_thead]:border-b [&_thead]:border-border [&_tbody]:divide-y [&_tbody]:divide-border";
+  "w-full text-sm [&_td]:px-3 [&_td]:py-2.5 [&_th]:whitespace-nowrap [&_th]:px-3 [&_th]:py-2 [&_th]:[text-align:inherit] [&_th]:text-xs [&_th]:font-semibold [&_th]:text-muted [&_thead]:border-b [&_thead]:border-border [&_tbody]:divide-y [&_tbody]:divide-border";
 
 export const chip = "focus-halo h-11 shrink-0 whitespace-nowrap rounded-full border px-4 text-sm font-semibold transition-colors";
 export const chosenChip = "border-action-text bg-action/12 text-action-text";

@@ -1,5 +1,5 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { buildSalesLines } from "@/printing/render/salesLines";
 
 /** How a report's turnover comes about: discounts, fees and VAT. */
@@ -15,9 +15,7 @@ export function SalesSummaryBlock({ sales }: { sales?: ReportSalesFigures | null
               {tr(label)}
               {suffix ? ` ${suffix}` : ""}
             </dt>
-            <dd className="tabular-nums">
-              {amount.toFixed(2)} {currencySymbol()}
-            </dd>
+            <dd className="tabular-nums">{formatAmount(amount)}</dd>
           </div>
         ))}
       </dl>

@@ -2,9 +2,9 @@ import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { addCashMovement, CASH_SESSION_KEY, fetchCashMovements, fetchPeriodReport, fetchXReport } from "@/core/cash/cashService";
 import { parseZReport } from "@/core/cash/reports";
-import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { listCashClosures, reprintCashClosure } from "./cashClosures";
 import { cashSessionStore } from "./cashSessionStore";
 import { formatMovementReason, ticketPrintFailureText } from "./cashTexts";
@@ -18,10 +18,7 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
 });
-beforeEach(async () => {
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
-});
+beforeEach(() => signIn());
 afterEach(() => vi.useRealTimers());
 afterAll(() => backEnd.dispose());
 
@@ -88,6 +85,14 @@ it("records cash movements without the server, once, and goes on showing the ses
   expect(till().session).toBeNull();
 });
 
+it("keeps only the latest reports on the device, whatever number of them is read", async () => {
+  const cache = "caisse_cash_period_report_cache";
+  const read = (day: number) => fetchPeriodReport({ type: "Z", zLevel: "DAILY", from: new Date(2026, 0, day).toISOString(), to: new Date(2026, 0, day, 23, 59).toISOString() });
+  for (const day of [...Array.from({ length: 25 }, (_, index) => index + 1), 6]) await read(day);
+  const kept = Object.values(JSON.parse(localStorage.getItem(cache) ?? "{}") as Record<string, { from: string }>);
+  expect([kept.length, kept.at(-1)?.from]).toEqual([20, new Date(2026, 0, 6).toISOString()]);
+});
+
 it("names the field that a report lacks", () => {
   const report = { openedAt: "", closedAt: "", openingFloat: 1, closingFloat: "1", totalCash: 1, totalCard: 1, totalRevenue: 1, totalOrders: 1 };
   expect(() => parseZReport(report)).toThrow(/^Rapport Z invalide: cashDifference: /);
@@ -99,6 +104,8 @@ it("offers the periods that the calendar has", () => {
   expect(quickPeriodRange("week", now)).toEqual(["2024-05-04T00:00", "2024-05-10T15:42"]);
   expect(quickPeriodRange("yesterday", new Date(2024, 0, 1))).toEqual(["2023-12-31T00:00", "2023-12-31T23:59"]);
   expect(quickPeriodRange("month", now)).toEqual(["2024-04-11T00:00", "2024-05-10T15:42"]);
+  // One in the morning, on an evening that began the day before.
+  expect(quickPeriodRange("week", new Date(2024, 4, 11, 1), now)).toEqual(["2024-05-04T00:00", "2024-05-11T01:00"]);
   expect(zLevelPeriodRange("MONTHLY", new Date(2024, 1, 29))).toEqual(["2024-02-01T00:00", "2024-02-29T23:59"]);
   expect(zLevelPeriodRange("QUARTERLY", now)).toEqual(["2024-04-01T00:00", "2024-06-30T23:59"]);
   expect(zLevelPeriodRange("YEARLY", now)).toEqual(["2024-01-01T00:00", "2024-12-31T23:59"]);

@@ -26,12 +26,13 @@ const minuteText = (date: Date): string =>
 const dayStart = (now: Date, days = 0): string => minuteText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days));
 const dayEnd = (now: Date, days = 0): string => minuteText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 23, 59));
 
-export function quickPeriodRange(preset: QuickPeriod | (string & {}), now = new Date()): LocalRange {
-  if (preset === "today") return [dayStart(now), dayEnd(now)];
-  if (preset === "yesterday") return [dayStart(now, -1), dayEnd(now, -1)];
+/** `today` is another day than that of `now` when the evening goes on after midnight. */
+export function quickPeriodRange(preset: QuickPeriod | (string & {}), now = new Date(), today = now): LocalRange {
+  if (preset === "today") return [dayStart(today), dayEnd(today)];
+  if (preset === "yesterday") return [dayStart(today, -1), dayEnd(today, -1)];
   const end = minuteText(now);
-  if (preset === "week") return [dayStart(now, -6), end];
-  return preset === "month" ? [dayStart(now, -29), end] : [end, end];
+  if (preset === "week") return [dayStart(today, -6), end];
+  return preset === "month" ? [dayStart(today, -29), end] : [end, end];
 }
 
 /** How many months a level spans; it starts at a multiple of them. */

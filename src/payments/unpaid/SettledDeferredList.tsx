@@ -1,9 +1,8 @@
 import { CircleCheck } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { SettledDeferredOrder } from "@/core/cash/cashJournal";
-import { formatMoney, tr } from "@/i18n";
+import { formatDay, formatMoney, tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
-import { dayMonth } from "../sales/saleTimes";
 import { table, tableFrame } from "../sales/tableStyles";
 
 /** Orders that were to be paid later, and have been. */
@@ -27,7 +26,7 @@ export function SettledDeferredList({ orders }: { orders: readonly SettledDeferr
             <tr key={id} className="tabular-nums">
               <td>#{getDisplayOrderNumber({ orderNumber })}</td>
               <td>{customerName || customerPhone || "—"}</td>
-              <td>{dayMonth(settledAt)}</td>
+              <td>{formatDay(settledAt)}</td>
               <td className="font-semibold">{formatMoney(total)}</td>
             </tr>
           ))}

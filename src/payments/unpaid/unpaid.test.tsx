@@ -1,9 +1,8 @@
 import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { createOrder } from "@/core/orders/orderService";
-import { loginWithPassword } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { formatMoney } from "@/i18n";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
@@ -15,10 +14,7 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
 });
-beforeEach(async () => {
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-  authStore.getState().setAuth(token, user, "");
-});
+beforeEach(() => signIn());
 afterEach(() => {
   cleanup();
   backEnd.faults.dropAnswer = () => false;
