@@ -11,7 +11,7 @@ export interface DemoClient {
 }
 
 /** Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers); on a till, if its id is given. */
-export function demoClient(server: TestServer, memberId = "claire", deviceId?: string): DemoClient {
+export function demoClient(server: Pick<TestServer, "url" | "context">, memberId = "claire", deviceId?: string): DemoClient {
   const { sessions } = server.context;
   const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, memberId), deviceId);
   const call = async (method: string, path: string, body?: unknown) => {

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { getDisplayBridge, openDisplayWindow } from "@/core/display/displayTransport";
 import { notifStore } from "@/core/notify/notifStore";
+import { getDesktopShell } from "@/core/platform/desktopShell";
 import { isNativeShell } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
@@ -11,7 +12,9 @@ import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
 /** Opens the customer's screen where the device has room for it: a second screen, a window, or else this one. */
 async function openScreen(): Promise<"elsewhere" | "here" | "not found"> {
   const bridge = getDisplayBridge();
-  if (!bridge) return !isNativeShell() && openDisplayWindow() ? "elsewhere" : "here";
+  // A desktop shell that brings no screen of its own is a browser, which has windows; a tablet's app has none.
+  const hasWindows = !isNativeShell() || getDesktopShell() !== undefined;
+  if (!bridge) return hasWindows && openDisplayWindow() ? "elsewhere" : "here";
   try {
     return (await bridge.open()).success ? "elsewhere" : "not found";
   } catch {

@@ -75,13 +75,15 @@ export function CartItemCard(props: CartItemCardProps) {
           )}
         </div>
         {editBadge || (optionsLabel && cartOptions && <p className="truncate text-sm text-muted">{optionsLabel}</p>)}
-        {/* A finger that misses a quantity button must not open the line. */}
+        {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
         {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
-        <div className="flex items-center justify-between gap-2" onClick={stop}>
-          {quantityControls}
-          <span className="ms-auto font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
+        <div className="flex flex-col gap-1" onClick={stop}>
+          <div className="flex items-center justify-between gap-2">
+            {quantityControls}
+            <span className="ms-auto font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
+          </div>
+          {extraActions}
         </div>
-        {extraActions}
       </div>
     </div>
   );

@@ -53,9 +53,11 @@ afterEach(() => {
   });
 });
 
+const onEditItem = vi.fn();
+
 async function openPanel() {
   const idle = () => undefined;
-  render(<CartPanel onPay={onPay} isProcessing={false} onEditItem={idle} canEditItemOptions={() => true} onShowItemInfo={idle} onOpenDeliveryModal={onOpenDeliveryModal} />);
+  render(<CartPanel onPay={onPay} isProcessing={false} onEditItem={onEditItem} canEditItemOptions={() => true} onShowItemInfo={idle} onOpenDeliveryModal={onOpenDeliveryModal} />);
   // The restaurant has groups: their button tells that they have arrived.
   await screen.findByTitle(/^Groupe client/);
 }
@@ -82,6 +84,7 @@ it("sells, notes, holds and removes with one touch each", async () => {
   await press("Un de moins");
   await press("Retirer frites");
   expect(cart().items).toEqual([]);
+  expect(onEditItem).not.toHaveBeenCalled();
 });
 
 it("adds a free item, up to the price that an item may have", async () => {
