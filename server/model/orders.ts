@@ -1,0 +1,203 @@
+export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
+export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY"];
+
+export type PaymentMethod = "CASH" | "CARD" | "COUNTER" | "MEAL_VOUCHER" | "CREDIT_NOTE" | "MIXED";
+
+export interface OrderOption {
+  id?: string;
+  name: string;
+  price: number;
+  groupName?: string | null;
+  removed?: boolean;
+  isDefault?: boolean;
+  productId?: string | null;
+  /** The shared ingredient whose stock it uses. */
+  catalogId?: string;
+  /** The options of an option that is itself a product. Their prices are part of `price`. */
+  subOptions?: Array<{ id: string; name: string; price: number }>;
+}
+
+export interface OrderComboSelection {
+  stepId: string;
+  stepName: string;
+  productId: string;
+  productName: string;
+  extraPrice: number;
+  options: OrderOption[];
+}
+
+export interface OrderLine {
+  id: string;
+  /** Null for a free-price line. For a combo, the combo's id. */
+  productId: string | null;
+  productName: string;
+  categoryId: string | null;
+  quantity: number;
+  /** One unit with its options, before any discount. */
+  grossUnitPrice: number;
+  /** One unit as the receipt names it: after the line's own discount, before formula and group. */
+  unitPrice: number;
+  /** The whole line, after its own discount, its formula share and the customer group. */
+  subtotal: number;
+  taxRate: number;
+  selectedOptions?: OrderOption[] | OrderComboSelection[];
+  comboMenuId?: string;
+  lineDiscount?: { type: "percent" | "amount" | "free"; value: number };
+  /** What the line's own discount, its formula share and the customer group took off. */
+  discountAmount: number;
+  formulaName?: string;
+  formulaAmount: number;
+  groupAmount: number;
+  isHeld?: boolean;
+  holdDelayMinutes?: number;
+  firedAt?: string;
+  courseNumber?: number;
+  note?: string;
+}
+
+export interface OrderRecord {
+  id: string;
+  /** Business day, a dash, and the number of the day. */
+  orderNumber: string;
+  displayOrderNumber: string;
+  status: OrderStatus;
+  source: string;
+  serviceMode: "DINE_IN" | "TAKEAWAY" | "DELIVERY";
+  items: OrderLine[];
+  /** What the lines, the order's discounts and the delivery fee come to. The tip is not in it. */
+  total: number;
+  tip: number;
+  tipUserId?: string;
+  deliveryFee: number;
+  discountType?: "percent" | "amount";
+  discountValue?: number;
+  discountAmount: number;
+  applyFormulas: boolean;
+  customerGroupId?: string;
+  customerGroupName?: string;
+  groupDiscountPercent?: number;
+  groupDiscountAmount: number;
+  loyaltyRedeem?: { phone: string; points: number; rewardId?: string; rewardProductId?: string };
+  loyaltyDiscountAmount: number;
+  loyaltyPointsRedeemed?: number;
+  loyaltyRewardName?: string;
+  promoCode?: string;
+  promoDiscountAmount: number;
+  kitchenNote?: string;
+  /** How it was paid: the method of its legs, or MIXED. */
+  paymentMethod?: PaymentMethod;
+  paymentStatus?: "PENDING" | "SUCCEEDED" | "REFUNDED";
+  paidAt?: string;
+  cashReceived?: number;
+  cashChange?: number;
+  paymentDeferred?: boolean;
+  deferReason?: string;
+  /** Gapless from the first confirmed order. Set once, with `isFinalized`. */
+  fiscalNumber?: number;
+  isFinalized: boolean;
+  /** Returned to the customer so far, and the lines that were returned. */
+  refundedAmount?: number;
+  refundedItemIds?: string[];
+  kioskId?: string;
+  kioskName?: string;
+  posId?: string;
+  userId: string;
+  user: { id: string; name: string };
+  customerId?: string;
+  customerName?: string;
+  customerPhone?: string;
+  customerEmail?: string;
+  deliveryZoneId?: string;
+  deliveryAddress?: string;
+  deliveryAddressComplement?: string;
+  deliveryPostalCode?: string;
+  deliveryCity?: string;
+  deliveryInstructions?: string;
+  externalTableBillId?: string;
+  table?: { id: string; openedAt?: string; deviceId?: string; covers?: number };
+  autoClosedAt?: string;
+  /** Made once by the till; a repeated creation finds the order by it. */
+  idempotencyKey?: string;
+  /** When the till made the order: for an offline sale, long before the back end heard of it. */
+  createdAt: string;
+  updatedAt: string;
+  /** When the back end received it. */
+  receivedAt: string;
+}
+
+/**
+ * One movement of money for an order. Reports sum these, never the orders: a cash session is the legs of its
+ * device between two moments. The legs of an order add up to what was kept for it.
+ *
+ * - SALE: paid at the confirmation. `amount` includes the tip.
+ * - ADJUSTMENT: the balance of a changed paid order.
+ * - REFUND: given back, negative.
+ * - DEPOSIT: cash taken in advance on an unpaid order; negative when it is given back.
+ * - TABLE_PARTIAL: cash received at a table whose orders are not settled yet.
+ *
+ * Neither of the last two is turnover yet: reports list them as cash put into the drawer. The confirmation books the
+ * whole order as SALE (what was paid in advance as a CASH leg) and takes the advance back with a negative leg marked
+ * `applied`, so that the drawer and the turnover each count it once.
+ */
+export interface PaymentRecord {
+  id: string;
+  orderId: string;
+  orderNumber: string;
+  kind: "SALE" | "ADJUSTMENT" | "REFUND" | "DEPOSIT" | "TABLE_PARTIAL";
+  method: Exclude<PaymentMethod, "MIXED">;
+  amount: number;
+  /** How much of `amount` is tip. */
+  tip: number;
+  /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
+  applied?: true;
+  deviceId: string | null;
+  userId: string | null;
+  /** When the back end booked it. A leg never falls into a cash session that was closed before. */
+  at: string;
+  /** An offline sale: when the till took the money. */
+  collectedAt?: string;
+  creditNoteCode?: string;
+  transactionId?: string;
+  cardBrand?: string;
+  cardLast4?: string;
+}
+
+export interface CreditNoteRecord {
+  id: string;
+  /** What the customer presents. */
+  code: string;
+  amount: number;
+  remainingAmount: number;
+  status: "ACTIVE" | "USED" | "EXPIRED";
+  expiresAt: string | null;
+  usedAt: string | null;
+  usedOnOrderNumber: string | null;
+  orderId: string;
+  orderNumber: string;
+  reason: string;
+  customer: { id?: string; name: string } | null;
+  itemIds: string[] | null;
+  createdAt: string;
+}
+
+/** What somebody did: the trace of an order and the activity of a member. `action` is a code of the trace screens. */
+export interface TraceRecord {
+  id: string;
+  at: string;
+  action: string;
+  label?: string;
+  /** Name of the person, null for the system. */
+  by: string | null;
+  userId: string | null;
+  orderId?: string;
+  detail?: Record<string, unknown>;
+}
+
+export interface DeliveryZoneRecord {
+  id: string;
+  name: string;
+  fee: number;
+  postalCodes: string[];
+  active: boolean;
+  createdAt: string;
+}
