@@ -1,4 +1,4 @@
-import { retryAfterMs } from "@/core/connection/failures";
+import { retryAfterMs } from "@/core/http/failures";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";

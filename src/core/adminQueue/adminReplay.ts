@@ -1,6 +1,6 @@
-import { describeFailure, hasNoAnswer, retryAfterMs } from "@/core/connection/failures";
-import { probeServerHealth } from "@/core/connection/health";
-import { withWindowLock } from "@/core/connection/windowLock";
+import { describeFailure, hasNoAnswer, retryAfterMs } from "@/core/http/failures";
+import { probeServerHealth } from "@/core/http/health";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { apiErrorMessage } from "@/core/http/serverMessages";

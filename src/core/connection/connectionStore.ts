@@ -13,7 +13,7 @@ import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { HEALTH_PATH } from "./health";
+import { HEALTH_PATH } from "../http/health";
 import {
   loadSaleQueues,
   markSaleSynced,
@@ -25,7 +25,7 @@ import {
   saveSaleQueues,
 } from "./offlineQueues";
 import { createSaleReplay, OFFLINE_RETRY_DELAY_MS, signedInRestaurant } from "./saleReplay";
-import { withWindowLock } from "./windowLock";
+import { withWindowLock } from "../lib/windowLock";
 
 const SINCE_KEY = "caisse_offline_since";
 const HEARTBEAT_KEY = "caisse_last_heartbeat";

@@ -2,7 +2,7 @@ import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { ConnectionStore } from "./connectionStore";
-import { probeServerHealth } from "./health";
+import { probeServerHealth } from "../http/health";
 import { runReconnectTasks } from "./reconnectTasks";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;

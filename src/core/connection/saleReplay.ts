@@ -5,7 +5,7 @@ import { replaceCachedOrder } from "@/core/orders/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { describeFailure, hasNoAnswer, isServerBusy, isSessionFatalError, retryAfterMs } from "./failures";
+import { describeFailure, hasNoAnswer, isServerBusy, isSessionFatalError, retryAfterMs } from "../http/failures";
 import type { OfflineSaleEntry } from "./offlineQueues";
 import { sendOfflineSale } from "./sendOfflineSale";
 

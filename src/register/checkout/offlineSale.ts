@@ -1,5 +1,5 @@
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { probeServerHealth } from "@/core/connection/health";
+import { probeServerHealth } from "@/core/http/health";
 import { toast } from "@/core/notify/notifStore";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { buildOfflinePriceLines, getOfflinePaymentBlocker, toOfflinePaymentMethod } from "@/core/payments/offlineSaleRules";

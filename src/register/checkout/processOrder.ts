@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { withWindowLock } from "@/core/connection/windowLock";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone } from "@/core/http/failedAnswer";
 import { isNetworkError } from "@/core/http/networkError";

@@ -1,4 +1,4 @@
-import { withWindowLock } from "@/core/connection/windowLock";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
