@@ -6,7 +6,7 @@ import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { retryPrint } from "@/printing/service/printResult";
-import { getPrinterSettings } from "@/printing/settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isCashInvolved, orderNumberText } from "@/register/checkout/paymentDetails";
 import { printExternalOrderKitchenTicket } from "./kitchen/externalOrderPrinting";
 import { getKitchenPrinter } from "./kitchen/kitchenPrinter";

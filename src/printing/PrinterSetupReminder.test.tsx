@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { PrinterSetupReminder } from "./PrinterSetupReminder";
-import { deviceSettingsStore } from "./settings/deviceSettingsStore";
+import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
 
 const user = userEvent.setup();
 const press = (name: string) => user.click(screen.getByRole("button", { name }));

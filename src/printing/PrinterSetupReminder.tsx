@@ -11,7 +11,7 @@ import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type PrinterEntry, PrinterRolePicker } from "@/ui/settings";
 import { detectPrinters, supportsDirectPrinting } from "./service/devicePrinters";
-import { deviceSettingsStore } from "./settings/deviceSettingsStore";
+import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
 
 const DISMISSED_KEY = "caisse_printer_reminder_dismissed";
 

@@ -7,7 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { dateLocale, tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { BottomNav } from "./BottomNav";

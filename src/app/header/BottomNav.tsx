@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";

@@ -7,7 +7,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { isNativeShell } from "@/core/platform/platform";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 
 /** Opens the customer's screen where the device has room for it: a second screen, a window, or else this one. */
 async function openScreen(): Promise<"elsewhere" | "here" | "not found"> {

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";

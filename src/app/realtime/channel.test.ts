@@ -9,7 +9,7 @@ import { processKitchenRetryQueue } from "@/orders/kitchen/externalOrderPrinting
 import { connectKitchenPrinter, type KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import { readKitchenRetryQueue } from "@/orders/kitchen/kitchenRetryQueue";
 import { ordersStore } from "@/orders/ordersStore";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { announceWaiterTicket } from "../../../server/routes/waiterTickets";
 import { openRealtimeChannel, type RealtimeChannel } from "./channel";

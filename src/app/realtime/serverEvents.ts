@@ -17,7 +17,7 @@ import { claimWaiterKitchenTicket } from "@/orders/kitchen/waiterKitchenTickets"
 import { ordersStore } from "@/orders/ordersStore";
 import { tableLinkFromKitchenNote } from "@/orders/tableLink";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/printing/model/layouts";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { playThreeToneChime, playTwoToneChime } from "./chimes";

@@ -1,7 +1,7 @@
 import { Keyboard } from "lucide-react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 

@@ -5,7 +5,7 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { hydrateAuthFromDesktopShell, hydrateAuthFromNative } from "@/core/session/tokenStorage";
 import { i18n } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
 import { mirrorPersistedKeys, PERSISTED_KEYS, restoreNativePreferences } from "./nativePreferences";

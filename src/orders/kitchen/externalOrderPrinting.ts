@@ -7,7 +7,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { getKitchenPrinter, type KitchenOrder, type KitchenPrinter } from "./kitchenPrinter";
 import {

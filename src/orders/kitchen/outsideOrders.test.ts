@@ -6,7 +6,7 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { ordersStore } from "../ordersStore";
 import { printExternalOrderKitchenTicket, processKitchenRetryQueue, sweepRecentExternalOrders } from "./externalOrderPrinting";

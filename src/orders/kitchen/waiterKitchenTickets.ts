@@ -4,7 +4,7 @@ import { failedAnswer } from "@/core/http/failedAnswer";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import { printRestLater } from "./externalOrderPrinting";
 import { getKitchenPrinter, type KitchenOrder, type KitchenPrinter } from "./kitchenPrinter";

@@ -1,7 +1,7 @@
 import { recordDrawerOpen } from "@/core/cash/cashService";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { openDrawerOnDevice, supportsDirectPrinting } from "./devicePrinters";
 import { requirePrinterPath } from "./printerPath";
 

@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
-import { getPrinterSettings, labelPerItemForPrinter } from "../settings/printerRoles";
+import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";

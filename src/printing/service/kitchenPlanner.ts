@@ -2,9 +2,9 @@ import type { MenuCategory } from "@/core/menu/menu";
 import { readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
-import { clampCopies, type KitchenPrinterRoute } from "../settings/kitchenRoutes";
-import { routeCoversWholeMenu, routeHoldsCategoryChain } from "../settings/kitchenZones";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { routeCoversWholeMenu, routeHoldsCategoryChain } from "@/settings/printers/kitchenZones";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 
 /** One ticket of an order: the lines of a preparation zone, or what no zone takes. */
 export interface KitchenTicketJob {

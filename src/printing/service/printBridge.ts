@@ -9,7 +9,7 @@ import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";
 import { effectiveReceiptCustomization } from "../render/receiptFormat";
-import { isLabelPrinterPath } from "../settings/printerPaths";
+import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { isAndroidPhoneShell } from "./devicePrinters";
 import { asPrintResult, type PrintResult } from "./printResult";
 

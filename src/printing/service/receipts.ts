@@ -7,7 +7,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { receiptHtmlBody } from "../render/html/receiptHtml";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

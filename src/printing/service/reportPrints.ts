@@ -2,7 +2,7 @@ import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
 import { xReportHtml, zReportHtml } from "../render/html/reportHtml";
 import { buildXReportPayload, buildZReportPayload, type ReportRecord } from "../render/reportPayloads";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

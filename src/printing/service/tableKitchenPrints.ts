@@ -4,7 +4,7 @@ import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/orders/kitchen/ticketDiff";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, planKitchenTickets } from "./kitchenPlanner";

@@ -8,7 +8,7 @@ import type { PaymentSlip, PrintItem } from "../model/printPayload";
 import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, receiptHtmlHeader, SEPARATOR } from "../render/html/htmlDocument";
 import { htmlOptionRows, htmlOptions } from "../render/html/receiptHtml";
 import { plainAmount } from "../render/templates/shared";
-import { getPrinterSettings } from "../settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

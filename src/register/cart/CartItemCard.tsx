@@ -2,7 +2,7 @@ import { Info, Layers, PencilLine, UserRound } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type Ref, type SyntheticEvent, useState } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 
 export interface CartItemCardProps {

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import { isPaymentMethodEnabled } from "@/printing/settings/tillPreferences";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "../salesRules/salesRulesStore";
 import { currentAmounts } from "./checkoutAmounts";

@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { editingOrderStore } from "@/orders/editingOrderStore";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { parseCustomerDisplayCommand } from "@/core/display/displayCommands";
 import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog } from "@/core/display/displayTransport";
 import type { MenuCategory } from "@/core/menu/menu";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogHelpers";
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { useUpsellOffers } from "./useUpsellOffers";

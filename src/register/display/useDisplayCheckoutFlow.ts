@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
 import { businessStore } from "@/core/business/businessStore";
 import { onDisplayAction } from "@/core/display/displayTransport";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseFlowAnswer } from "./displaySteps";
 

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { hapticLight } from "@/core/platform/haptics";
 import { formatMoney, tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DealTile } from "../catalog/panel/DealTile";
 import type { Formula } from "../pricing/formulas";
 

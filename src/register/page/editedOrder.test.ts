@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";

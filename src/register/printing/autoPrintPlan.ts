@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { clampCopies, type KitchenPrinterRoute } from "@/printing/settings/kitchenRoutes";
+import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 
 export type PrintAction = "client-detailed" | "client-simplified" | "kitchen";
 /** The prints of one sale, each at most once. */

@@ -9,7 +9,7 @@ import { createPrintedCopySet, planKitchenTickets } from "@/printing/service/kit
 import { retryPrint } from "@/printing/service/printResult";
 import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
-import { getPrinterSettings } from "@/printing/settings/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import type { CartLine } from "../cart/cartLine";
 import { type CheckoutPayment, orderNumberText } from "../checkout/paymentDetails";
 import type { LoyaltyRedemption } from "../pricing/loyalty";

@@ -2,7 +2,7 @@ import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
 import type { ReceiptCustomization } from "../../model/layouts";
-import { DEFAULT_RECEIPT_CUSTOMIZATION } from "../../settings/layoutDefaults";
+import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { plainAmount } from "../templates/shared";
 
 /* A plain browser reaches no receipt printer: it prints these pages through its own dialogue, on the paper's width. */

@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { OrderItem } from "@/core/orders/order";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import type { KitchenReceiptCustomization } from "../../model/layouts";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "../../settings/layoutDefaults";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
 import { plural } from "../templates/shared";

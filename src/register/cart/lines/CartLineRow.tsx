@@ -6,7 +6,7 @@ import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { currencySymbol, tr } from "@/i18n";
 import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "../cartLine";

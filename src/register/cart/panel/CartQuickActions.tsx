@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds } from "@/ui/kit";
 import { CartStore } from "../CartStore";
 

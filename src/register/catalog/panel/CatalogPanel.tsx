@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
 import type { CatalogSection } from "../catalogHelpers";
 import { CategoryTabs } from "./CategoryTabs";

@@ -4,8 +4,8 @@ import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availabili
 import type { Product } from "@/core/menu/menu";
 import { hapticLight } from "@/core/platform/haptics";
 import { formatMoney, tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import type { DisplayOptions } from "@/printing/settings/tillPreferences";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { DisplayOptions } from "@/settings/device/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
 import { tilePrice } from "./tilePrice";
 import "./tiles.css";

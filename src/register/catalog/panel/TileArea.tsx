@@ -1,7 +1,7 @@
 import { memo, type ReactNode, type UIEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 import type { CatalogSection } from "../catalogHelpers";
 import { EdgeFade } from "./ScrollShadow";

@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode } from "react";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { PlainProductTile, tileSizes } from "./ProductTile";
 import { TILE_GAP, type TileGridLayout } from "./tileGrid";
 import { type DrawnPart, tileRange } from "./tileWindow";

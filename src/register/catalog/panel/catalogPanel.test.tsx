@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
 
 afterEach(cleanup);

@@ -2,8 +2,8 @@ import { Banknote, CreditCard, type LucideIcon, Split, Store, TicketCheck } from
 import { useStore } from "zustand";
 import { hapticMedium } from "@/core/platform/haptics";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/printing/settings/deviceSettingsStore";
-import { isPaymentMethodEnabled } from "@/printing/settings/tillPreferences";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
 import type { PaymentChoice } from "../handlePaymentChoice";
 

@@ -2,7 +2,7 @@ import { authStore } from "@/core/session/authStore";
 import { deviceSettingsRequest } from "./deviceSettingsServer";
 import { addUnsentSettings, type DeviceContext, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type DeviceSettingsPatch, mergeDeviceSettingsRecord } from "./deviceSettings";
-import type { DeviceSettingsSync } from "./layoutDefaults";
+import type { DeviceSettingsSync } from "../receipts/layoutDefaults";
 
 /* Kept in French: the screen that shows the status translates it. */
 const SAVED_HERE = "Sauvegarde locale effectuee";

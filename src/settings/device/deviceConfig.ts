@@ -1,9 +1,9 @@
 import { storage } from "@/core/lib/storage";
 import { getDesktopShell, type ShellConfig } from "@/core/platform/desktopShell";
 import { AUTO_PRINT_MODES, type AutoPrintMode, type DeviceSettingsPatch, normalizeCashDrawerMode } from "./deviceSettings";
-import { parseKitchenPrinterRoutes } from "./kitchenRoutes";
-import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "./layoutRecords";
-import { parseOrderNumberSettings } from "./orderNumbers";
+import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
+import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
+import { parseOrderNumberSettings } from "../receipts/orderNumbers";
 
 /*
  * The two places beside the store that know the till's printers: one key a setting, from before tills knew several

@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { openInShell } from "../testing/shell";
-import { parseKitchenPrinterRoutes } from "./kitchenRoutes";
-import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "./layoutRecords";
-import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "./orderNumbers";
+import { openInShell } from "@/printing/testing/shell";
+import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
+import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
+import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "../receipts/orderNumbers";
 
 const [ANA, BEN] = ["ana@example.com", "ben@example.com"];
 let backEnd: BackEnd;

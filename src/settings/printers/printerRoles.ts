@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
-import type { PrintSettings } from "./deviceSettings";
-import { deviceSettingsStore, type DeviceSettingsState } from "./deviceSettingsStore";
+import type { PrintSettings } from "../device/deviceSettings";
+import { deviceSettingsStore, type DeviceSettingsState } from "../device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
 import { addKnownPrinter, type KnownPrinter, knownPrinterCount } from "./knownPrinters";
 

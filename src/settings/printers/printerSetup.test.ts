@@ -3,12 +3,12 @@ import type { KitchenPrinterRoute } from "./kitchenRoutes";
 import { routeCategoryTogglePatch, routeCoversWholeMenu, routeProductTogglePatch } from "./kitchenZones";
 import { addKnownPrinter, loadKnownPrinters, sanitizeKnownPrinters } from "./knownPrinters";
 import { flattenMenuProducts } from "./menuLists";
-import { serviceTypesSummary, toggleServiceType } from "./preferenceOptions";
+import { serviceTypesSummary, toggleServiceType } from "../device/preferenceOptions";
 import { buildManualPrinterPath, normalizeManualPrinterPath, PRINTER_PRESETS } from "./printerPaths";
 import { applySinglePrinterFallback, assignPrinterRole, labelPerItemForPrinter, mergeAssignedPrinters, removeKnownPrinter } from "./printerRoles";
 import { explainPrinterError } from "./printerTrouble";
-import { logoFileProblem } from "./ticketDraft";
-import { isPaymentMethodEnabled, parsePaymentMethodToggles, withPaymentMethod } from "./tillPreferences";
+import { logoFileProblem } from "../receipts/ticketDraft";
+import { isPaymentMethodEnabled, parsePaymentMethodToggles, withPaymentMethod } from "../device/tillPreferences";
 
 const zone = (more: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({ id: "z", name: "Bar", printerPath: "p", categoryIds: [], productIds: [], copies: 1, enabled: true, ...more });
 
