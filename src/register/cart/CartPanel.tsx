@@ -15,8 +15,8 @@ import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { usePaysAtTable } from "../checkout/paymentGuard";
-import { CustomerGroupDialog } from "../dialogs/CustomerGroupDialog";
-import { useCustomerGroups } from "../dialogs/useCustomerGroups";
+import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
+import { useCustomerGroups } from "../customer/useCustomerGroups";
 import { sendToTableDialog } from "../laterParts";
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
 import { CartPanelShell } from "./CartPanelShell";
@@ -27,10 +27,10 @@ import { hasGroupConflict } from "./groupConflict";
 import { CartLines } from "./lines/CartLines";
 import { CartQuickActions } from "./panel/CartQuickActions";
 import { CartTotalRows } from "./panel/CartTotalRows";
-import { DeliveryBanner } from "./panel/DeliveryBanner";
+import { DeliveryBanner } from "../delivery/DeliveryBanner";
 import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
-import { useCustomerGroupSync } from "./panel/useCustomerGroupSync";
+import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
 import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {

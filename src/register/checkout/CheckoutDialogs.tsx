@@ -13,10 +13,10 @@ import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { MealVoucherModal } from "./dialogs/MealVoucherModal";
 import { PaymentModal } from "./dialogs/PaymentModal";
-import { UnknownChargeDialog } from "./dialogs/UnknownChargeDialog";
+import { UnknownChargeDialog } from "./card/UnknownChargeDialog";
 import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
 import { payLater } from "./payLater";
-import { resumeCardSales } from "./resumeCardSales";
+import { resumeCardSales } from "./card/resumeCardSales";
 
 const REASON_LENGTH = 120;
 

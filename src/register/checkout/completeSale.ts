@@ -6,8 +6,8 @@ import type { Order } from "@/core/orders/order";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
-import { type CardSale, dropCardSale, keepCardSale } from "./cardSales";
-import { awaitCharge, chargeCard, findCharge } from "./chargeCard";
+import { type CardSale, dropCardSale, keepCardSale } from "./card/cardSales";
+import { awaitCharge, chargeCard, findCharge } from "./card/chargeCard";
 import { confirmPayment, finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./confirmSale";
 import { resetAfterOrder, type Sale } from "./sale";
 

@@ -13,14 +13,14 @@ import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/si
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { openChargeOf } from "../terminal/openCharges";
-import { loadCardSales } from "./cardSales";
-import { setAsideUnknownCharge } from "./chargeCard";
+import { loadCardSales } from "./card/cardSales";
+import { setAsideUnknownCharge } from "./card/chargeCard";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
-import { resumeCardSales } from "./resumeCardSales";
+import { resumeCardSales } from "./card/resumeCardSales";
 import { saveEditWithoutPayment } from "./saveEdit";
 
 let backEnd: BackEnd;

@@ -25,7 +25,7 @@ import { completeSale, payByCard } from "./completeSale";
 import { wait } from "./confirmSale";
 import { printEditModificationTicket } from "./editTicket";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
-import { cardSaleLock, resumeSetAside } from "./resumeCardSales";
+import { cardSaleLock, resumeSetAside } from "./card/resumeCardSales";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
 

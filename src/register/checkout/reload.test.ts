@@ -15,7 +15,7 @@ async function openPage() {
   authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
   const { CartStore } = await import("../cart/CartStore");
   const { processOrder } = await import("./processOrder");
-  const { resumeCardSales } = await import("./resumeCardSales");
+  const { resumeCardSales } = await import("./card/resumeCardSales");
   const { checkoutStore } = await import("./checkoutStore");
   const { openPayment } = await import("./paymentGuard");
   return {

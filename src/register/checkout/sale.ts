@@ -7,7 +7,7 @@ import { editingOrderStore } from "@/orders/editingOrderStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { type CartState, CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
-import { deliveryDraftError } from "../dialogs/deliveryDraft";
+import { deliveryDraftError } from "../delivery/deliveryDraft";
 import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
 import { buildOrderInput } from "./orderInput";
 import { forgetSaleKey } from "./saleKey";

@@ -4,7 +4,7 @@ import type { CustomerRef } from "@/customers/records";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { formatPhone, samePhoneFr } from "./phone";
+import { formatPhone, samePhoneFr } from "@/core/lib/phone";
 
 /** A customer whom the restaurant does not know yet: the loyalty account is looked up by the phone all the same. */
 const unknownCustomer = (phone: string): CustomerRef => ({ id: "", name: formatPhone(phone), phone });

@@ -17,7 +17,7 @@ import "./cartOnDisplay";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
-import { formatPhone, normalizePhoneFr } from "./phone";
+import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
 import { parseUpsellRules, pickUpsellOffer } from "./upsell";
 import { UPSELL_OFFER_MS, useUpsellOffers } from "./useUpsellOffers";
 

@@ -1,7 +1,7 @@
 import { asList, isRecord } from "@/core/lib/json";
 import type { CustomerDisplayAction } from "@/core/display/displayMessages";
 import { tr } from "@/i18n";
-import { normalizePhoneFr } from "./phone";
+import { normalizePhoneFr } from "@/core/lib/phone";
 
 /** What the customer is asked on their screen while the payment dialog is open, in this order. */
 export type DisplayStep = "loyalty" | "confirm" | "tip";

@@ -2,12 +2,12 @@ import { withWindowLock } from "@/core/lib/windowLock";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
-import { CartStore } from "../cart/CartStore";
+import { CartStore } from "@/register/cart/CartStore";
 import { type CardSale, loadCardSales } from "./cardSales";
-import { checkoutStore } from "./checkoutStore";
-import { resumeCardSale } from "./completeSale";
-import { wait } from "./confirmSale";
-import { resetAfterOrder } from "./sale";
+import { checkoutStore } from "../checkoutStore";
+import { resumeCardSale } from "../completeSale";
+import { wait } from "../confirmSale";
+import { resetAfterOrder } from "../sale";
 
 /** One window at a time works on a card sale. */
 export const cardSaleLock = (id: string): string => `card_sale_${id}`;

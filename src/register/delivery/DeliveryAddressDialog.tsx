@@ -13,7 +13,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
 import { fetchAddressSuggestions } from "./addressLookup";
-import { CustomerPicker } from "./CustomerPicker";
+import { CustomerPicker } from "../customer/CustomerPicker";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
 import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
 

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import type { CustomerGroup } from "@/customers/records";
-import { CartStore } from "../CartStore";
+import { CartStore } from "../cart/CartStore";
 
 /** Keeps the cart in the group of its customer. A group chosen by hand stays only while the customer has none. */
 export function useCustomerGroupSync(groups: readonly CustomerGroup[]): void {

@@ -2,7 +2,7 @@ import { CircleHelp } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { checkUnknownCharge, setAsideUnknownCharge } from "../chargeCard";
+import { checkUnknownCharge, setAsideUnknownCharge } from "./chargeCard";
 import type { UnknownCharge } from "../checkoutStore";
 
 /** The terminal has not said whether the card was charged. The till keeps asking; nobody may charge it again meanwhile. */

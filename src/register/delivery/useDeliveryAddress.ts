@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
-import { isDeliveryAddressSet } from "../dialogs/deliveryDraft";
+import { isDeliveryAddressSet } from "./deliveryDraft";
 
 const isDelivering = () => serviceModeStore.getState().mode === "DELIVERY";
 

@@ -3,8 +3,8 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
 import { cn } from "@/ui/kit";
-import { isDeliveryAddressSet } from "../../dialogs/deliveryDraft";
-import { deliveryZoneStore } from "../../dialogs/deliveryZoneStore";
+import { isDeliveryAddressSet } from "./deliveryDraft";
+import { deliveryZoneStore } from "./deliveryZoneStore";
 
 /** Where the order goes, and what that costs. */
 export function DeliveryBanner({ onOpen }: { onOpen: () => void }) {

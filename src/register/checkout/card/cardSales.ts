@@ -2,8 +2,8 @@ import { asList, isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
-import type { TpePaymentResult } from "../terminal/tpePayment";
-import type { Sale } from "./sale";
+import type { TpePaymentResult } from "@/register/terminal/tpePayment";
+import type { Sale } from "../sale";
 
 /** A sale whose order exists and whose card was, or may have been, charged. */
 export interface CardSale extends Sale {

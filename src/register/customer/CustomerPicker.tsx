@@ -2,7 +2,7 @@ import { customerApiAdapter, customerNotify } from "@/customers/client/customerA
 import { CustomerApiClientProvider } from "@/customers/client/customerApiClient";
 import { CustomerSelect } from "@/customers/picker/CustomerSelect";
 import type { CustomerRef } from "@/customers/records";
-import { fetchAddressSuggestions } from "./addressLookup";
+import { fetchAddressSuggestions } from "../delivery/addressLookup";
 
 export interface CustomerPickerProps {
   customer: CustomerRef | null;
