@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
-import { formatDuration } from "./formatDuration";
+import { formatDuration } from "./connection/formatDuration";
 import { isModulePath, showsBottomNav } from "./navigation";
 import { buildOrderIndicators } from "./orderIndicators";
 import { availableServiceModes, coerceServiceMode } from "./serviceModes";

@@ -7,7 +7,7 @@ import { reportError } from "@/core/errors/reportError";
 import { dateLocale, tr } from "@/i18n";
 import { ModalShell, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { headerButton } from "./headerStyles";
+import { headerButton } from "../headerStyles";
 import { describeRefusedEdit } from "./refusedEditLabels";
 
 interface RefusedEditProps {

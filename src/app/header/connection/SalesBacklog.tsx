@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { headerButton, headerChip } from "./headerStyles";
+import { headerButton, headerChip } from "../headerStyles";
 
 /** The sales that the server refused, sent again at a press, and those that still wait for it. */
 export function SalesBacklog() {

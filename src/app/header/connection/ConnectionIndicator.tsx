@@ -2,8 +2,8 @@ import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { formatDuration } from "./formatDuration";
-import { headerChip } from "./headerStyles";
-import { useNow } from "./useNow";
+import { headerChip } from "../headerStyles";
+import { useNow } from "../useNow";
 
 /** Whether the server answers, and since when it does not. */
 export function ConnectionIndicator() {
