@@ -3,7 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
-import { deferredOrders } from "../orders/unpaid";
+import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { isOffered } from "./figures";
 

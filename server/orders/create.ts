@@ -4,7 +4,7 @@ import { isDiscountRoleAllowed, readSalesRules } from "@/register/salesRules/sal
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
-import { redeemLoyalty } from "./loyalty";
+import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
 import { LinePricer } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";

@@ -3,8 +3,8 @@ import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord, OrderStatus } from "../model";
 import type { Desk } from "./desk";
-import { isPaid } from "./money";
-import { cancelOrder } from "./payments";
+import { isPaid } from "./money/legs";
+import { cancelOrder } from "./money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 

@@ -4,9 +4,9 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { requireRights, rightsFor } from "./create";
 import type { Desk } from "./desk";
-import { requireUnpaid } from "./money";
+import { requireUnpaid } from "./money/legs";
 import { nextOrderNumber } from "./numbers";
-import { cancelOrder } from "./payments";
+import { cancelOrder } from "./money/payments";
 import type { RequestedLineDiscount } from "./requests";
 import { totalOrder } from "./totals";
 

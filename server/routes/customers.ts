@@ -5,7 +5,7 @@ import type { Call, RouteFamily } from "../kernel/api";
 import { paged, pageCount, pageOf } from "../kernel/paging";
 import { kinds, phoneDigits } from "../model";
 import { csvRow } from "../orders/csv";
-import { isPaid } from "../orders/money";
+import { isPaid } from "../orders/money/legs";
 import { orderAnswer } from "../orders/wire";
 
 const MAX_REMINDERS = 50;

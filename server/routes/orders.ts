@@ -11,12 +11,12 @@ import { Desk } from "../orders/desk";
 import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../orders/edit";
 import { KitchenPrints, moveOrder } from "../orders/kitchen";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../orders/lines";
-import { countForCustomer, isPaid, requireUnpaid } from "../orders/money";
-import { refundOrder, refundRequest } from "../orders/refund";
+import { countForCustomer, isPaid, requireUnpaid } from "../orders/money/legs";
+import { refundOrder, refundRequest } from "../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../orders/search";
 import { applyTableFormulas, totalOrder } from "../orders/totals";
-import { findUnpaidOrders, openUnpaidOrders } from "../orders/unpaid";
+import { findUnpaidOrders, openUnpaidOrders } from "../orders/money/unpaid";
 import { orderAnswer } from "../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
 import type { Kinds } from "../model";
-import { isPaid } from "../orders/money";
+import { isPaid } from "../orders/money/legs";
 import { hasSimulator, tpeSettings } from "./config";
 import { simulatePayment } from "./simulator";
 

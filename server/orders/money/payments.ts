@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import { ApiError } from "../kernel/errors";
-import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../model";
-import { businessSettings } from "../settings/business";
+import { ApiError } from "../../kernel/errors";
+import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
+import { businessSettings } from "../../settings/business";
 import { spendCreditNote } from "./creditNotes";
-import type { Desk } from "./desk";
+import type { Desk } from "../desk";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
-import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseAdvances } from "./money";
+import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseAdvances } from "./legs";
 
 type LegMethod = PaymentRecord["method"];
 const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
-import { sealPayment } from "../fiscal/journal";
-import { ApiError } from "../kernel/errors";
-import type { OrderRecord, PaymentRecord } from "../model";
-import type { Desk } from "./desk";
+import { sealPayment } from "../../fiscal/journal";
+import { ApiError } from "../../kernel/errors";
+import type { OrderRecord, PaymentRecord } from "../../model";
+import type { Desk } from "../desk";
 
 export const legsOf = (desk: Desk, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
 

@@ -1,8 +1,8 @@
 import { round2 } from "@/core/lib/money";
-import { ApiError } from "../kernel/errors";
-import type { OrderRecord } from "../model";
-import type { Desk } from "./desk";
-import { bookLeg, depositOf, legsOf, requireUnpaid } from "./money";
+import { ApiError } from "../../kernel/errors";
+import type { OrderRecord } from "../../model";
+import type { Desk } from "../desk";
+import { bookLeg, depositOf, legsOf, requireUnpaid } from "./legs";
 
 const partialOf = (desk: Desk, order: Pick<OrderRecord, "id">): number =>
   legsOf(desk, order).reduce((sum, leg) => (leg.kind === "TABLE_PARTIAL" ? round2(sum + leg.amount) : sum), 0);

@@ -1,8 +1,8 @@
 import { isDeferredUnpaid } from "@/orders/detail/orderCapabilities";
-import type { Row } from "../kernel/database";
-import { type PageQuery, paged } from "../kernel/paging";
-import type { Store } from "../kernel/store";
-import type { OrderRecord } from "../model";
+import type { Row } from "../../kernel/database";
+import { type PageQuery, paged } from "../../kernel/paging";
+import type { Store } from "../../kernel/store";
+import type { OrderRecord } from "../../model";
 
 // A handful among fifty thousand others: the data file keeps the lists of them by itself.
 const IS_UNPAID = "kind = 'order' AND state <> 'CANCELLED' AND json_extract(body, '$.paymentStatus') <> 'SUCCEEDED'";

@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import { ApiError } from "../kernel/errors";
-import type { CreditNoteRecord, OrderRecord, PaymentRecord } from "../model";
+import { ApiError } from "../../kernel/errors";
+import type { CreditNoteRecord, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
-import type { Desk } from "./desk";
+import type { Desk } from "../desk";
 import { takeBackEarned, undoLoyalty } from "./loyalty";
-import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money";
+import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./legs";
 
 export const refundRequest = z.object({
   reason: z.string().trim().max(500).nullish(),

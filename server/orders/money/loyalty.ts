@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { LOYALTY_ERROR_MESSAGES, type LoyaltyCartContext, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros, rewardValue } from "@/register/pricing/loyalty";
-import { ApiError } from "../kernel/errors";
-import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
-import { businessSettings } from "../settings/business";
-import type { Desk } from "./desk";
-import type { NewOrderRequest } from "./requests";
-import { asCartLine, groupIndex, loyaltyBase } from "./totals";
+import { ApiError } from "../../kernel/errors";
+import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../../model";
+import { businessSettings } from "../../settings/business";
+import type { Desk } from "../desk";
+import type { NewOrderRequest } from "../requests";
+import { asCartLine, groupIndex, loyaltyBase } from "../totals";
 
 const refuse = (code: LoyaltyErrorCode): never => {
   throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
