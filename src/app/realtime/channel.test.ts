@@ -11,7 +11,7 @@ import { readKitchenRetryQueue } from "@/orders/kitchen/kitchenRetryQueue";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
-import { announceWaiterTicket } from "../../../server/routes/waiterTickets";
+import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
 import { openRealtimeChannel, type RealtimeChannel } from "./channel";
 
 const RESTAURANT = "resto-1";

@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole, type PermissionKey, sanitizePermissionList } from "@/core/permissions/catalogue";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError, notFound } from "../kernel/errors";
-import { digestSecret } from "../kernel/secrets";
-import type { Account } from "../kernel/sessions";
-import { kinds } from "../model";
-import { memberActivity } from "../team/activity";
-import { effectivePermissions } from "../team/members";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError, notFound } from "../../kernel/errors";
+import { digestSecret } from "../../kernel/secrets";
+import type { Account } from "../../kernel/sessions";
+import { kinds } from "../../model";
+import { memberActivity } from "../../team/activity";
+import { effectivePermissions } from "../../team/members";
 
 type RoleGrid = Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>;
 

@@ -1,9 +1,9 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { Catalogue } from "../menu/catalogue";
-import { kinds, type UpsellRuleRecord } from "../model";
-import { kioskConfig } from "../settings/kioskConfig";
-import { restaurantInfo } from "../settings/restaurantInfo";
+import type { RouteFamily } from "../../kernel/api";
+import { Catalogue } from "../../menu/catalogue";
+import { kinds, type UpsellRuleRecord } from "../../model";
+import { kioskConfig } from "../../settings/kioskConfig";
+import { restaurantInfo } from "../../settings/restaurantInfo";
 
 const ids = z.array(z.string().min(1)).max(500);
 const upsellRule = z.object({

@@ -1,14 +1,14 @@
 import { z } from "zod";
-import { csv, spreadsheet, XLSX_TYPE } from "../files/spreadsheet";
-import { closeMonth, closeYear, listFiscalClosings } from "../fiscal/closings";
-import { fecFile } from "../fiscal/fec";
-import { grandTotal } from "../fiscal/grandTotal";
-import { openJournal, verifyJournal } from "../fiscal/journal";
-import { salesRows } from "../fiscal/salesExport";
-import type { Call, RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { kinds as sharedKinds } from "../model";
-import { Desk } from "../orders/desk";
+import { csv, spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
+import { closeMonth, closeYear, listFiscalClosings } from "../../fiscal/closings";
+import { fecFile } from "../../fiscal/fec";
+import { grandTotal } from "../../fiscal/grandTotal";
+import { openJournal, verifyJournal } from "../../fiscal/journal";
+import { salesRows } from "../../fiscal/salesExport";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { kinds as sharedKinds } from "../../model";
+import { Desk } from "../../orders/desk";
 
 const day = z.iso.date().optional();
 const days = z.object({ from: day, to: day });

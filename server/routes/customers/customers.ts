@@ -1,12 +1,12 @@
 import { z } from "zod";
-import { Customers, customerChanges, newCustomer } from "../customers/customers";
-import { countOrdersOf, ordersOf } from "../customers/ordersOf";
-import type { Call, RouteFamily } from "../kernel/api";
-import { paged, pageCount, pageOf } from "../kernel/paging";
-import { kinds, phoneDigits } from "../model";
-import { csvRow } from "../orders/csv";
-import { isPaid } from "../orders/money/legs";
-import { orderAnswer } from "../orders/wire";
+import { Customers, customerChanges, newCustomer } from "../../customers/customers";
+import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { paged, pageCount, pageOf } from "../../kernel/paging";
+import { kinds, phoneDigits } from "../../model";
+import { csvRow } from "../../orders/csv";
+import { isPaid } from "../../orders/money/legs";
+import { orderAnswer } from "../../orders/wire";
 
 const MAX_REMINDERS = 50;
 

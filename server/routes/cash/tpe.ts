@@ -1,9 +1,9 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { kinds } from "../model";
-import { hasSimulator, saveTpeSettings, tpeConfigAnswer, tpeConfigChange, tpeSettings } from "../tpe/config";
-import { tpePaymentRequest, TpePayments } from "../tpe/payments";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { kinds } from "../../model";
+import { hasSimulator, saveTpeSettings, tpeConfigAnswer, tpeConfigChange, tpeSettings } from "../../tpe/config";
+import { tpePaymentRequest, TpePayments } from "../../tpe/payments";
 
 const NAMES = { manual: "TPE externe", simulator: "TPE simulé", stripe: "Stripe Terminal", sumup: "SumUp", adyen: "Adyen", zettle: "Zettle", worldline: "Worldline", generic: "Passerelle" } as const;
 

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import type { Call, RouteFamily } from "../kernel/api";
-import { kinds } from "../model";
-import { returnDeposit, takeDeposit, takeTablePartial } from "../orders/money/deposits";
-import { Desk } from "../orders/desk";
-import { depositOf, legsOf } from "../orders/money/legs";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { kinds } from "../../model";
+import { returnDeposit, takeDeposit, takeTablePartial } from "../../orders/money/deposits";
+import { Desk } from "../../orders/desk";
+import { depositOf, legsOf } from "../../orders/money/legs";
 
 const orderId = z.string().min(1);
 const amount = z.number().positive().max(1_000_000).transform(round2);

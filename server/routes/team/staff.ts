@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isOwnerRole } from "@/core/permissions/catalogue";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { digestSecret, secretMatches } from "../kernel/secrets";
-import type { Account } from "../kernel/sessions";
-import { TryLimiter } from "../kernel/tries";
-import { kinds } from "../model";
-import { effectivePermissions, requireAllowedDevice, userAnswer } from "../team/members";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { digestSecret, secretMatches } from "../../kernel/secrets";
+import type { Account } from "../../kernel/sessions";
+import { TryLimiter } from "../../kernel/tries";
+import { kinds } from "../../model";
+import { effectivePermissions, requireAllowedDevice, userAnswer } from "../../team/members";
 
 const pin = z.string().regex(/^[0-9]{4}$/, "Le code PIN fait 4 chiffres.");
 const FIVE_MINUTES = 5 * 60_000;

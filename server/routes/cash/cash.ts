@@ -1,13 +1,13 @@
 import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
-import { controlsJournal, deferredSummary } from "../cash/journal";
-import { freezePeriod, periodReport } from "../cash/periods";
-import { Till } from "../cash/till";
-import type { Call, RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { wholeNumber } from "../kernel/paging";
-import { kinds as sharedKinds } from "../model";
-import { Desk } from "../orders/desk";
+import { controlsJournal, deferredSummary } from "../../cash/journal";
+import { freezePeriod, periodReport } from "../../cash/periods";
+import { Till } from "../../cash/till";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { wholeNumber } from "../../kernel/paging";
+import { kinds as sharedKinds } from "../../model";
+import { Desk } from "../../orders/desk";
 
 const amount = z.coerce.number().min(0).max(10_000_000);
 const deviceId = z.string().min(1).max(200);

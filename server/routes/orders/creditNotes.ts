@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import type { RouteFamily } from "../kernel/api";
-import { paged } from "../kernel/paging";
-import { type CreditNoteRecord, kinds } from "../model";
-import { CREDIT_NOTE_SETTING, creditNoteProblem, creditNoteValidity, findCreditNote } from "../orders/money/creditNotes";
-import { Desk } from "../orders/desk";
-import { creditOrder } from "../orders/money/refund";
+import type { RouteFamily } from "../../kernel/api";
+import { paged } from "../../kernel/paging";
+import { type CreditNoteRecord, kinds } from "../../model";
+import { CREDIT_NOTE_SETTING, creditNoteProblem, creditNoteValidity, findCreditNote } from "../../orders/money/creditNotes";
+import { Desk } from "../../orders/desk";
+import { creditOrder } from "../../orders/money/refund";
 
 const newCreditNote = z.object({
   orderId: z.string().min(1),

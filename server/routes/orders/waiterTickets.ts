@@ -1,5 +1,5 @@
-import type { Api, Call, Context, RouteFamily } from "../kernel/api";
-import type { Store } from "../kernel/store";
+import type { Api, Call, Context, RouteFamily } from "../../kernel/api";
+import type { Store } from "../../kernel/store";
 
 /** What a waiter sent to the kitchen from the waiter app, until some till has printed it. */
 export interface WaiterTicketRecord {

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError, notFound } from "../kernel/errors";
-import { paged } from "../kernel/paging";
-import { id, ids, image, price, text } from "../menu/fields";
-import { kinds, type OptionCatalogRecord, type OptionGroupRecord, type OptionItemRecord } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError, notFound } from "../../kernel/errors";
+import { paged } from "../../kernel/paging";
+import { id, ids, image, price, text } from "../../menu/fields";
+import { kinds, type OptionCatalogRecord, type OptionGroupRecord, type OptionItemRecord } from "../../model";
 
 const count = z.number().int().min(0).max(1000);
 const groupFields = z

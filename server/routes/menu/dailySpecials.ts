@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { id, image, price, text } from "../menu/fields";
-import { type DailySpecialRecord, kinds } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { id, image, price, text } from "../../menu/fields";
+import { type DailySpecialRecord, kinds } from "../../model";
 
 const fields = z
   .object({

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { type DemoClient, demoClient } from "../testing/demoClient";
-import { startTestServer, type TestServer } from "../testing/testServer";
+import { type DemoClient, demoClient } from "../../testing/demoClient";
+import { startTestServer, type TestServer } from "../../testing/testServer";
 
 let server: TestServer;
 let call: DemoClient;

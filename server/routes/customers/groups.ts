@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { foldText } from "@/core/lib/text";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { type CustomerGroupRecord, kinds } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { type CustomerGroupRecord, kinds } from "../../model";
 
 const ids = z.array(z.string().min(1)).max(2000).default([]);
 const group = z.object({

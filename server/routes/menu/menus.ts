@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { clock, days, ids, image, price } from "../menu/fields";
-import { kinds, type MenuRecord } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { clock, days, ids, image, price } from "../../menu/fields";
+import { kinds, type MenuRecord } from "../../model";
 
 const menu = z.object({
   name: z.string().trim().min(1).max(200),

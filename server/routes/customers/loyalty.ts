@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
-import type { Call, RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { kinds, type LoyaltyAccountRecord } from "../model";
-import { Desk } from "../orders/desk";
-import { accountOf, loyaltyProgram, moveLoyaltyPoints } from "../orders/money/loyalty";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { kinds, type LoyaltyAccountRecord } from "../../model";
+import { Desk } from "../../orders/desk";
+import { accountOf, loyaltyProgram, moveLoyaltyPoints } from "../../orders/money/loyalty";
 
 const MAX_TRANSACTIONS = 200;
 const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000).refine((points) => points !== 0), reason: z.string().trim().min(3).max(200) });

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { COMPTOIR } from "../demo/signIn";
-import { type DemoClient, demoClient } from "../testing/demoClient";
-import { startTestServer, type TestServer } from "../testing/testServer";
+import { COMPTOIR } from "../../demo/signIn";
+import { type DemoClient, demoClient } from "../../testing/demoClient";
+import { startTestServer, type TestServer } from "../../testing/testServer";
 
 let server: TestServer;
 let owner: DemoClient;

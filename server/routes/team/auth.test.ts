@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { digestSecret } from "../kernel/secrets";
-import { startTestServer, type TestServer } from "../testing/testServer";
+import { digestSecret } from "../../kernel/secrets";
+import { startTestServer, type TestServer } from "../../testing/testServer";
 
 let server: TestServer;
 let clock = new Date("2026-03-02T10:00:00Z");

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { clock, days, ids, image, price } from "../menu/fields";
-import { kinds } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { clock, days, ids, image, price } from "../../menu/fields";
+import { kinds } from "../../model";
 
 const count = z.number().int().min(1).max(100).nullable().default(null);
 const percent = z.number().min(0).max(100).nullable().default(null);

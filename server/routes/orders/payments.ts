@@ -1,9 +1,9 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { kinds } from "../model";
-import { Desk } from "../orders/desk";
-import { cancelOrder, confirmation, confirmPayment, startPayment } from "../orders/money/payments";
-import { orderAnswer } from "../orders/wire";
+import type { RouteFamily } from "../../kernel/api";
+import { kinds } from "../../model";
+import { Desk } from "../../orders/desk";
+import { cancelOrder, confirmation, confirmPayment, startPayment } from "../../orders/money/payments";
+import { orderAnswer } from "../../orders/wire";
 
 const ofOrder = z.object({ orderId: z.string().min(1) });
 

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { Catalogue } from "../menu/catalogue";
-import { clock, days, id, ids, image, price, text } from "../menu/fields";
-import { type CategoryRecord, kinds, type ProductRecord } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { Catalogue } from "../../menu/catalogue";
+import { clock, days, id, ids, image, price, text } from "../../menu/fields";
+import { type CategoryRecord, kinds, type ProductRecord } from "../../model";
 
 const productFields = z.object({
   name: text(200).min(1),

@@ -1,6 +1,6 @@
-import { geocode, suggestAddresses } from "../delivery/geocoding";
-import type { RouteFamily } from "../kernel/api";
-import { kinds } from "../model";
+import { geocode, suggestAddresses } from "../../delivery/geocoding";
+import type { RouteFamily } from "../../kernel/api";
+import { kinds } from "../../model";
 
 /** Where an order is brought, and what that costs. */
 export const deliveryRoutes: RouteFamily = (api, { store }) => {

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { clock, days, ids, image } from "../menu/fields";
-import { kinds } from "../model";
+import type { RouteFamily } from "../../kernel/api";
+import { clock, days, ids, image } from "../../menu/fields";
+import { kinds } from "../../model";
 
 const moment = z.string().refine((value) => !Number.isNaN(Date.parse(value)), "date invalide");
 

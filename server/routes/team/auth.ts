@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
-import { digestSecret, newToken, secretMatches } from "../kernel/secrets";
-import { TryLimiter } from "../kernel/tries";
-import { kinds } from "../model";
-import { requireAllowedDevice, userAnswer } from "../team/members";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { digestSecret, newToken, secretMatches } from "../../kernel/secrets";
+import { TryLimiter } from "../../kernel/tries";
+import { kinds } from "../../model";
+import { requireAllowedDevice, userAnswer } from "../../team/members";
 
 const FIVE_MINUTES = 5 * 60_000;
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { UserRole } from "@/core/permissions/catalogue";
-import { digestSecret } from "../kernel/secrets";
-import { startTestServer, type TestServer } from "../testing/testServer";
+import { digestSecret } from "../../kernel/secrets";
+import { startTestServer, type TestServer } from "../../testing/testServer";
 
 const RESTAURANT = "staff-restaurant";
 let clock = Date.parse("2026-03-02T10:00:00Z");
@@ -126,7 +126,7 @@ it("creates, changes and removes employees, and keeps a member to the tills they
 
 it("keeps the hand-overs of a table with its orders, once", async () => {
   const owner = member("ADMIN");
-  const { kinds } = await import("../model");
+  const { kinds } = await import("../../model");
   const { orders, traces } = kinds(server.context.store);
   orders.put(RESTAURANT, { id: "order-1", status: "PENDING", createdAt: new Date(clock).toISOString() } as never);
   const send = () =>
