@@ -55,6 +55,9 @@ export interface OrderLine {
   note?: string;
 }
 
+/** What the customer chose on the line, by name. */
+export const optionNames = (line: OrderLine): string[] => (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));
+
 export interface OrderRecord {
   id: string;
   /** Business day, a dash, and the number of the day. */

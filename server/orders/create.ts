@@ -1,45 +1,19 @@
 import { randomUUID } from "node:crypto";
-import type { PermissionKey } from "@/core/permissions/catalogue";
-import { isDiscountRoleAllowed, readSalesRules } from "@/register/salesRules/salesRules";
+import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
-import type { OrderLine, OrderRecord } from "../model";
+import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
 import { LinePricer } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
+import { requireRights, rightsFor } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
-
-/** Which rights the discounts and free prices of a request need. */
-export function rightsFor({ items, customItems, discount }: Pick<OrderEditRequest, "items" | "customItems" | "discount">): PermissionKey[] {
-  const rights = new Set<PermissionKey>();
-  if (customItems?.length) rights.add("open_item");
-  if (discount && discount.value > 0) rights.add("apply_discount");
-  for (const { lineDiscount } of items) {
-    if (lineDiscount) rights.add(lineDiscount.type === "free" || (lineDiscount.type === "percent" && lineDiscount.value >= 100) ? "offer_item" : "apply_discount");
-  }
-  return [...rights];
-}
-
-/** A discount needs the right, and the restaurant's own rule about who may grant one. */
-export function requireRights(desk: Desk, rights: readonly PermissionKey[]): void {
-  for (const right of rights) desk.require(right);
-  const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
-  const isAllowed = !desk.actor || isDiscountRoleAllowed(desk.actor.role, discountRoles);
-  if (!isAllowed && rights.some((right) => right === "apply_discount" || right === "offer_item")) {
-    throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
-  }
-}
 
 export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> => {
   const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = request;
   return definedOnly({ deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions });
 };
-
-/** Leaves out what is not set, blank texts included: an order says only what it knows. */
-export function definedOnly<T extends object>(fields: T): Partial<{ [K in keyof T]: Exclude<T[K], undefined> }> {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== "")) as never;
-}
 
 export const deliveryFeeOf = (desk: Desk, serviceMode: OrderRecord["serviceMode"], zoneId: string | undefined): number =>
   serviceMode === "DELIVERY" && zoneId ? (desk.kinds.deliveryZones.find(desk.restaurantId, zoneId)?.fee ?? 0) : 0;
@@ -145,5 +119,3 @@ function traceCreation(desk: Desk, order: OrderRecord, isOffline: boolean): void
   if (order.groupDiscountAmount > 0) desk.trace("GROUP_DISCOUNT_APPLIED", order, { label: order.customerGroupName ?? "", detail: { discountAmount: order.groupDiscountAmount } });
   if (order.loyaltyDiscountAmount > 0) desk.trace("LOYALTY_REDEEMED", order, { detail: { discountAmount: order.loyaltyDiscountAmount } });
 }
-
-export const optionNames = (line: OrderLine): string[] => (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));

@@ -1,5 +1,4 @@
-import type { OrderRecord } from "../model";
-import { optionNames } from "./create";
+import { optionNames, type OrderRecord } from "../model";
 
 const COLUMNS = ["Numéro", "Date", "Statut", "Source", "Service", "Client", "Téléphone", "Articles", "Total TTC", "Pourboire", "Remise", "Paiement", "N° fiscal", "Employé"];
 

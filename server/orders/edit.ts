@@ -1,14 +1,16 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
-import type { OrderLine, OrderRecord } from "../model";
-import { definedOnly, deliveryFeeOf, deliveryFields, optionNames, priceRequest, requireRights, rightsFor } from "./create";
+import { type OrderLine, type OrderRecord, optionNames } from "../model";
+import { deliveryFeeOf, deliveryFields, priceRequest } from "./create";
 import { issueCreditNote } from "./money/creditNotes";
 import type { Desk } from "./desk";
 import { earnOnTop, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
+import { requireRights, rightsFor } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));

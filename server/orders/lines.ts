@@ -2,12 +2,12 @@ import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
-import { requireRights, rightsFor } from "./create";
 import type { Desk } from "./desk";
 import { requireUnpaid } from "./money/legs";
 import { nextOrderNumber } from "./numbers";
 import { cancelOrder } from "./money/payments";
 import type { RequestedLineDiscount } from "./requests";
+import { requireRights, rightsFor } from "./rights";
 import { totalOrder } from "./totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {

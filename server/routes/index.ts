@@ -1,34 +1,71 @@
 import type { RouteFamily } from "../kernel/api";
-import { adminMenuRoutes } from "./menu/catalogue";
-import { adminOptionRoutes } from "./menu/options";
-import { authRoutes } from "./team/auth";
 import { cashRoutes } from "./cash/cash";
-import { clientErrorRoutes } from "./clientErrors";
-import { creditNoteRoutes } from "./orders/creditNotes";
-import { customerGroupRoutes } from "./customers/groups";
-import { customerRoutes } from "./customers/customers";
-import { dailySpecialRoutes } from "./menu/dailySpecials";
-import { deliveryRoutes } from "./orders/delivery";
-import { depositRoutes } from "./orders/deposits";
-import { deviceRoutes } from "./devices";
 import { fiscalRoutes } from "./cash/fiscal";
-import { floorRoutes } from "./floor";
-import { formulaRoutes } from "./menu/formulas";
-import { healthRoutes } from "./health";
+import { tpeRoutes } from "./cash/tpe";
+import { clientErrorRoutes } from "./clientErrors";
+import { customerRoutes } from "./customers/customers";
+import { customerGroupRoutes } from "./customers/groups";
 import { loyaltyRoutes } from "./customers/loyalty";
-import { menuRoutes } from "./menu/soldMenu";
+import { deviceRoutes } from "./devices";
+import { floorRoutes } from "./floor";
+import { healthRoutes } from "./health";
+import { categoryRoutes } from "./menu/categories";
+import { dailySpecialRoutes } from "./menu/dailySpecials";
+import { formulaRoutes } from "./menu/formulas";
+import { ingredientRoutes } from "./menu/ingredients";
 import { menusRoutes } from "./menu/menus";
 import { offerRoutes } from "./menu/offers";
+import { optionGroupRoutes } from "./menu/optionGroups";
+import { menuOverviewRoutes } from "./menu/overview";
+import { productRoutes } from "./menu/products";
+import { menuRoutes } from "./menu/soldMenu";
+import { creditNoteRoutes } from "./orders/creditNotes";
+import { deliveryRoutes } from "./orders/delivery";
+import { depositRoutes } from "./orders/deposits";
 import { orderRoutes } from "./orders/orders";
 import { paymentRoutes } from "./orders/payments";
+import { waiterTicketRoutes } from "./orders/waiterTickets";
 import { registerRoutes } from "./register";
 import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
+import { authRoutes } from "./team/auth";
 import { staffRoutes } from "./team/staff";
 import { teamRoutes } from "./team/team";
-import { tpeRoutes } from "./cash/tpe";
 import { uploadRoutes } from "./uploads";
-import { waiterTicketRoutes } from "./orders/waiterTickets";
 
-/** Every family of endpoints. A new one is a file beside this one and a line here. */
-export const ROUTES: readonly RouteFamily[] = [healthRoutes, authRoutes, restaurantInfoRoutes, clientErrorRoutes, settingsRoutes, staffRoutes, teamRoutes, deviceRoutes, deliveryRoutes, waiterTicketRoutes, orderRoutes, paymentRoutes, creditNoteRoutes, customerRoutes, customerGroupRoutes, loyaltyRoutes, menuRoutes, adminMenuRoutes, adminOptionRoutes, dailySpecialRoutes, cashRoutes, depositRoutes, fiscalRoutes, uploadRoutes, formulaRoutes, offerRoutes, menusRoutes, registerRoutes, tpeRoutes, floorRoutes];
+/** Every family of endpoints. A new one is a file in one of these rooms, and two lines here. */
+export const ROUTES: readonly RouteFamily[] = [
+  cashRoutes,
+  fiscalRoutes,
+  tpeRoutes,
+  clientErrorRoutes,
+  customerRoutes,
+  customerGroupRoutes,
+  loyaltyRoutes,
+  deviceRoutes,
+  floorRoutes,
+  healthRoutes,
+  categoryRoutes,
+  dailySpecialRoutes,
+  formulaRoutes,
+  ingredientRoutes,
+  menusRoutes,
+  offerRoutes,
+  optionGroupRoutes,
+  menuOverviewRoutes,
+  productRoutes,
+  menuRoutes,
+  creditNoteRoutes,
+  deliveryRoutes,
+  depositRoutes,
+  orderRoutes,
+  paymentRoutes,
+  waiterTicketRoutes,
+  registerRoutes,
+  restaurantInfoRoutes,
+  settingsRoutes,
+  authRoutes,
+  staffRoutes,
+  teamRoutes,
+  uploadRoutes,
+];

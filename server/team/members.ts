@@ -1,6 +1,9 @@
+import { z } from "zod";
 import { isOwnerRole, PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
 import { ApiError } from "../kernel/errors";
 import type { Account, Sessions } from "../kernel/sessions";
+
+export const pin = z.string().regex(/^[0-9]{4}$/, "Le code PIN fait 4 chiffres.");
 
 /** The account as the till keeps it for its session. */
 export const userAnswer = (account: Account, restaurantId: string) => ({

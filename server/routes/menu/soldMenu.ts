@@ -1,11 +1,11 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { Catalogue } from "../../menu/catalogue";
+import { ids } from "../../menu/fields";
 import { kinds, type UpsellRuleRecord } from "../../model";
 import { kioskConfig } from "../../settings/kioskConfig";
 import { restaurantInfo } from "../../settings/restaurantInfo";
 
-const ids = z.array(z.string().min(1)).max(500);
 const upsellRule = z.object({
   name: z.string().trim().min(1).max(200),
   triggerProductId: z.string().min(1).nullable().default(null),

@@ -1,11 +1,12 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import { pageOf } from "../../kernel/paging";
 import { kinds, OPEN_ORDER_STATUSES } from "../../model";
 import { businessSettings } from "../../settings/business";
 import { startOrderClock } from "../../orders/clock";
-import { createOrder, definedOnly } from "../../orders/create";
+import { createOrder } from "../../orders/create";
 import { ordersCsv } from "../../orders/csv";
 import { Desk } from "../../orders/desk";
 import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../../orders/edit";

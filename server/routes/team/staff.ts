@@ -7,9 +7,8 @@ import { digestSecret, secretMatches } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
-import { effectivePermissions, requireAllowedDevice, userAnswer } from "../../team/members";
+import { effectivePermissions, pin, requireAllowedDevice, userAnswer } from "../../team/members";
 
-const pin = z.string().regex(/^[0-9]{4}$/, "Le code PIN fait 4 chiffres.");
 const FIVE_MINUTES = 5 * 60_000;
 
 /** Who works here, and how they change places at a till that is signed in already. */

@@ -7,12 +7,11 @@ import { digestSecret } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { kinds } from "../../model";
 import { memberActivity } from "../../team/activity";
-import { effectivePermissions } from "../../team/members";
+import { effectivePermissions, pin } from "../../team/members";
 
 type RoleGrid = Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>;
 
 const keys = z.array(z.unknown()).transform(sanitizePermissionList);
-const pin = z.string().regex(/^[0-9]{4}$/, "Le code PIN fait 4 chiffres.");
 const name = z.string().trim().min(1, "Le prénom est obligatoire.").max(80);
 const clock = z.string().regex(/^([01][0-9]|2[0-3]):[0-5][0-9]$/);
 

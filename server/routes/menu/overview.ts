@@ -1,0 +1,38 @@
+import { z } from "zod";
+import type { RouteFamily } from "../../kernel/api";
+import { text } from "../../menu/fields";
+import { menuSettings, saveMenuSettings } from "../../menu/settings";
+import { kinds } from "../../model";
+
+const changes = z.object({
+  vatRates: z.array(z.number().min(0).max(100)).min(1).max(20),
+  defaultVatRate: z.number().min(0).max(100),
+  country: text(10).optional(),
+  autoRestock: z.enum(["OFF", "DAILY"]).optional(),
+});
+
+/** What the menu screens of the back office show around their lists. */
+export const menuOverviewRoutes: RouteFamily = (api, { store }) => {
+  const { products, categories, optionGroups, formulas, menus, offers, dailySpecials, upsellRules } = kinds(store);
+
+  api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
+    const all = categories.list(restaurantId);
+    const groups = optionGroups.list(restaurantId);
+    return {
+      articles: products.list(restaurantId).filter((product) => !product.isSystem).length,
+      items: groups.reduce((sum, group) => sum + group.items.length, 0),
+      menus: menus.count(restaurantId),
+      formulas: formulas.count(restaurantId),
+      specials: dailySpecials.count(restaurantId),
+      categories: all.filter(({ parentId }) => !parentId).length,
+      subcategories: all.filter(({ parentId }) => parentId).length,
+      options: groups.length,
+      offers: offers.count(restaurantId),
+      upsellRules: upsellRules.count(restaurantId),
+    };
+  });
+
+  api.get("/api/admin/settings/menu", {}, ({ restaurantId }) => menuSettings(store, restaurantId));
+
+  api.put("/api/admin/settings/menu", { permission: "manage_menu", body: changes }, ({ restaurantId, body }) => saveMenuSettings(store, restaurantId, body));
+};
