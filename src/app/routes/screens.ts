@@ -2,14 +2,14 @@ import { matchPath } from "react-router";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 import { FRAME_PARTS, PAGES } from "../layout/pages";
 
-export const dashboard = lazyComponent(() => import("../layout/DashboardPage").then((module) => module.DashboardPage));
+export const dashboard = lazyComponent(() => import("./till").then((module) => module.DashboardPage));
 
 /** Only a signed-in till asks for updates. */
 export const appUpdates = lazyComponent(() => import("../updates/AppUpdateOverlay").then((module) => module.AppUpdateOverlay));
 
 /** What the sign-in screen can do without. */
 export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
-  const module = await import("./SignedIn");
+  const module = await import("./till");
   // The till itself is on its way while the person types their code.
   void dashboard.load();
   return module.SignedIn;
