@@ -47,8 +47,8 @@ export function ManualOrderPage() {
   const unresolvedLines = useStore(CartStore, (state) => state.editedOrder?.unresolvedLines);
   const editedOrder = useEditedOrder();
 
-  // On a phone above the way to the cart, and in the cart above its buttons.
-  useFloatingPlace({ end: "var(--cart-column-width)", bottom: isCartShown ? "calc(var(--cart-toggle-height) * 3.75)" : "var(--cart-toggle-height)" });
+  // On a phone above the way to the cart; the cart itself has buttons everywhere.
+  useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
   useEffect(() => fetchLaterParts(), []);

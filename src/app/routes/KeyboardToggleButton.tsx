@@ -11,7 +11,7 @@ export function KeyboardToggleButton() {
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
   const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
   const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
-  if (visible || !wanted) return null;
+  if (visible || !wanted || place?.isFull) return null;
   const label = tr("Afficher le clavier a l'ecran");
   return (
     <button

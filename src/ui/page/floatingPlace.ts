@@ -8,6 +8,8 @@ export interface FloatingPlace {
   bottom?: string;
   /** What is shown lies over the whole page, navigation included. */
   coversPage?: boolean;
+  /** Wherever the buttons went, they would lie on others. */
+  isFull?: boolean;
 }
 
 interface FloatingPlaces {
@@ -18,10 +20,10 @@ interface FloatingPlaces {
 export const floatingPlaceStore = createStore<FloatingPlaces>()(() => ({ places: [] }));
 
 /** Keeps the floating buttons off a part of the screen while the component is shown. The latest one shown decides. */
-export function useFloatingPlace({ end = "0px", bottom = "0px", coversPage = false }: FloatingPlace = {}): void {
+export function useFloatingPlace({ end = "0px", bottom = "0px", coversPage = false, isFull = false }: FloatingPlace = {}): void {
   useLayoutEffect(() => {
-    const place = { end, bottom, coversPage };
+    const place = { end, bottom, coversPage, isFull };
     floatingPlaceStore.setState(({ places }) => ({ places: [...places, place] }));
     return () => floatingPlaceStore.setState(({ places }) => ({ places: places.filter((other) => other !== place) }));
-  }, [end, bottom, coversPage]);
+  }, [end, bottom, coversPage, isFull]);
 }
