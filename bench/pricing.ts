@@ -1,8 +1,8 @@
+import { type Figures, percentile } from "./figures";
 import type { CartLine } from "@/register/cart/cartLine";
 import type { Formula, FormulaGroup } from "@/register/pricing/formulas";
 import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "@/register/pricing/orderTotals";
 
-const BUDGET_MS = 2;
 const LINES = 60;
 const FORMULAS = 40;
 const CATEGORIES = 12;
@@ -44,14 +44,12 @@ const order: OrderTotalsInput = {
   tip: 2,
 };
 
-for (let run = 0; run < RUNS; run += 1) computeOrderTotals(order, context);
-const times = Array.from({ length: RUNS }, () => {
-  const start = performance.now();
-  computeOrderTotals(order, context);
-  return performance.now() - start;
-}).sort((a, b) => a - b);
-
-const typical = times[Math.floor(RUNS / 2)] ?? 0;
-const slow = times[Math.floor(RUNS * 0.95)] ?? 0;
-console.log(`Pricing ${LINES} lines against ${FORMULAS} formulas: ${typical.toFixed(2)} ms, 95th percentile ${slow.toFixed(2)} ms (budget ${BUDGET_MS} ms)`);
-process.exitCode = slow <= BUDGET_MS ? 0 : 1;
+export function measurePricing(): Figures {
+  for (let run = 0; run < RUNS; run += 1) computeOrderTotals(order, context);
+  const times = Array.from({ length: RUNS }, () => {
+    const start = performance.now();
+    computeOrderTotals(order, context);
+    return performance.now() - start;
+  });
+  return { "pricing a cart of 60 lines against 40 formulas, in Node, unslowed": { amount: percentile(times, 0.95), unit: "ms" } };
+}

@@ -1,0 +1,37 @@
+import { readFileSync } from "node:fs";
+
+/** A measurement in the unit of its budget, or a condition that holds or does not. */
+export type Figure = { amount: number; unit: "ms" | "s" | "kB" } | { text: string; isMet: boolean };
+
+/** Measurements by what a person feels: the first column of the table of budgets. */
+export type Figures = Record<string, Figure>;
+
+interface Budget {
+  name: string;
+  budget: string;
+}
+
+/** The budgets stand once, where people read them. */
+export function readBudgets(): Budget[] {
+  const page = readFileSync(new URL("../docs/architecture.md", import.meta.url), "utf8");
+  const section = page.slice(page.indexOf("\n## Budgets\n"));
+  const rows = [...section.matchAll(/^\| (.+?) \| (.+?) \|$/gm)].map(([, name = "", budget = ""]) => ({ name, budget }));
+  return rows.slice(1).filter(({ name }) => !name.startsWith("---"));
+}
+
+const writtenAmount = (amount: number): string => (amount < 10 ? amount.toFixed(2) : Math.round(amount).toString());
+
+export function judge(budget: string, figure: Figure | undefined): { text: string; isMet: boolean } {
+  if (!figure) return { text: "not measured", isMet: false };
+  if ("text" in figure) return figure;
+  const [limit, unit] = budget.split(" ");
+  const isMet = unit === figure.unit && figure.amount <= Number(limit);
+  return { text: `${writtenAmount(figure.amount)} ${figure.unit}`, isMet };
+}
+
+const sorted = (values: readonly number[]) => [...values].sort((a, b) => a - b);
+
+export function percentile(values: readonly number[], share: number): number {
+  if (values.length === 0) throw new Error("Nothing was measured");
+  return sorted(values)[Math.min(values.length - 1, Math.ceil(values.length * share) - 1)] as number;
+}

@@ -1,0 +1,20 @@
+import { judge, readBudgets } from "./figures";
+import { measureOfflineSales } from "./offlineSales";
+import { measurePricing } from "./pricing";
+import { measureRegister } from "./register";
+import { startLargeTill } from "./till";
+
+const pricing = measurePricing();
+const till = await startLargeTill();
+let isMet = true;
+try {
+  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureOfflineSales(till)) };
+  for (const { name, budget } of readBudgets()) {
+    const figure = judge(budget, figures[name]);
+    isMet &&= figure.isMet;
+    console.log(`${figure.isMet ? "ok  " : "OVER"}  ${name}: ${figure.text} (budget ${budget})`);
+  }
+} finally {
+  await till.close();
+}
+process.exitCode = isMet ? 0 : 1;

@@ -1,0 +1,81 @@
+import { gzipSync } from "node:zlib";
+import type { Page } from "playwright-core";
+import { openCash, signIn, startTill, type Till, unlock } from "../e2e/harness";
+import { makeLargeRestaurant } from "../server/demo/large";
+import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
+import { digestSecret } from "../server/kernel/secrets";
+
+/** A tablet of some years ago against the machine of a developer. */
+const CPU_SLOWDOWN = 4;
+
+/** The first product that the register shows. */
+export const FIRST_PRODUCT = "Bœuf grillé 1";
+
+export interface MeasuredTill extends Till {
+  restaurant: DemoRestaurant;
+}
+
+/** The built till with the largest restaurant that it is made for. */
+export async function startLargeTill(options: Parameters<typeof startTill>[0] = {}): Promise<MeasuredTill> {
+  const till = await startTill({ demo: "none", ...options });
+  const { sessions } = till.server.context;
+  const { restaurantId, email } = makeLargeRestaurant(till.server.context);
+  const owner = { id: "patron", name: "Patron", email, role: "ADMIN", pin: "1234" } as const;
+  sessions.accounts.patch(restaurantId, owner.id, { passwordDigest: digestSecret(demoPassword()), pinDigest: digestSecret(owner.pin) });
+  const newDevice: Till["newDevice"] = async (device) => {
+    const context = await till.newDevice(device);
+    // The compiler wraps named functions in a helper that the page does not have.
+    await context.addInitScript("globalThis.__name = (named) => named");
+    return context;
+  };
+  return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] } };
+}
+
+export async function slowDown(page: Page, rate = CPU_SLOWDOWN): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setCPUThrottlingRate", { rate });
+}
+
+export const firstTile = (page: Page) => page.getByRole("button", { name: new RegExp(`^${FIRST_PRODUCT}\\b`) }).first();
+
+/** A register with an open drawer, its products on screen. */
+export async function openRegister({ newDevice, server, restaurant }: MeasuredTill): Promise<Page> {
+  const page = await (await newDevice()).newPage();
+  await page.goto(server.url);
+  await signIn(page, restaurant);
+  await unlock(page, restaurant.members[0]);
+  await openCash(page);
+  await page.goto(`${server.url}#/manual`);
+  await firstTile(page).waitFor();
+  return page;
+}
+
+/** The compressed size of every script that a page asks for before it shows this text on a control, in kB. */
+export async function scriptsBefore(page: Page, address: string, text: string): Promise<number> {
+  const sizes = new Map<string, Promise<number>>();
+  page.on("response", (response) => {
+    if (response.url().endsWith(".js")) sizes.set(response.url(), response.body().then(
+        (body) => gzipSync(body).length,
+        () => 0,
+      ));
+  });
+  // Noted in the page: what it fetches ahead of need starts right after, and is nobody's wait.
+  await page.addInitScript((wanted) => {
+    const marked = window as Window & { shownAt?: number };
+    new MutationObserver((_changes, observer) => {
+      const controls = [...document.querySelectorAll("label, button")];
+      if (!controls.some((control) => control.textContent?.includes(wanted))) return;
+      marked.shownAt = performance.now();
+      observer.disconnect();
+    }).observe(document, { childList: true, subtree: true });
+  }, text);
+  await page.goto(address);
+  await page.waitForFunction(() => (window as Window & { shownAt?: number }).shownAt !== undefined);
+  const asked = await page.evaluate(() => {
+    const { shownAt = 0 } = window as Window & { shownAt?: number };
+    return performance.getEntriesByType("resource").filter(({ startTime }) => startTime < shownAt).map(({ name }) => name);
+  });
+  await page.waitForTimeout(1000);
+  const counted = await Promise.all(asked.map((url) => sizes.get(url) ?? 0));
+  return counted.reduce((sum, size) => sum + size, 0) / 1000;
+}
