@@ -15,7 +15,7 @@ function armTapTimer(settleMs: number) {
   const timed = window as Window & { paintTime?: Promise<number> };
   timed.paintTime = new Promise((resolve) => {
     let start = 0;
-    let painted = 0;
+    let painted = Number.POSITIVE_INFINITY;
     // A message sent from within a frame arrives once that frame is on screen.
     const afterPaint = () =>
       requestAnimationFrame(() => {
