@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { kinds } from "../model";
+import { categoryRecord, productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
 let server: TestServer;
@@ -45,26 +46,8 @@ beforeAll(async () => {
   owner = memberToken("ADMIN");
   cashier = memberToken("CASHIER");
   const { products, categories } = kinds(server.context.store);
-  const createdAt = clock.toISOString();
-  categories.create(R, { id: "meat", name: "Viandes", description: null, image: null, order: 0, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt });
-  products.create(R, {
-    id: "steak",
-    name: "Steak",
-    description: null,
-    price: 22,
-    takeawayPrice: null,
-    vatRate: 10,
-    image: null,
-    categoryId: "meat",
-    categoryLinks: [],
-    optionGroupIds: [],
-    active: true,
-    order: 0,
-    allergens: [],
-    pricingType: "UNIT",
-    tieredPricing: null,
-    createdAt,
-  });
+  categories.put(R, categoryRecord("meat"));
+  products.put(R, productRecord("steak", 22, { name: "Steak", categoryId: "meat" }));
 });
 afterAll(() => server.dispose());
 

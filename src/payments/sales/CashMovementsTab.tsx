@@ -11,8 +11,8 @@ import { cashSessionStore } from "../session/cashSessionStore";
 import { formatMovementReason } from "../session/cashTexts";
 import { type Answer, useAnswer } from "../useAnswer";
 import { kpiGrid, SalesKpiCard } from "./SalesKpiCard";
+import { SalesTable } from "./SalesTable";
 import { formatSignedAmount } from "./signedAmount";
-import { table, tableFrame } from "./tableStyles";
 
 const SHOWN_CLOSURES = 8;
 
@@ -63,33 +63,21 @@ function PreviousSessions({ answer }: { answer: Answer<PeriodReport[]> }) {
           <EmptyList error={answer.error} text={tr("Aucune session clôturée.")} />
         </div>
       ) : (
-        <div className={tableFrame}>
-          <table className={table}>
-            <thead>
-              <tr>
-                <th>{tr("Z")}</th>
-                <th>{tr("Période")}</th>
-                <th>{tr("CA TTC")}</th>
-                <th>{tr("Écart")}</th>
+        <SalesTable heads={[tr("Z"), tr("Période"), tr("CA TTC"), tr("Écart")]}>
+          {closures.map((closure, index) => {
+            const difference = toNumber(closure.cashDifference);
+            return (
+              <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
+                <td>#{closure.zNumber ?? "—"}</td>
+                <td>{periodText(closure)}</td>
+                <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
+                <td dir="ltr" className={difference < 0 ? "text-error" : difference > 0 ? "text-warning" : ""}>
+                  {formatSignedAmount(difference)}
+                </td>
               </tr>
-            </thead>
-            <tbody>
-              {closures.map((closure, index) => {
-                const difference = toNumber(closure.cashDifference);
-                return (
-                  <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
-                    <td>#{closure.zNumber ?? "—"}</td>
-                    <td>{periodText(closure)}</td>
-                    <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
-                    <td dir="ltr" className={difference < 0 ? "text-error" : difference > 0 ? "text-warning" : ""}>
-                      {formatSignedAmount(difference)}
-                    </td>
-                  </tr>
-                );
-              })}
-            </tbody>
-          </table>
-        </div>
+            );
+          })}
+        </SalesTable>
       )}
     </section>
   );

@@ -6,7 +6,7 @@ import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import type { CreditNote } from "../credits/creditNotes";
 import { CreditNoteStatusBadge } from "./CreditNoteStatusBadge";
-import { table, tableFrame } from "./tableStyles";
+import { SalesTable } from "./SalesTable";
 
 const dateText = (moment: string): string => new Date(moment).toLocaleDateString(dateLocale());
 const numberText = (orderNumber: string): string => `#${getDisplayOrderNumber({ orderNumber })}`;
@@ -53,27 +53,10 @@ function NoteRow({ note }: { note: CreditNote }) {
 export function CreditNoteTable({ notes }: { notes: readonly CreditNote[] }) {
   if (notes.length === 0) return <EmptyState icon={<TicketPercent size={36} />} title={tr("Aucun avoir dans cette catégorie.")} />;
   return (
-    <div className={tableFrame}>
-      <table className={table}>
-        <thead>
-          <tr>
-            <th>{tr("Code")}</th>
-            <th>{tr("Émis le")}</th>
-            <th>{tr("Client")}</th>
-            <th>{tr("Commande")}</th>
-            <th>{tr("Motif")}</th>
-            <th>{tr("Montant")}</th>
-            <th>{tr("Solde")}</th>
-            <th>{tr("Expire le")}</th>
-            <th>{tr("Statut")}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {notes.map((note) => (
-            <NoteRow key={note.id} note={note} />
-          ))}
-        </tbody>
-      </table>
-    </div>
+    <SalesTable heads={[tr("Code"), tr("Émis le"), tr("Client"), tr("Commande"), tr("Motif"), tr("Montant"), tr("Solde"), tr("Expire le"), tr("Statut")]}>
+      {notes.map((note) => (
+        <NoteRow key={note.id} note={note} />
+      ))}
+    </SalesTable>
   );
 }

@@ -3,7 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { SettledDeferredOrder } from "@/core/cash/cashJournal";
 import { formatDay, formatMoney, tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
-import { table, tableFrame } from "../sales/tableStyles";
+import { SalesTable } from "../sales/SalesTable";
 
 /** Orders that were to be paid later, and have been. */
 export function SettledDeferredList({ orders }: { orders: readonly SettledDeferredOrder[] }) {
@@ -11,27 +11,15 @@ export function SettledDeferredList({ orders }: { orders: readonly SettledDeferr
     return <EmptyState icon={<CircleCheck size={36} />} title={tr("Aucune commande réglée pour l'instant.")} description={tr("Les commandes « payer plus tard » encaissées apparaissent ici.")} />;
   }
   return (
-    <div className={tableFrame}>
-      <table className={table}>
-        <thead>
-          <tr>
-            <th>{tr("Commande")}</th>
-            <th>{tr("Client")}</th>
-            <th>{tr("Réglé le")}</th>
-            <th>{tr("Montant")}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {orders.map(({ id, orderNumber, customerName, customerPhone, settledAt, total }) => (
-            <tr key={id} className="tabular-nums">
-              <td>#{getDisplayOrderNumber({ orderNumber })}</td>
-              <td>{customerName || customerPhone || "—"}</td>
-              <td>{formatDay(settledAt)}</td>
-              <td className="font-semibold">{formatMoney(total)}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </div>
+    <SalesTable heads={[tr("Commande"), tr("Client"), tr("Réglé le"), tr("Montant")]}>
+      {orders.map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => (
+        <tr key={id} className="tabular-nums">
+          <td>#{getDisplayOrderNumber({ orderNumber, displayOrderNumber })}</td>
+          <td>{customerName || customerPhone || "—"}</td>
+          <td>{formatDay(settledAt)}</td>
+          <td className="font-semibold">{formatMoney(total)}</td>
+        </tr>
+      ))}
+    </SalesTable>
   );
 }

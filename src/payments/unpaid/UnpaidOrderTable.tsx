@@ -8,6 +8,7 @@ import { table, tableFrame } from "../sales/tableStyles";
 import { type Deposits, formatDaysAgo } from "./unpaidFigures";
 
 // Beside an open order the list is narrow: what the order shows anyway makes room for what is due.
+const small = "hidden @md:table-cell";
 const medium = "hidden @xl:table-cell";
 const wide = "hidden @3xl:table-cell";
 
@@ -31,7 +32,7 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
           <tr>
             <th>{tr("Commande")}</th>
             <th>{tr("Client")}</th>
-            <th>{tr("Depuis")}</th>
+            <th className={small}>{tr("Depuis")}</th>
             <th className={wide}>{tr("Raison")}</th>
             <th className={medium}>{tr("Total")}</th>
             <th className={medium}>{tr("Déjà payé")}</th>
@@ -51,8 +52,8 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                     #{getDisplayOrderNumber(order)}
                   </button>
                 </td>
-                <td className="max-w-40 truncate">{order.customerName || order.customerPhone || "—"}</td>
-                <td className="whitespace-nowrap">{formatDaysAgo(order.createdAt)}</td>
+                <td className="max-w-28 truncate @md:max-w-40">{order.customerName || order.customerPhone || "—"}</td>
+                <td className={cn(small, "whitespace-nowrap")}>{formatDaysAgo(order.createdAt)}</td>
                 <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
                   {order.deferReason || "—"}
                 </td>

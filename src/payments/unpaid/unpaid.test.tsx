@@ -26,7 +26,7 @@ const press = async (name: string | RegExp) => void fireEvent.click(await screen
 const panel = () => screen.findByRole("complementary", { name: "Details de la commande" });
 
 it("takes a deposit, then collects what is left, tip included", async () => {
-  const { id } = await owe("Ana", { tip: 1 });
+  const { id, displayOrderNumber } = await owe("Ana", { tip: 1 });
   render(<UnpaidOrdersTab />);
   fireEvent.click(await screen.findByText("Ana"));
   const field = await screen.findByRole("textbox", { name: "Montant de l'acompte" });
@@ -50,7 +50,8 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   expect(screen.queryByRole("complementary")).toBeNull();
   expect(await ordersOf(backEnd, "bistro")).toMatchObject([{ id, paymentStatus: "SUCCEEDED", paymentMethod: "CASH" }]);
   await press("Réglés (1)");
-  screen.getByText("Ana");
+  // By the number on the customer's receipt.
+  within(screen.getByText("Ana").closest("tr") as HTMLElement).getByText(`#${displayOrderNumber}`);
 }, 15_000);
 
 it("does not collect an order whose deposit it could not ask for", async () => {
