@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
-import { applyMenuPrice, effectivePriceOf, menuPriceOverrides, menusInForce, tierPriceDelta } from "@/register/catalog/menuSelection";
+import { menuPriceOverrides, menusInForce } from "@/register/catalog/menuSelection";
+import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/register/pricing/productPrice";
 import { optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/register/pricing/options";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";

@@ -8,6 +8,7 @@ import { staffLockStore } from "@/core/staff/staffLockStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { dateLocale, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { BottomNav } from "./BottomNav";
@@ -21,10 +22,13 @@ import { SalesBacklog } from "./connection/SalesBacklog";
 import { ServiceModeSwitch } from "./ServiceModeSwitch";
 import { TerminalChip } from "./TerminalChip";
 import { UpdateBadge } from "./UpdateBadge";
-import { useNow } from "./useNow";
+
+const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function Clock() {
-  const time = new Date(useNow()).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" });
+  const now = new Date(useNow(1000));
+  // Written by hand: the browser's own way builds a formatter each second, which a slow tablet feels.
+  const time = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
   return <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>;
 }
 

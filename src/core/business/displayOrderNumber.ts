@@ -4,3 +4,6 @@ export function getDisplayOrderNumber(order: { displayOrderNumber?: string | nul
   const number = String(order.orderNumber ?? "");
   return number.includes("-") ? number.slice(number.lastIndexOf("-") + 1) : number.padStart(4, "0");
 }
+
+/** The number that the card terminal, the drawer and the print traces know an order by. */
+export const orderNumberText = (order: { displayOrderNumber?: string | null; orderNumber: string | number }): string => String(order.displayOrderNumber || order.orderNumber);

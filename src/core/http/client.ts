@@ -1,5 +1,6 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
 import { asRecord } from "@/core/lib/json";
+import { wait } from "@/core/lib/wait";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -99,7 +100,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
     const retries = request?._retry429 ?? 0;
     if (request && (request.method ?? "get").toLowerCase() === "get" && retries < MAX_429_RETRIES) {
       request._retry429 = retries + 1;
-      await new Promise((resolve) => setTimeout(resolve, retryAfterDelayMs(response?.headers) * (retries + 1)));
+      await wait(retryAfterDelayMs(response?.headers) * (retries + 1));
       return client.request(request);
     }
     if (!TYPED_SECRET_CODES.has(asRecord(response?.data).code)) throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");

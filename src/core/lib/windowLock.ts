@@ -1,6 +1,7 @@
-import { uuid } from "@/core/lib/ids";
-import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { uuid } from "./ids";
+import { isRecord } from "./json";
+import { storage } from "./storage";
+import { wait } from "./wait";
 
 /**
  * A lock between the windows of one browser. The platform's own locks are missing on plain HTTP pages, so this
@@ -52,7 +53,7 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
   if (taken) return taken;
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
   const isShared = writeLease(key);
-  if (isShared) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+  if (isShared) await wait(SETTLE_MS);
   const lost = busy();
   if (lost) return lost;
 

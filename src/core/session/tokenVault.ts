@@ -1,4 +1,5 @@
 import { storage } from "@/core/lib/storage";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
@@ -9,8 +10,6 @@ import { tr } from "@/i18n";
 export const TOKEN_KEY = "caisse_token";
 
 const RETRY_DELAYS_MS: readonly number[] = [300, 600, 1000, 1500, 2000];
-
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** The secure storage of a phone may need some seconds after a start of the device. */
 export async function waitForSecureStorage(): Promise<boolean> {

@@ -3,9 +3,9 @@ import type { ReactNode } from "react";
 import type { FloorTable, TableSession } from "@/tables/store/tableData";
 import { round2 } from "@/core/lib/money";
 import { formatAmount, tr } from "@/i18n";
+import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { formatElapsed, isTableOverdue, reservationChipLabel } from "../planTexts";
-import { useNow } from "./useNow";
 
 export interface TableCardProps {
   table: FloorTable;

@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failedAnswer";
 import { asRecord, asText } from "@/core/lib/json";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
@@ -31,7 +32,6 @@ const TICK_MS = 10_000;
 const SWEEP_MS = 2 * 3_600_000;
 const MAX_CLAIMS = 500;
 
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
 
 /** What this till has taken on itself since it started: two events of one order must not print it twice. */

@@ -1,4 +1,5 @@
 import { asRecord, asText } from "@/core/lib/json";
+import { wait } from "@/core/lib/wait";
 import type { ShellResult } from "@/core/platform/desktopShell";
 import { tr } from "@/i18n";
 
@@ -69,6 +70,6 @@ export async function retryPrint<T>(print: () => Promise<T>, retries = 2): Promi
     } catch (error) {
       if (left <= 0 || isPrintMaybeSent(error)) throw error;
     }
-    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+    await wait(RETRY_DELAY_MS);
   }
 }

@@ -14,7 +14,7 @@ import { categoryRecord, productRecord } from "../../../server/testing/menuRecor
 import { saveBusinessSettings } from "../../../server/settings/business";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { effectivePriceOf } from "../catalog/menuSelection";
+import { effectivePriceOf } from "../pricing/productPrice";
 import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "../formulas/formulasStore";
 import { offerReward } from "../loyalty/offerReward";

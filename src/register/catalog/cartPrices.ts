@@ -5,7 +5,7 @@ import { serviceModeStore } from "@/orders/serviceModeStore";
 import { type CartLine, isComboLine } from "../cart/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
-import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "./menuSelection";
+import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "../pricing/productPrice";
 
 /**
  * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
-import { activeMenuCategories, applyMenuPrice, isMenuActiveNow, isProductInMenu, type Menu, menuCategoryIds, menuPriceOverrides, menusInForce, tierPriceDelta } from "./menuSelection";
+import { activeMenuCategories, isMenuActiveNow, isProductInMenu, type Menu, menuCategoryIds, menuPriceOverrides, menusInForce } from "./menuSelection";
+import { applyMenuPrice, tierPriceDelta } from "../pricing/productPrice";
 import { isWithinSchedule } from "./schedule";
 
 const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product => testProduct(id, { categoryId, ...changes });

@@ -7,7 +7,8 @@ import { sellableProduct } from "./cartPrices";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
-import { activeMenuCategories, priceCategoryTree } from "./menuSelection";
+import { activeMenuCategories } from "./menuSelection";
+import { priceCategoryTree } from "../pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { useTpeStatus } from "./useTpeStatus";
 

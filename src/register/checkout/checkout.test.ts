@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
 import type { CartLine } from "../cart/cartLine";
 import { buildOrderInput, type OrderSnapshot } from "./orderInput";
-import { type CheckoutPaymentInput, creditNoteAppliedAmount, isCashInvolved, normalizeCheckoutPayment, orderNumberText } from "./paymentDetails";
+import { type CheckoutPaymentInput, creditNoteAppliedAmount, isCashInvolved, normalizeCheckoutPayment } from "./paymentDetails";
+import { orderNumberText } from "@/core/business/displayOrderNumber";
 
 describe("a payment as the server takes it", () => {
   const note = { code: "AV1", applied: 10 };

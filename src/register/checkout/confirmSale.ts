@@ -1,6 +1,7 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { thankOnDisplay } from "@/core/display/cartDisplay";
 import { reportError } from "@/core/errors/reportError";
+import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
@@ -11,12 +12,10 @@ import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { CartStore } from "../cart/CartStore";
 import { loadPrintRun } from "../laterParts";
-import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment, orderNumberText } from "./paymentDetails";
+import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment } from "./paymentDetails";
 import type { Sale } from "./sale";
 
 const CONFIRM_ATTEMPTS = 6;
-
-export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Why an order that the server calls confirmed is not simply paid; nothing when it is. */
 export function settlementProblemText({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {

@@ -48,6 +48,3 @@ export function normalizeCheckoutPayment({ method, details, creditNote, restToPa
 
 /** Whether the drawer must open. */
 export const isCashInvolved = (method: string, details?: PaymentDetails | null): boolean => method === "CASH" || (details?.payments ?? []).some((line) => line.method === "CASH");
-
-/** The number that the card terminal, the drawer and the print traces know an order by. */
-export const orderNumberText = (order: { displayOrderNumber?: string | null; orderNumber: string | number }): string => String(order.displayOrderNumber || order.orderNumber);

@@ -22,7 +22,7 @@ import { loyaltyErrorMessage } from "../pricing/loyalty";
 import { refreshTpeStatus } from "../terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
 import { completeSale, payByCard } from "./completeSale";
-import { wait } from "./confirmSale";
+import { wait } from "@/core/lib/wait";
 import { printEditModificationTicket } from "./editTicket";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { cardSaleLock, resumeSetAside } from "./card/resumeCardSales";

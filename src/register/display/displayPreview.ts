@@ -1,7 +1,7 @@
 import { isRecord } from "@/core/lib/json";
 import type { OptionGroup, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
-import { effectivePriceOf } from "../catalog/menuSelection";
+import { effectivePriceOf } from "../pricing/productPrice";
 import { isIngredientGroup, isOptionAvailable, type OptionSelectionMap } from "../pricing/options";
 
 export interface PreviewOption {

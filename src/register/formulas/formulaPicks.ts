@@ -1,7 +1,8 @@
 import { foldText } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import { effectivePriceOf, flattenCategories } from "../catalog/menuSelection";
+import { flattenCategories } from "../catalog/menuSelection";
+import { effectivePriceOf } from "../pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import {
   type CategoryIndex,

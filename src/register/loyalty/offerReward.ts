@@ -3,7 +3,7 @@ import { tr } from "@/i18n";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { effectivePriceOf } from "../catalog/menuSelection";
+import { effectivePriceOf } from "../pricing/productPrice";
 import { findRewardLine, type LoyaltyCartContext, type LoyaltyRedemption, type RewardProduct } from "../pricing/loyalty";
 
 /** Puts the product in the cart unless it is there, and takes its price off if the cart, as it then stands, allows it. */

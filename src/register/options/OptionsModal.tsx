@@ -6,7 +6,7 @@ import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { effectivePriceOf } from "../catalog/menuSelection";
+import { effectivePriceOf } from "../pricing/productPrice";
 import { isIngredientGroup, type OptionSelectionMap, optionsSurcharge, priceOptionSelections, withRemovedOptions } from "../pricing/options";
 import { catalogProduct } from "./catalogProducts";
 import { OptionGroupsNav } from "./OptionGroupsNav";

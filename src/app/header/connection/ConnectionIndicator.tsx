@@ -1,15 +1,15 @@
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
-import { formatDuration } from "./formatDuration";
+import { useNow } from "@/ui/date/useNow";
 import { headerChip } from "../headerStyles";
-import { useNow } from "../useNow";
+import { formatDuration } from "./formatDuration";
 
 /** Whether the server answers, and since when it does not. */
 export function ConnectionIndicator() {
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const offlineSince = useStore(ConnectionStore, (state) => state.offlineSince);
-  const now = useNow(!isReachable);
+  const now = useNow(1000, !isReachable).getTime();
   if (isReachable) {
     return (
       <span role="status" title={tr("Connecté")} className={`${headerChip} text-muted max-xl:px-2`}>

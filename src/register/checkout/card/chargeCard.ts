@@ -1,4 +1,4 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -8,7 +8,6 @@ import { payWithTpe } from "@/register/terminal/payWithTpe";
 import { refusedPayment, type TpePaymentResult, transactionOf } from "@/register/terminal/tpePayment";
 import type { CardSale } from "./cardSales";
 import { checkoutStore } from "../checkoutStore";
-import { orderNumberText } from "../paymentDetails";
 
 const LOOKUP_INTERVAL_MS = 3000;
 

@@ -6,7 +6,7 @@ import { CartStore } from "@/register/cart/CartStore";
 import { type CardSale, loadCardSales } from "./cardSales";
 import { checkoutStore } from "../checkoutStore";
 import { resumeCardSale } from "../completeSale";
-import { wait } from "../confirmSale";
+import { wait } from "@/core/lib/wait";
 import { resetAfterOrder } from "../sale";
 
 /** One window at a time works on a card sale. */

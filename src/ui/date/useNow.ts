@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 
 /** The time, brought up to date at this interval while it is wanted. */
-export function useNow(intervalMs: number, isWanted: boolean): Date {
+export function useNow(intervalMs: number, isWanted = true): Date {
   const [now, setNow] = useState(() => new Date());
   useEffect(() => {
     if (!isWanted) return;
