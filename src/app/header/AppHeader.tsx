@@ -6,7 +6,7 @@ import { appIconUrl } from "@/core/product/product";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { dateLocale, tr } from "@/i18n";
+import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
@@ -26,7 +26,7 @@ import { UpdateBadge } from "./UpdateBadge";
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function Clock() {
-  const now = new Date(useNow(1000));
+  const now = useNow(1000);
   // Written by hand: the browser's own way builds a formatter each second, which a slow tablet feels.
   const time = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
   return <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>;
