@@ -1,4 +1,3 @@
-import { spreadsheetText } from "@/core/lib/spreadsheetText";
 import { zip } from "./zip";
 
 export type Cell = string | number | null;
@@ -80,12 +79,3 @@ export function spreadsheet(sheets: readonly Sheet[]): Buffer {
     ...sheets.map((sheet, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, content: sheetXml(sheet) })),
   ]);
 }
-
-const quoted = (value: Cell): string => {
-  if (typeof value === "number") return String(value).replace(".", ",");
-  const text = spreadsheetText((value ?? "").replace(/\r?\n/g, " "));
-  return `"${text.replaceAll('"', '""')}"`;
-};
-
-/** Semicolons, decimal commas and a byte-order mark: what a French spreadsheet opens with a double click. */
-export const csv = (rows: readonly (readonly Cell[])[]): string => `\ufeff${rows.map((row) => row.map(quoted).join(";")).join("\n")}`;

@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { csv, spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
+import { csv } from "../../files/csv";
+import { spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
 import { closeMonth, closeYear, listFiscalClosings } from "../../fiscal/closings";
 import { fecFile } from "../../fiscal/fec";
 import { grandTotal } from "../../fiscal/grandTotal";

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
+import { csv } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { paged, pageCount, pageOf } from "../../kernel/paging";
 import { kinds, phoneDigits } from "../../model";
-import { csvRow } from "../../orders/csv";
 import { isPaid } from "../../orders/money/legs";
 import { orderAnswer } from "../../orders/wire";
 
@@ -32,23 +32,21 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/customers/export/csv", { permission: "manage_customer_privacy" }, (call) => {
     const rows = customersOf(call)
       .find({})
-      .map((customer) =>
-        csvRow([
-          customer.name,
-          customer.phone ?? "",
-          customer.email ?? "",
-          customer.addressLine1 ?? "",
-          customer.addressLine2 ?? "",
-          customer.postalCode ?? "",
-          customer.city ?? "",
-          customer.orderCount,
-          customer.totalSpent,
-          customer.consentGiven ? "oui" : "non",
-          customer.createdAt.slice(0, 10),
-        ]),
-      );
+      .map((customer) => [
+        customer.name,
+        customer.phone ?? "",
+        customer.email ?? "",
+        customer.addressLine1 ?? "",
+        customer.addressLine2 ?? "",
+        customer.postalCode ?? "",
+        customer.city ?? "",
+        customer.orderCount,
+        customer.totalSpent,
+        customer.consentGiven ? "oui" : "non",
+        customer.createdAt.slice(0, 10),
+      ]);
     void call.reply.headers({ "content-type": "text/csv; charset=utf-8", "content-disposition": 'attachment; filename="clients.csv"' });
-    return `\uFEFF${csvRow(CSV_COLUMNS)}${rows.join("")}`;
+    return csv([CSV_COLUMNS, ...rows]);
   });
 
   api.get("/api/admin/customers/:id", { permission: "view_customers" }, (call) => ({ customer: customersOf(call).shown(shared.customers.get(call.restaurantId, call.params.id ?? "")) }));

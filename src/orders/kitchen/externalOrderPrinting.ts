@@ -1,8 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
-import { asRecord, asText } from "@/core/lib/json";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -10,6 +7,7 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
+import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenOrder, type KitchenPrinter } from "./kitchenPrinter";
 import {
   addDonePending,
@@ -30,55 +28,8 @@ const DONE_ATTEMPTS = 3;
 const DONE_DELAY_MS = 1000;
 const TICK_MS = 10_000;
 const SWEEP_MS = 2 * 3_600_000;
-const MAX_CLAIMS = 500;
 
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
-
-/** What this till has taken on itself since it started: two events of one order must not print it twice. */
-const claimed = new Set<string>();
-
-export const kitchenPrintClaims = {
-  claim(orderId: string): boolean {
-    if (claimed.has(orderId)) return false;
-    claimed.add(orderId);
-    const [oldest] = claimed;
-    if (claimed.size > MAX_CLAIMS && oldest !== undefined) claimed.delete(oldest);
-    return true;
-  },
-  forget: (orderId: string): void => void claimed.delete(orderId),
-  has: (orderId: string): boolean => claimed.has(orderId),
-  size: (): number => claimed.size,
-};
-
-const path = (orderId: string, action: "claim" | "done") => `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
-
-/** Asks the server for the right to print: one till gets it. */
-async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
-  const { data } = await getClient().post<unknown>(path(orderId, "claim"));
-  const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
-  const given = granted === true ? asText(token) : undefined;
-  return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
-}
-
-async function releasePrint(orderId: string, token: string): Promise<void> {
-  try {
-    await getClient().delete(path(orderId, "claim"), { data: { token } });
-  } catch (error) {
-    reportError("externalOrderPrinting:release", error);
-  }
-}
-
-async function sendDone(orderId: string): Promise<boolean> {
-  try {
-    await getClient().post(path(orderId, "done"));
-    return true;
-  } catch (error) {
-    // The order is gone: nobody will print it again.
-    if (failedAnswer(error).status === 404) return true;
-    reportError("externalOrderPrinting:done", error);
-    return false;
-  }
-}
 
 /** Tells the server that the ticket is out; when it does not hear, it is told later. */
 async function markKitchenPrintDone(orderId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import type { Order } from "@/core/orders/order";
+import { readTableNote } from "../tableNote";
 import type { KitchenOrder } from "./kitchenPrinter";
 
 /** Orders that customers place without a till. Every till of the restaurant hears of them; one prints them. */
@@ -16,20 +17,16 @@ export function shouldPrintOutsideOrder(order: Pick<Order, "source" | "status" |
   return order.status !== "PENDING" && (!order.paymentStatus || order.paymentStatus === "SUCCEEDED");
 }
 
-/** "Table 12 — sans oignons": the table, then what the customer wrote. */
-const TABLE_NOTE = /^Table ([^—\r\n]+?)\s*(?:—\s*|$)/;
-
 /** An order placed at a table comes out under the table's name, as if a waiter had taken it. */
 export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: string; covers?: number }): KitchenOrder {
-  const note = order.kitchenNote ?? "";
-  const match = TABLE_NOTE.exec(note);
-  const tableName = bill?.tableName?.trim() || match?.[1]?.trim();
+  const note = readTableNote(order.kitchenNote);
+  const tableName = bill?.tableName?.trim() || note.tableName;
   if (!tableName) return order;
   return {
     ...order,
     source: "POS",
     kitchenTableName: tableName,
-    kitchenNote: note.slice(match?.[0].length ?? 0).trim() || null,
+    kitchenNote: note.rest || null,
     ...(bill?.covers ? { covers: bill.covers } : {}),
   };
 }

@@ -3,18 +3,16 @@ import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
 import { isUnpaidKitchenOrder } from "@/orders/classifyOrders";
 import { buildKitchenModificationLines } from "@/orders/kitchen/modificationLines";
+import { readTableNote } from "@/orders/tableNote";
 import { loadKitchenChanges } from "../laterParts";
-
-/** An order of a table carries its name at the head of the kitchen note. */
-const tableNameOf = ({ kitchenNote }: Order): string | undefined => /^Table ([^—\n\r]+)/.exec(kitchenNote ?? "")?.[0].trim();
 
 /** Tells the kitchen what has changed in an order that it is already preparing. */
 export function printEditModificationTicket(previous: Order, updated: Order): void {
   if (!isUnpaidKitchenOrder(previous)) return;
   const lines = buildKitchenModificationLines(previous.items, updated.items);
   if (lines.length === 0) return;
-  const table = tableNameOf(previous);
-  const label = `${table ? `${table} · ` : ""}#${getDisplayOrderNumber(updated)}`;
+  const { tableName } = readTableNote(previous.kitchenNote);
+  const label = `${tableName ? `Table ${tableName} · ` : ""}#${getDisplayOrderNumber(updated)}`;
   loadKitchenChanges()
     .then(({ printKitchenModification }) => printKitchenModification(updated, lines, label))
     .catch((error: unknown) => reportError("ManualOrderPage:printEditTicket", error));

@@ -1,5 +1,6 @@
-import { type ReactNode, type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { DialogLayer } from "../dialogs/DialogLayer";
+import { useEscapeKey } from "../dialogs/useEscapeKey";
 import { useFocusTrap } from "../dialogs/useFocusTrap";
 
 const GAP = 6;
@@ -67,16 +68,7 @@ export function PickerPopover({ anchor, label, onClose, children }: PickerPopove
     };
   }, [anchor]);
 
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
-      // The dialog or screen behind must not close with it.
-      event.stopPropagation();
-      onClose();
-    };
-    window.addEventListener("keydown", onKeyDown, true);
-    return () => window.removeEventListener("keydown", onKeyDown, true);
-  }, [onClose]);
+  useEscapeKey(onClose);
 
   return (
     <DialogLayer className="fixed inset-0 z-85" onDismiss={onClose}>

@@ -1,6 +1,6 @@
-import { useEffect } from "react";
 import { tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { HOLD_DELAYS, holdMenuPlace } from "./hold";
 
 export interface HoldMenuProps {
@@ -27,15 +27,7 @@ export function HoldMenu({ button, onHold, onClose }: HoldMenuProps) {
   const trap = useFocusTrap();
   const { opensUp, style } = placeBeside(button);
 
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
-      event.stopPropagation();
-      onClose();
-    };
-    window.addEventListener("keydown", onKeyDown, true);
-    return () => window.removeEventListener("keydown", onKeyDown, true);
-  }, [onClose]);
+  useEscapeKey(onClose);
 
   const entry = "flex min-h-11 w-full items-center px-4 text-start text-base font-medium can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
   const delays = HOLD_DELAYS.map(({ minutes, label }) => (

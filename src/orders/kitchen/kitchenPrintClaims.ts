@@ -1,0 +1,53 @@
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failedAnswer";
+import { asRecord, asText } from "@/core/lib/json";
+
+const MAX_CLAIMS = 500;
+
+/** What this till has taken on itself since it started: two events of one order must not print it twice. */
+const claimed = new Set<string>();
+
+export const kitchenPrintClaims = {
+  claim(orderId: string): boolean {
+    if (claimed.has(orderId)) return false;
+    claimed.add(orderId);
+    const [oldest] = claimed;
+    if (claimed.size > MAX_CLAIMS && oldest !== undefined) claimed.delete(oldest);
+    return true;
+  },
+  forget: (orderId: string): void => void claimed.delete(orderId),
+  has: (orderId: string): boolean => claimed.has(orderId),
+  size: (): number => claimed.size,
+};
+
+const path = (orderId: string, action: "claim" | "done") => `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
+
+/** Asks the server for the right to print: one till gets it. */
+export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
+  const { data } = await getClient().post<unknown>(path(orderId, "claim"));
+  const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
+  const given = granted === true ? asText(token) : undefined;
+  return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
+}
+
+export async function releasePrint(orderId: string, token: string): Promise<void> {
+  try {
+    await getClient().delete(path(orderId, "claim"), { data: { token } });
+  } catch (error) {
+    reportError("externalOrderPrinting:release", error);
+  }
+}
+
+/** Whether the server knows now that the ticket is out. */
+export async function sendDone(orderId: string): Promise<boolean> {
+  try {
+    await getClient().post(path(orderId, "done"));
+    return true;
+  } catch (error) {
+    // The order is gone: nobody will print it again.
+    if (failedAnswer(error).status === 404) return true;
+    reportError("externalOrderPrinting:done", error);
+    return false;
+  }
+}
