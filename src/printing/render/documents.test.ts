@@ -69,7 +69,7 @@ const reprint = { isDuplicate: true, grandTotal: { totalRevenue: 215_000.4, tota
 
 const zReport = (changes: Partial<ReceiptCustomization>): PrintPayload => buildZReportPayload(closing, layout(changes), restaurant, undefined, reprint);
 
-const document = (name: string) => `./documents/${name}`;
+const document = (name: string) => `./expected/${name}`;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-03-15T09:00:00") });
