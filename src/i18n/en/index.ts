@@ -4,6 +4,7 @@ import { uiTexts } from "./ui";
 import { registerTexts } from "./register";
 import { paymentsTexts } from "./payments";
 import { printingTexts } from "./printing";
+import { settingsTexts } from "./settings";
 import { ordersTexts } from "./orders";
 import { tablesTexts } from "./tables";
 import { floorTexts } from "./floor";
@@ -21,6 +22,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...registerTexts,
   ...paymentsTexts,
   ...printingTexts,
+  ...settingsTexts,
   ...ordersTexts,
   ...tablesTexts,
   ...floorTexts,
