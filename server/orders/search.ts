@@ -41,7 +41,7 @@ CREATE INDEX IF NOT EXISTS order_index_by_state ON order_index (restaurant_id, s
 
 const words = (order: OrderRecord): string =>
   foldText(
-    [order.orderNumber, order.customerName, order.customerPhone, order.customerPhone?.replace(/\s/g, ""), order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
+    [order.orderNumber, order.displayOrderNumber, order.customerName, order.customerPhone, order.customerPhone?.replace(/\s/g, ""), order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
       .filter(Boolean)
       .join(" "),
   );

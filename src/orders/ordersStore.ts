@@ -214,10 +214,15 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   };
 });
 
-/** Collects an order that was left unpaid. Its kitchen ticket came out when it was sent. */
+/**
+ * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
+ * that stopped at its payment has none yet.
+ */
 export async function collectUnpaidOrder(orderId: string, method: string): Promise<void> {
-  await startCounterPayment(orderId);
-  await ordersStore.getState().confirmOrder(orderId, method, undefined, { printKitchen: false });
+  if (trainingGuard()) return;
+  const { order } = await startCounterPayment(orderId);
+  const printKitchen = order.status === "AWAITING_PAYMENT" && !order.paymentDeferred;
+  await ordersStore.getState().confirmOrder(orderId, method, undefined, { printKitchen });
 }
 
 ConnectionStore.subscribe((state, previous) => {

@@ -21,7 +21,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/tables", page: null, feature: "tables" },
   { path: "/tables/bills", page: null, feature: "tables" },
   { path: "/tables/:tableId", page: null, feature: "tables" },
-  { path: "/history", page: null },
+  { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)) },
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
   { path: "/customers", page: null },
   { path: "/customers/:id", page: null },

@@ -138,7 +138,7 @@ export function queryCachedOrders(page: number, limit: number, search?: string, 
     const isKiosk = Boolean(order.kioskId || order.kioskName);
     if ((origin === "MANUAL" && isKiosk) || (origin === "KIOSK" && !isKiosk)) return false;
     if (!wanted) return true;
-    return [String(order.orderNumber), order.status, order.customerName, ...order.items.map((item) => item.name)].some((text) => text?.toLowerCase().includes(wanted));
+    return [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((text) => text?.toLowerCase().includes(wanted));
   };
   const found = readHistory().filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));

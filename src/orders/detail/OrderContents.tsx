@@ -1,30 +1,75 @@
-import type { Order } from "@/core/orders/order";
+import { Square, SquareCheck } from "lucide-react";
+import type { Order, OrderItem } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
-import { orderVatBreakdown } from "./orderMoney";
-import { articleCountText, orderDateText } from "./orderTexts";
+import { cn, ds } from "@/ui/kit";
+import { isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
+import { articleCountText, orderDateText, orderTotalLabel } from "./orderTexts";
 
 const row = "flex items-baseline justify-between gap-3";
 
+const Line = ({ quantity, name, options, totalPrice }: OrderItem) => (
+  <>
+    <span className="min-w-0 flex-1">
+      <span className="text-muted">{quantity}×</span> <span className="font-medium">{name}</span>
+      {options && options.length > 0 && <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>}
+    </span>
+    <span className="tabular-nums">{formatMoney(totalPrice)}</span>
+  </>
+);
+
+function toggled(selected: ReadonlySet<string>, id: string): ReadonlySet<string> {
+  const changed = new Set(selected);
+  if (!changed.delete(id)) changed.add(id);
+  return changed;
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+interface OrderContentsProps {
+  order: Order;
+  /** The ids of the lines chosen to be given back. */
+  selected?: ReadonlySet<string>;
+  /** Without it the lines are only shown. */
+  onSelect?: ((selected: ReadonlySet<string>) => void) | undefined;
+}
+
 /** What was ordered, and what it comes to. */
-export function OrderContents({ order }: { order: Order }) {
+export function OrderContents({ order, selected = NONE, onSelect }: OrderContentsProps) {
   const vat = orderVatBreakdown(order);
+  const isPartial = isPartialSelection(selected, order.items.length);
+  const isAll = selected.size === order.items.length;
   return (
     <>
+      {onSelect && (
+        <div className="flex items-center justify-between gap-3 text-sm">
+          <p className="text-muted">{tr("Selectionner les articles a rembourser / avoir")}</p>
+          <button type="button" onClick={() => onSelect(isAll ? NONE : new Set(order.items.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
+            {isAll ? tr("Tout deselectionner") : tr("Tout selectionner")}
+          </button>
+        </div>
+      )}
       <ul className="divide-y divide-border text-sm">
-        {order.items.map(({ id, quantity, name, options, totalPrice }) => (
-          <li key={id} className={`${row} py-2`}>
-            <span className="min-w-0">
-              <span className="text-muted">{quantity}×</span> <span className="font-medium">{name}</span>
-              {options && options.length > 0 && <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>}
-            </span>
-            <span className="tabular-nums">{formatMoney(totalPrice)}</span>
-          </li>
-        ))}
+        {order.items.map((item) => {
+          const isSelected = selected.has(item.id);
+          const Box = isSelected ? SquareCheck : Square;
+          return (
+            <li key={item.id} className={cn(!onSelect && `${row} py-2`)}>
+              {onSelect ? (
+                <button type="button" aria-pressed={isSelected} onClick={() => onSelect(toggled(selected, item.id))} className={cn("focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start", isSelected && "bg-action/10")}>
+                  <Box aria-hidden size={20} className={cn("shrink-0", isSelected ? "text-action-text" : "text-muted")} />
+                  <Line {...item} />
+                </button>
+              ) : (
+                <Line {...item} />
+              )}
+            </li>
+          );
+        })}
       </ul>
       <div className="flex items-end justify-between gap-3 border-t border-border pt-3">
         <p>
-          <span className="block text-sm text-muted">{tr("Total TTC")}</span>
-          <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(order.totalAmount)}</span>
+          <span className="block text-sm text-muted">{orderTotalLabel(isPartial, selected.size)}</span>
+          <span className={cn("font-display text-2xl font-bold tabular-nums", isPartial && "text-action-text")}>{formatMoney(selectionAmount(order, selected))}</span>
         </p>
         <p className="text-end text-sm text-muted">
           <span className="block">{articleCountText(order.items.length)}</span>

@@ -7,10 +7,12 @@ import { formatMoney, formatTime, tr } from "@/i18n";
 import { useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { CashChangeKeypad } from "./CashChangeKeypad";
-import { isDeferredUnpaid } from "./orderCapabilities";
+import { GivingBack } from "./GivingBack";
+import { awaitsPayment, isDeferredUnpaid, isRefundable } from "./orderCapabilities";
 import { OrderContents } from "./OrderContents";
 import { remainingDue } from "./orderMoney";
 import { OrderStatusBadge } from "./OrderStatusBadge";
+import { PaidWith } from "./PaidWith";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 
 export interface OrderDetailInputs extends CardRetry {
@@ -18,6 +20,9 @@ export interface OrderDetailInputs extends CardRetry {
   onClose: () => void;
   /** Takes the payment. Without it the order can only be looked at. */
   onConfirm?: ((method: PaymentMethod) => void) | undefined;
+  onCancel?: (() => void) | undefined;
+  /** Gives the money back: of the lines named, or of the whole order. */
+  onRefund?: ((itemIds?: string[]) => void) | undefined;
   /** Beside the caller's own content, which stays usable. */
   variant: "inline";
   /** Cash taken in advance on this order. */
@@ -60,11 +65,13 @@ function DepositLines({ deposit, due }: { deposit: number; due: number }) {
   );
 }
 
-function Panel({ order, onClose, onConfirm, depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
   const trap = useFocusTrap<HTMLElement>();
   const [isCashOpen, setCashOpen] = useState(false);
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = remainingDue(order, depositPaid);
-  const canPay = onConfirm !== undefined && (order.status === "AWAITING_PAYMENT" || isDeferredUnpaid(order));
+  const canPay = onConfirm !== undefined && awaitsPayment(order);
+  const mayRefund = onRefund !== undefined && isRefundable(order);
   const payCash = () => {
     onConfirm?.("CASH");
     onClose();
@@ -83,10 +90,12 @@ function Panel({ order, onClose, onConfirm, depositPaid = 0, paymentExtra, ...ca
           <CashChangeKeypad total={due} onConfirm={payCash} onBack={() => setCashOpen(false)} />
         ) : (
           <>
-            <OrderContents order={order} />
+            <OrderContents order={order} selected={selected} onSelect={mayRefund ? setSelected : undefined} />
+            <PaidWith {...order} />
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
             {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={onConfirm} />}
+            <GivingBack order={order} selected={selected} onCancel={onCancel} onRefund={mayRefund ? onRefund : undefined} />
           </>
         )}
       </div>

@@ -5,3 +5,12 @@ export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pic
   if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") return false;
   return paymentDeferred === true || status === "PREPARING" || status === "READY" || status === "COMPLETED";
 }
+
+/** Its money can be taken. A sale that stopped before its payment was opened is still pending. */
+export const awaitsPayment = (order: Pick<Order, "status" | "paymentStatus" | "paymentDeferred">): boolean =>
+  isDeferredUnpaid(order) || (isCancellable(order) && order.paymentStatus !== "SUCCEEDED");
+
+export const isCancellable = ({ status }: Pick<Order, "status">): boolean => status === "PENDING" || status === "AWAITING_PAYMENT";
+
+const PAID_STATUSES: readonly string[] = ["PAID", "PREPARING", "READY", "COMPLETED"];
+export const isRefundable = ({ status, paymentStatus }: Pick<Order, "status" | "paymentStatus">): boolean => paymentStatus === "SUCCEEDED" && PAID_STATUSES.includes(status);

@@ -27,3 +27,13 @@ export function orderVatBreakdown({ items, totalAmount }: { items: readonly Pick
     });
   return { lines, totalHt: round2(sum(lines, (line) => line.ht)), totalVat: round2(sum(lines, (line) => line.vat)) };
 }
+
+/** The share of the total that belongs to some lines, or the total when none is chosen. The delivery was made: its fee is in no share. */
+export function selectionAmount({ items, totalAmount, deliveryFee }: Pick<Order, "items" | "totalAmount" | "deliveryFee">, selected: ReadonlySet<string>): number {
+  if (selected.size === 0) return totalAmount;
+  const linesTotal = sum(items, (item) => item.totalPrice);
+  const factor = linesTotal > 0 ? Math.min(1, (totalAmount - (deliveryFee ?? 0)) / linesTotal) : 1;
+  return round2(sum(items, (item) => (selected.has(item.id) ? item.totalPrice : 0)) * factor);
+}
+
+export const isPartialSelection = (selected: ReadonlySet<string>, lineCount: number): boolean => selected.size > 0 && selected.size < lineCount;

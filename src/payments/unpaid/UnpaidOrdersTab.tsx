@@ -9,6 +9,7 @@ import { chip, chosenChip, otherChip } from "../sales/tableStyles";
 import { DepositBox } from "./DepositBox";
 import { SettledDeferredList } from "./SettledDeferredList";
 import { customerCount, formatDaysAgo, totalDue } from "./unpaidFigures";
+import { UnknownDeposit } from "./UnknownDeposit";
 import { UnpaidOrderTable } from "./UnpaidOrderTable";
 import { useUnpaidOrders } from "./useUnpaidOrders";
 
@@ -33,16 +34,6 @@ function Indicators({ orders, deposits, summary }: Pick<Unpaid, "orders" | "depo
     </div>
   );
 }
-
-/** Without the deposit the till would ask for money that the customer has already paid. */
-const UnknownDeposit = ({ isReloading, onRetry }: { isReloading: boolean; onRetry: () => void }) => (
-  <div role="alert" className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3 text-sm text-warning">
-    {tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu.")}
-    <POSButton variant="secondary" disabled={isReloading} onClick={onRetry}>
-      {isReloading ? tr("Chargement...") : tr("Reessayer")}
-    </POSButton>
-  </div>
-);
 
 function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
   const { selected: order, deposits, reload, collect } = unpaid;

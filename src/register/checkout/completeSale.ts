@@ -65,7 +65,7 @@ async function settle(sale: CardSale, result: TpePaymentResult): Promise<void> {
   const transaction = transactionOf(result);
   if (!transaction) {
     dropCardSale(id);
-    toast(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: result.errorMessage || tr("Paiement refuse"), p1: p0 }), "error", { about: order.id });
+    toast(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: result.errorMessage || tr("Paiement refuse"), p1: p0 }), "error", { about: order.id, link: "/history" });
     clearCart(sale);
     return;
   }

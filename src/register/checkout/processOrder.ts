@@ -75,7 +75,7 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   if (opened) {
     const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
     if (!check.ok) {
-      toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id });
+      toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
       end();
       // Rung up again from the same tiles, the sale would stop here again.
       void catalogStore.getState().loadMenu({ silent: true });
@@ -96,7 +96,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
     recordOfflineSale(sale, request);
     return;
   }
-  toast(message, "error", { about: order.id });
+  toast(message, "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
 }
 

@@ -1,0 +1,95 @@
+import { useState } from "react";
+import type { PaymentMethod } from "@/core/business/paymentMethods";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { refundOrder } from "@/core/orders/orderService";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { getDepositBalances } from "@/payments/credits/deposits";
+import { UnknownDeposit } from "@/payments/unpaid/UnknownDeposit";
+import { useAnswer } from "@/payments/useAnswer";
+import { awaitsPayment, isCancellable, isRefundable } from "../detail/orderCapabilities";
+import { OrderDetailModal } from "../detail/OrderDetailModal";
+import { collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { readTableNote } from "../tableNote";
+
+/** Sales of this counter that stopped before their payment, and what was handed over to be paid later. A table pays at its table. */
+function isCollectable(order: Order): boolean {
+  if (!awaitsPayment(order)) return false;
+  if (order.paymentDeferred || order.status === "AWAITING_PAYMENT") return true;
+  return order.status === "PENDING" && order.source === "POS" && !readTableNote(order.kitchenNote).tableName;
+}
+
+/** The message that led here has nothing more to say. One about a card that was charged stays: it leads nowhere. */
+function settleLinkedNotice({ id }: Order) {
+  const { notifs, settleNotif } = notifStore.getState();
+  if (notifs.some(({ about, link }) => about === id && link)) settleNotif(id);
+}
+
+/** Orders with an action on its way. The cash keypad closes the panel at once, and the order may be opened again meanwhile. */
+const underWay = new Set<string>();
+
+interface HistoryOrderPanelProps {
+  order: Order;
+  onClose: () => void;
+  /** The order is no longer what the list shows. */
+  onChanged: () => void;
+}
+
+/** An order of the list, with what can still be done about its money. */
+export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPanelProps) {
+  const { can } = usePermissions();
+  const run = async (action: () => Promise<void>, failure: string) => {
+    if (underWay.has(order.id)) return;
+    underWay.add(order.id);
+    try {
+      await action();
+      onClose();
+      onChanged();
+    } catch {
+      toast(failure, "error");
+    } finally {
+      underWay.delete(order.id);
+    }
+  };
+
+  const collect = (method: PaymentMethod) =>
+    run(async () => {
+      await collectUnpaidOrder(order.id, method);
+      settleLinkedNotice(order);
+    }, tr("Encaissement impossible : réessaie ou vérifie la commande"));
+  const cancel = () =>
+    run(async () => {
+      await ordersStore.getState().cancelOrder(order.id);
+      settleLinkedNotice(order);
+      toast(tr("Commande annulee"), "info");
+    }, tr("Erreur annulation"));
+  const refund = (itemIds?: string[]) => {
+    if (trainingGuard()) return;
+    void run(async () => {
+      const { refundAmount } = await refundOrder(order.id, undefined, itemIds);
+      toast(tr("Remboursement de {{p0}} effectue", { p0: formatMoney(refundAmount) }), "success");
+    }, tr("Echec du remboursement (deja rembourse ?)"));
+  };
+
+  const [turn, setTurn] = useState(0);
+  const isOwed = isCollectable(order);
+  const { value, isLoading } = useAnswer(`${isOwed ? order.id : ""} ${turn}`, async () => ({ id: order.id, deposit: isOwed ? ((await getDepositBalances([order.id]))[order.id] ?? 0) : 0 }));
+  const deposit = value?.id === order.id ? value.deposit : undefined;
+  // Without the deposit the till would ask for money that the customer has already paid.
+  const payment =
+    isOwed && deposit !== undefined
+      ? { depositPaid: deposit, onConfirm: (method: PaymentMethod) => void collect(method) }
+      : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={() => setTurn(turn + 1)} /> };
+  return (
+    <OrderDetailModal
+      variant="inline"
+      order={order}
+      onClose={onClose}
+      onCancel={can("cancel_order") && isCancellable(order) ? () => void cancel() : undefined}
+      onRefund={can("refund") && isRefundable(order) ? refund : undefined}
+      {...payment}
+    />
+  );
+}

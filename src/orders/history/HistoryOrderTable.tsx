@@ -1,0 +1,94 @@
+import { Banknote, CreditCard, type LucideIcon, ReceiptText, Wallet } from "lucide-react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { asText } from "@/core/lib/json";
+import type { Order } from "@/core/orders/order";
+import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
+import { table, tableFrame } from "@/payments/sales/tableStyles";
+import { orderSourceBadge } from "@/printing/model/orderBadges";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { isDeferredUnpaid } from "../detail/orderCapabilities";
+import { OrderStatusBadge } from "../detail/OrderStatusBadge";
+import { isToday } from "./today";
+
+// Beside an open order the list is narrow: what the order shows anyway makes room for the rest.
+const medium = "hidden @lg:table-cell";
+const wide = "hidden @3xl:table-cell";
+
+const PAYMENTS: Readonly<Record<string, { icon: LucideIcon; label: () => string }>> = {
+  CASH: { icon: Banknote, label: () => tr("Espèces") },
+  CARD: { icon: CreditCard, label: () => tr("Carte") },
+  COUNTER: { icon: Wallet, label: () => tr("Terminal") },
+};
+
+function PaymentCell({ method }: { method: string | null }) {
+  const payment = PAYMENTS[method ?? ""];
+  if (!payment) return "—";
+  const Icon = payment.icon;
+  return (
+    <span className="inline-flex items-center gap-1.5 whitespace-nowrap">
+      <Icon aria-hidden size={16} className="shrink-0 text-muted" />
+      {payment.label()}
+    </span>
+  );
+}
+
+const timeText = (createdAt: string): string => (isToday(createdAt) ? `${tr("Aujourd'hui")} ${formatTime(createdAt)}` : formatDayAndTime(createdAt));
+const originText = ({ source, kioskName, externalDeliveryOrder }: Order): string => tr(orderSourceBadge(source, kioskName, asText(externalDeliveryOrder?.source)).shortLabel);
+
+interface HistoryOrderTableProps {
+  orders: readonly Order[];
+  selectedId: string | undefined;
+  onSelect: (order: Order) => void;
+}
+
+export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrderTableProps) {
+  if (orders.length === 0) {
+    return <EmptyState icon={<ReceiptText size={36} />} title={tr("Aucune commande trouvée")} description={tr("Change le filtre ou la recherche pour élargir les résultats.")} />;
+  }
+  return (
+    <div className={cn(tableFrame, "@container")}>
+      <table className={table}>
+        <thead>
+          <tr>
+            <th>{tr("N°")}</th>
+            <th>{tr("Heure")}</th>
+            <th className={wide}>{tr("Articles")}</th>
+            <th className={medium}>{tr("Paiement")}</th>
+            <th className={wide}>{tr("Origine")}</th>
+            <th>{tr("Statut")}</th>
+            <th className="text-end!">{tr("Total")}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {orders.map((order) => (
+            <tr key={order.id} onClick={() => onSelect(order)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
+              <td className="whitespace-nowrap">
+                <button type="button" aria-pressed={order.id === selectedId} className="focus-halo -my-2 h-11 min-w-11 rounded-sm text-start font-semibold tabular-nums">
+                  #{getDisplayOrderNumber(order)}
+                </button>
+              </td>
+              <td className="tabular-nums @md:whitespace-nowrap">{timeText(order.createdAt)}</td>
+              <td className={cn(wide, "whitespace-nowrap tabular-nums")}>
+                {order.items.reduce((sum, { quantity }) => sum + quantity, 0)} {tr("art.")}
+              </td>
+              <td className={medium}>
+                <PaymentCell method={order.paymentMethod} />
+              </td>
+              <td className={cn(wide, "whitespace-nowrap")}>{originText(order)}</td>
+              <td>
+                {isDeferredUnpaid(order) ? (
+                  <span title={order.deferReason || undefined} className={cn(ds.badge.base, ds.badge.warning)}>
+                    {tr("À régler")}
+                  </span>
+                ) : (
+                  <OrderStatusBadge {...order} />
+                )}
+              </td>
+              <td className="whitespace-nowrap text-end font-semibold tabular-nums">{formatAmount(order.totalAmount)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}

@@ -1,0 +1,190 @@
+import { Download, RefreshCw, SlidersHorizontal } from "lucide-react";
+import { useState } from "react";
+import { Link } from "react-router";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { exportOrdersCsv } from "@/core/orders/orderService";
+import { formatAmount, tr, trPlural } from "@/i18n";
+import { PlaceholderRows } from "@/payments/sales/PlaceholderRows";
+import { chip, chosenChip, otherChip } from "@/payments/sales/tableStyles";
+import { cn, ds, ErrorRetry, ModuleSettingsLink, SearchInput } from "@/ui/kit";
+import { activeFilterCount } from "./historyFilters";
+import { HistoryFiltersPanel } from "./HistoryFiltersPanel";
+import { HistoryOrderPanel } from "./HistoryOrderPanel";
+import { HistoryOrderTable } from "./HistoryOrderTable";
+import { HistoryPager } from "./HistoryPager";
+import { PullToRefreshIndicator } from "./PullToRefreshIndicator";
+import { todayFigures } from "./today";
+import { type HistoryOrders, useHistoryOrders } from "./useHistoryOrders";
+import { usePullToRefresh } from "./usePullToRefresh";
+
+/** From here on an order stands beside the list. */
+const WIDE_WINDOW_PX = 1024;
+
+function ExportButton({ search }: { search: string }) {
+  const [isExporting, setExporting] = useState(false);
+  const download = async () => {
+    setExporting(true);
+    try {
+      await exportOrdersCsv(search.trim() || undefined);
+      toast(tr("Export CSV téléchargé"), "success");
+    } catch {
+      toast(tr("Export CSV impossible"), "error");
+    } finally {
+      setExporting(false);
+    }
+  };
+  return (
+    <button type="button" title={tr("Exporter les commandes en CSV")} disabled={isExporting} onClick={() => void download()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+      <Download aria-hidden size={18} />
+      {tr("CSV")}
+    </button>
+  );
+}
+
+const Header = ({ history }: { history: HistoryOrders }) => (
+  <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border bg-surface px-4 py-2 md:px-6">
+    <nav aria-label={tr("Ventes")} className="flex min-w-0 items-center gap-2 text-sm text-muted">
+      <Link to="/sales" className="focus-halo inline-flex h-11 items-center rounded-sm font-semibold can-hover:text-main">
+        {tr("Ventes")}
+      </Link>
+      <span aria-hidden>/</span>
+      <span aria-current="page" className="truncate">
+        {tr("Historique des commandes")}
+      </span>
+    </nav>
+    <SearchInput
+      value={history.search}
+      onChange={history.setSearch}
+      onClear={() => history.setSearch("")}
+      placeholder={tr("N° de commande, article, table, client...")}
+      containerClassName="order-last min-w-0 flex-1 basis-full md:order-none md:basis-40"
+      className="h-11"
+    />
+    <div className="ms-auto flex items-center gap-2">
+      <ExportButton search={history.search} />
+      <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} disabled={history.isLoading} onClick={history.reload} className={ds.iconButton}>
+        <RefreshCw aria-hidden size={18} className={cn(history.isLoading && "animate-spin")} />
+      </button>
+      <ModuleSettingsLink section="ventes" />
+    </div>
+  </header>
+);
+
+function Chips<T extends string>({ label, choices, value, onChange }: { label: string; choices: ReadonlyArray<readonly [T, string]>; value: T; onChange: (value: T) => void }) {
+  return (
+    <div role="group" aria-label={label} className="flex gap-2">
+      {choices.map(([each, text]) => (
+        <button key={each} type="button" aria-pressed={each === value} onClick={() => onChange(each)} className={cn(chip, each === value ? chosenChip : otherChip)}>
+          {text}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function Filters({ history }: { history: HistoryOrders }) {
+  const [isOpen, setOpen] = useState(false);
+  const active = activeFilterCount(history.filters);
+  return (
+    <>
+      <div className="flex flex-wrap gap-x-4 gap-y-2">
+        <Chips
+          label={tr("Statut")}
+          value={history.status}
+          onChange={history.setStatus}
+          choices={[
+            ["all", tr("Tous")],
+            ["completed", tr("Complétées")],
+            ["cancelled", tr("Annulées")],
+          ]}
+        />
+        <Chips
+          label={tr("Origine")}
+          value={history.origin}
+          onChange={history.setOrigin}
+          choices={[
+            ["all", tr("Tout")],
+            ["kiosk", tr("Borne")],
+            ["manual", tr("Caisse")],
+          ]}
+        />
+        <div className="flex gap-2">
+          <Link to="/sales?tab=unpaid" className={cn(chip, otherChip, "inline-flex items-center")}>
+            {tr("Impayés")}
+          </Link>
+          <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className={cn(chip, "inline-flex items-center gap-2", isOpen || active > 0 ? chosenChip : otherChip)}>
+            <SlidersHorizontal aria-hidden size={16} />
+            {active > 0 ? tr("Filtres ({{p0}})", { p0: active }) : tr("Plus de filtres")}
+          </button>
+        </div>
+      </div>
+      {isOpen && <HistoryFiltersPanel filters={history.filters} onChange={history.setFilters} />}
+    </>
+  );
+}
+
+function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
+  const { count, collected } = todayFigures(orders);
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+      <div>
+        <h1 className={ds.text.pageTitle}>{tr("Historique des commandes")}</h1>
+        <p className="text-sm text-muted tabular-nums">{trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}</p>
+      </div>
+      <p className="flex flex-wrap gap-2 tabular-nums">
+        <span className={cn(ds.badge.base, ds.badge.neutral)}>
+          {count} {tr("cmd. aujourd'hui")}
+        </span>
+        <span className={cn(ds.badge.base, ds.badge.success)}>
+          {formatAmount(collected)} {tr("encaissés auj.")}
+        </span>
+      </p>
+    </div>
+  );
+}
+
+/** All orders of the restaurant, found again, and collected or given back. */
+export function HistoryPage() {
+  const history = useHistoryOrders();
+  const { orders, isLoading } = history;
+  const [chosen, select] = useState<Order>();
+  const { list, distance, isRefreshing } = usePullToRefresh(history.refresh);
+
+  // A wide window shows the latest order at once; whoever closes it wants the list alone.
+  const [isOffered, setOffered] = useState(false);
+  if (!isOffered && orders[0]) {
+    setOffered(true);
+    if (window.innerWidth >= WIDE_WINDOW_PX && !chosen) select(orders[0]);
+  }
+  const selected = chosen && (orders.find(({ id }) => id === chosen.id) ?? chosen);
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <Header history={history} />
+      <div className="relative flex min-h-0 flex-1">
+        <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain">
+          <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
+          <div className="flex flex-col gap-4 p-4 md:p-6">
+            <Title {...history} />
+            <Filters history={history} />
+            {history.isFirstLoad ? (
+              <PlaceholderRows count={8} />
+            ) : history.hasFailed ? (
+              <ErrorRetry onRetry={history.reload} />
+            ) : (
+              <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
+                <HistoryOrderTable orders={orders} selectedId={selected?.id} onSelect={select} />
+              </div>
+            )}
+            <HistoryPager page={history.page} totalPages={history.totalPages} total={history.total} onOpen={history.openPage} />
+          </div>
+        </div>
+        {selected && (
+          <div className="absolute inset-0 z-10 lg:static lg:z-auto">
+            <HistoryOrderPanel order={selected} onClose={() => select((current) => (current?.id === selected.id ? undefined : current))} onChanged={history.reload} />
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}

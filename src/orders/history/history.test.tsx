@@ -1,0 +1,155 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { saleOf } from "@/core/testing/tillWindow";
+import { createDeposit } from "@/payments/credits/deposits";
+import { CartStore } from "@/register/cart/CartStore";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { processOrder } from "@/register/checkout/processOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { activeFilterCount, historyFiltersToQuery, NO_FILTERS, pageNumbers } from "./historyFilters";
+import { HistoryPage } from "./HistoryPage";
+
+let backEnd: BackEnd;
+const records = () => kinds(backEnd.context.store);
+const orderOf = (id: string) => records().orders.get(COMPTOIR.id, id);
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const open = () =>
+  render(
+    <MemoryRouter>
+      <HistoryPage />
+    </MemoryRouter>,
+  );
+const search = (text: string) => fireEvent.change(screen.getByPlaceholderText("N° de commande, article, table, client..."), { target: { value: text } });
+const sell = async (name: string) => {
+  const { order } = await createOrder(saleOf(COMPTOIR.id, name));
+  await startCounterPayment(order.id);
+  return (await confirmCounterPayment(order.id, "CASH")).order;
+};
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  await catalogStore.getState().loadMenu();
+});
+beforeEach(() => {
+  // A narrow window opens no order by itself.
+  vi.stubGlobal("innerWidth", 800);
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  vi.unstubAllGlobals();
+});
+afterAll(() => backEnd.dispose());
+
+it("collects a sale that a changed price had stopped", async () => {
+  const product = records().products.get(COMPTOIR.id, "expresso");
+  CartStore.getState().addItem({ menuItemId: "expresso", name: product.name, price: product.price });
+  records().products.put(COMPTOIR.id, { ...product, price: product.price + 1 });
+  await processOrder("CASH");
+  expect(notifStore.getState().notifs).toMatchObject([{ message: expect.stringMatching(/conservee en attente de paiement/), link: "/history" }]);
+  const [stopped] = records().orders.list(COMPTOIR.id).filter(({ status }) => status === "AWAITING_PAYMENT");
+  if (!stopped) throw new Error("No stopped sale");
+
+  open();
+  await press(`#${stopped.displayOrderNumber}`);
+  await press("Espèces");
+  await press("20 €");
+  await press(/^Confirmer — rendu/);
+  await waitFor(() => expect(orderOf(stopped.id)).toMatchObject({ status: "PAID", paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total: product.price + 1 }));
+  // What was said about it is settled.
+  await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]));
+  expect(screen.queryByRole("complementary")).toBeNull();
+});
+
+it("asks only for what a deposit left to pay, and for nothing while that is unknown", async () => {
+  const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Acompte"), paymentDeferred: true, customerName: "Ana" });
+  await createDeposit(order.id, 2);
+  backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/cash/deposits");
+  open();
+  await press(`#${order.displayOrderNumber}`);
+  await screen.findByText(/^Acompte inconnu/);
+  expect(screen.queryByText("Encaisser par :")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  await press("Reessayer");
+  await screen.findByText("Reste dû");
+  await press(/^TPE externe/);
+  await waitFor(() => expect(orderOf(order.id).paymentStatus).toBe("SUCCEEDED"));
+});
+
+it("gives back a line, or cancels what was never paid, after asking", async () => {
+  const sold = await sell("Tarte");
+  const { order: unpaid } = await createOrder(saleOf(COMPTOIR.id, "Jamais"));
+  open();
+  await press(`#${unpaid.displayOrderNumber}`);
+  await press("Annuler la commande");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
+  await waitFor(() => expect(orderOf(unpaid.id).status).toBe("CANCELLED"));
+
+  await press(`#${sold.displayOrderNumber}`);
+  await press("Rembourser la commande");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
+  await press("Rembourser la commande");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
+  await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));
+});
+
+describe("the list", () => {
+  it("finds orders by words, also those that this till remembers while the server is away", async () => {
+    const galette = await sell("Galette");
+    const crepe = await sell("Crêpe");
+    const row = (number: string | null | undefined) => screen.queryByRole("button", { name: `#${number}` });
+    open();
+    await screen.findByRole("button", { name: `#${crepe.displayOrderNumber}` });
+    search("galette");
+    await waitFor(() => expect(row(crepe.displayOrderNumber)).toBeNull());
+    expect(row(galette.displayOrderNumber)).not.toBeNull();
+
+    backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/orders");
+    search("crêpe");
+    await waitFor(() => expect(row(galette.displayOrderNumber)).toBeNull(), { timeout: 5000 });
+    expect(row(crepe.displayOrderNumber)).not.toBeNull();
+    expect(notifStore.getState().notifs).toEqual([]);
+  });
+
+  it("shows the answer to the last question only", async () => {
+    const asked: string[] = [];
+    backEnd.faults.dropAnswer = ({ url }) => {
+      if (url.startsWith("/api/admin/orders?")) asked.push(url);
+      return false;
+    };
+    open();
+    await screen.findAllByRole("row");
+    search("12");
+    search("");
+    await press("Annulées");
+    await press("Complétées");
+    await act(() => new Promise((resolve) => setTimeout(resolve, 600)));
+    expect(asked.some((url) => url.includes("search="))).toBe(false);
+    expect(asked.at(-1)).toContain("status=COMPLETED");
+    screen.getByText("Aucune commande trouvée");
+  });
+});
+
+it("turns what is typed into a question for the server", () => {
+  const query = (filters: object) => historyFiltersToQuery({ ...NO_FILTERS, ...filters });
+  const local = (text: string) => new Date(text).toISOString();
+  expect(query({ dateFrom: "2026-03-02", dateTo: "2026-03-03" })).toEqual({ from: local("2026-03-02T00:00:00"), to: local("2026-03-03T23:59:59.999") });
+  expect(query({ dateTo: "2026-03-03", timeTo: "14:30", timeFrom: "10:00" })).toEqual({ to: local("2026-03-03T14:30:59.999") });
+  expect(query({ minTotal: "12,5", maxTotal: "0" })).toEqual({ minTotal: 12.5, maxTotal: 0 });
+  expect(["-3", "abc", " "].map((minTotal) => query({ minTotal }))).toEqual([{}, {}, {}]);
+  expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(2);
+  expect([pageNumbers(11, 12), pageNumbers(6, 12), pageNumbers(2, 12), pageNumbers(3, 3)]).toEqual([[8, 9, 10, 11, 12], [4, 5, 6, 7, 8], [1, 2, 3, 4, 5], [1, 2, 3]]);
+});

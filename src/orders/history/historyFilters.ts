@@ -1,0 +1,52 @@
+import { readDecimal } from "@/core/lib/money";
+
+/** What the list is narrowed down by besides its quick choices. An empty text is no filter. */
+export interface HistoryFilters {
+  /** Local days and times; a time counts only with its day. */
+  dateFrom: string;
+  dateTo: string;
+  timeFrom: string;
+  timeTo: string;
+  paymentMethod: string;
+  serviceMode: string;
+  userId: string;
+  /** As typed. */
+  minTotal: string;
+  maxTotal: string;
+}
+
+export const NO_FILTERS: HistoryFilters = { dateFrom: "", dateTo: "", timeFrom: "", timeTo: "", paymentMethod: "", serviceMode: "", userId: "", minTotal: "", maxTotal: "" };
+
+type HistoryQuery = Partial<Record<"from" | "to" | "paymentMethod" | "serviceMode" | "userId", string> & Record<"minTotal" | "maxTotal", number>>;
+
+const instant = (day: string, time: string): string => new Date(`${day}T${time}`).toISOString();
+
+function amountBound<K extends "minTotal" | "maxTotal">(name: K, text: string): Partial<Record<K, number>> {
+  const amount = text.trim() === "" ? Number.NaN : readDecimal(text);
+  return Number.isFinite(amount) && amount >= 0 ? ({ [name]: amount } as Record<K, number>) : {};
+}
+
+export function historyFiltersToQuery({ dateFrom, dateTo, timeFrom, timeTo, paymentMethod, serviceMode, userId, minTotal, maxTotal }: HistoryFilters): HistoryQuery {
+  return {
+    ...(dateFrom ? { from: instant(dateFrom, `${timeFrom || "00:00"}:00`) } : {}),
+    // The last minute is part of the range.
+    ...(dateTo ? { to: instant(dateTo, `${timeTo || "23:59"}:59.999`) } : {}),
+    ...(paymentMethod ? { paymentMethod } : {}),
+    ...(serviceMode ? { serviceMode } : {}),
+    ...(userId ? { userId } : {}),
+    ...amountBound("minTotal", minTotal),
+    ...amountBound("maxTotal", maxTotal),
+  };
+}
+
+export const activeFilterCount = (filters: HistoryFilters): number =>
+  [filters.dateFrom || filters.dateTo, filters.paymentMethod, filters.serviceMode, filters.userId, filters.minTotal || filters.maxTotal].filter(Boolean).length;
+
+const PAGE_BUTTONS = 5;
+
+/** The page numbers offered around the current one. */
+export function pageNumbers(page: number, totalPages: number): number[] {
+  const count = Math.min(PAGE_BUTTONS, totalPages);
+  const first = Math.min(Math.max(1, page - 2), totalPages - count + 1);
+  return Array.from({ length: count }, (_, index) => first + index);
+}

@@ -1,0 +1,96 @@
+import { useEffect, useRef, useState } from "react";
+import { toast } from "@/core/notify/notifStore";
+import type { OrderPage } from "@/core/orders/orderCaches";
+import { fetchOrders } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
+
+const PAGE_SIZE = 30;
+const SEARCH_DELAY_MS = 400;
+
+export type StatusFilter = "all" | "completed" | "cancelled";
+export type OriginFilter = "all" | "kiosk" | "manual";
+
+interface HistoryRequest {
+  page: number;
+  search: string;
+  status: StatusFilter;
+  origin: OriginFilter;
+  filters: HistoryFilters;
+}
+
+const STATUSES = { all: "ALL", completed: "COMPLETED", cancelled: "CANCELLED" } as const;
+const ORIGINS = { all: "ALL", kiosk: "KIOSK", manual: "MANUAL" } as const;
+
+const loadHistoryPage = ({ page, search, status, origin, filters }: HistoryRequest, signal: AbortSignal): Promise<OrderPage> =>
+  fetchOrders(page, PAGE_SIZE, search, signal, { status: STATUSES[status], origin: ORIGINS[origin], extra: historyFiltersToQuery(filters) });
+
+const NOTHING: OrderPage = { orders: [], total: 0, page: 1, totalPages: 1 };
+
+/** One page of all orders. Only the latest question is answered: what is asked in between is called off. */
+export function useHistoryOrders() {
+  const [request, setRequest] = useState<HistoryRequest>({ page: 1, search: "", status: "all", origin: "all", filters: NO_FILTERS });
+  const [search, setSearch] = useState("");
+  const [answer, setAnswer] = useState<{ request?: HistoryRequest; shown?: OrderPage | undefined }>({});
+  /** Who waits for the list to be there, as the finger that pulled it down does. */
+  const waiting = useRef<Array<() => void>>([]);
+
+  useEffect(() => {
+    const load = new AbortController();
+    const settle = (shown?: OrderPage) => {
+      if (load.signal.aborted) return;
+      // A page that could not come leaves the one before.
+      setAnswer((before) => ({ request, shown: shown ?? before.shown }));
+      for (const done of waiting.current.splice(0)) done();
+    };
+    loadHistoryPage(request, load.signal).then(settle, () => {
+      if (!load.signal.aborted) toast(tr("Erreur de chargement de l'historique"), "error");
+      settle();
+    });
+    return () => load.abort();
+  }, [request]);
+
+  const isTyped = useRef(false);
+  useEffect(() => {
+    if (!isTyped.current) return undefined;
+    const timer = setTimeout(() => setRequest((current) => ({ ...current, page: 1, search: search.trim() })), SEARCH_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [search]);
+
+  const ask = (change: Partial<HistoryRequest>) => setRequest((current) => ({ ...current, search: search.trim(), ...change }));
+  const { orders, total, page, totalPages } = answer.shown ?? NOTHING;
+  return {
+    orders,
+    total,
+    page,
+    totalPages,
+    isLoading: answer.request !== request,
+    /** Before the first list there is nothing to look at. */
+    isFirstLoad: answer.shown === undefined && answer.request !== request,
+    /** There is no list, not an empty one. */
+    hasFailed: answer.shown === undefined && answer.request === request,
+    search,
+    setSearch: (text: string) => {
+      isTyped.current = true;
+      setSearch(text);
+    },
+    status: request.status,
+    setStatus: (status: StatusFilter) => ask({ status, page: 1 }),
+    origin: request.origin,
+    setOrigin: (origin: OriginFilter) => ask({ origin, page: 1 }),
+    filters: request.filters,
+    setFilters: (filters: HistoryFilters) => ask({ filters, page: 1 }),
+    openPage: (wanted: number) => {
+      if (wanted >= 1 && wanted <= totalPages && wanted !== page) ask({ page: wanted });
+    },
+    reload: () => ask({ page }),
+    /** From the first page on; ends when the list is there. */
+    refresh: () =>
+      new Promise<void>((resolve) => {
+        waiting.current.push(resolve);
+        ask({ page: 1 });
+      }),
+  };
+}
+
+export type HistoryOrders = ReturnType<typeof useHistoryOrders>;
