@@ -14,7 +14,7 @@ export function run(command, args, options = {}) {
   if (result.status !== 0) process.exit(result.status ?? 1);
 }
 
-export const runTool = (name, ...args) => run(process.execPath, [at("node_modules", name.path), ...args]);
+const runTool = (name, ...args) => run(process.execPath, [at("node_modules", name.path), ...args]);
 
 export const tools = {
   vite: { path: "vite/bin/vite.js" },

@@ -5,7 +5,7 @@ import type { FastifyRequest } from "fastify";
 /** New at each start. Whoever has it may use this machine's printers. */
 export const newShellToken = (): string => randomBytes(24).toString("base64url");
 
-export const TOKEN_HEADER = "x-varno-shell";
+const TOKEN_HEADER = "x-varno-shell";
 
 const isThisMachine = (address: string) => address === "::1" || address.replace("::ffff:", "").startsWith("127.");
 

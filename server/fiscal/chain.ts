@@ -3,7 +3,7 @@ import type { Store } from "../kernel/store";
 
 const LAST_CLOSURE = "fiscal-chain:closures";
 
-export const sealOf = (content: object, previousHash: string | undefined): string =>
+const sealOf = (content: object, previousHash: string | undefined): string =>
   createHash("sha256")
     .update(previousHash ?? "")
     .update(JSON.stringify(content))

@@ -27,7 +27,7 @@ interface Reduction {
 
 const isShort = (until: string | null | undefined, at: Date) => !until || Number.isNaN(Date.parse(until)) || Date.parse(until) > at.getTime();
 
-export const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
+const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
   !stock || !((stock.quantity ?? 1) <= 0 || (!stock.isAvailable && isShort(stock.temporaryUnavailableUntil, at)));
 
 interface Window {

@@ -22,7 +22,7 @@ export interface ChosenOption {
   /** The options of an option that is itself a product. */
   subOptions?: ChosenOption[];
 }
-export const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)) });
+const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)) });
 
 export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0) });
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
@@ -37,7 +37,7 @@ const tail = {
   note: text(200),
 };
 
-export const productLine = z.object({
+const productLine = z.object({
   productId: id,
   selectedOptions: optional(z.array(chosenOption).max(200)),
   comboMenuId: optional(id),

@@ -34,7 +34,7 @@ const formulasFor = (desk: Desk, at: Date, orderLevelDiscount: boolean) =>
   );
 
 /** Gives each line its share of the deals; a line without one loses what it had. */
-export function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
+function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
   const names = new Map<string, Set<string>>();
   for (const { name, allocations } of result.applications) {
     for (const { key, discount } of allocations) if (discount > 0) names.set(key, (names.get(key) ?? new Set()).add(name));

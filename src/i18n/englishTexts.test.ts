@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import ts from "typescript";
 import { expect, it } from "vitest";
-import { englishTexts } from "@/i18n/en";
+import { englishTexts } from "./en";
 
 /** Which arguments of a translating call are French texts. */
 const TEXT_ARGUMENTS: Readonly<Record<string, readonly number[]>> = {

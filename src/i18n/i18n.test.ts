@@ -10,7 +10,7 @@ async function startWith(stored: Record<string, string> = {}) {
   return texts;
 }
 
-beforeEach(() => vi.doMock("@/i18n/en", () => ({
+beforeEach(() => vi.doMock("./en", () => ({
   englishTexts: {
     "fr-FR": "en-GB",
     "Prix €": "Price €",
@@ -21,7 +21,7 @@ beforeEach(() => vi.doMock("@/i18n/en", () => ({
     "{{p0}} article{{p1}} supprime{{p1}}": "{{p0}} items deleted",
   },
 })));
-afterEach(() => vi.doUnmock("@/i18n/en"));
+afterEach(() => vi.doUnmock("./en"));
 
 describe("texts", () => {
   it("are English only in English, whole and exact", async () => {

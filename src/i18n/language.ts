@@ -42,7 +42,7 @@ describePage(language);
 /** The French-to-English texts are a chunk of their own: a till that speaks French does not wait for them. */
 async function loadDictionary(code: string): Promise<void> {
   if (code !== "en" || english) return;
-  english = (await import("@/i18n/en")).englishTexts;
+  english = (await import("./en")).englishTexts;
 }
 
 /** The interface language: which one is in force, how it changes, and who hears of it. */

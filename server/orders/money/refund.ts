@@ -14,7 +14,7 @@ export const refundRequest = z.object({
 });
 
 /** The share of the total that belongs to some lines. The delivery was made, so its fee is never part of it. */
-export function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
+function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
   const sum = (lines: readonly { subtotal: number }[]) => lines.reduce((total, line) => total + line.subtotal, 0);
   const all = sum(order.items);
   const factor = all > 0 ? Math.min(1, (order.total - order.deliveryFee) / all) : 1;

@@ -1,7 +1,7 @@
 import { storage } from "@/core/lib/storage";
 
-export const ALLOWED_TRIES = 5;
-export const LOCKOUT_MS = 5 * 60_000;
+const ALLOWED_TRIES = 5;
+const LOCKOUT_MS = 5 * 60_000;
 
 /** Wrong tries of a code that is checked on the device. They survive a restart, or a restart would be the way round. */
 export interface CodeTries {

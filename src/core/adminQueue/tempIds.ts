@@ -5,7 +5,7 @@ export const OFFLINE_TEMP_PREFIX = "offline-temp:";
 
 export const makeOfflineTempId = (kind: string): string => `${OFFLINE_TEMP_PREFIX}${kind}:${uuid()}`;
 
-export const isOfflineTempId = (value: unknown): value is string => typeof value === "string" && value.startsWith(OFFLINE_TEMP_PREFIX);
+const isOfflineTempId = (value: unknown): value is string => typeof value === "string" && value.startsWith(OFFLINE_TEMP_PREFIX);
 
 const TEMP_IDS_IN_PATH = /offline-temp:[^/?]+/g;
 

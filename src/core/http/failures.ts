@@ -1,6 +1,6 @@
 import axios, { AxiosHeaders } from "axios";
-import { failedAnswer } from "@/core/http/failedAnswer";
-import { isNetworkError } from "@/core/http/networkError";
+import { failedAnswer } from "./failedAnswer";
+import { isNetworkError } from "./networkError";
 import { asText } from "@/core/lib/json";
 
 /** The parts of a failed call that decide what happens to the work it was for. */

@@ -1,4 +1,4 @@
-import { getClient } from "@/core/http/client";
+import { getClient } from "./client";
 import { tr } from "@/i18n";
 
 export const HEALTH_PATH = "/health";

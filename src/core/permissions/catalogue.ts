@@ -108,7 +108,7 @@ const RIGHTS = new Map<PermissionKey, { label: string; heldBy: HeldBy }>(
 
 export const PERMISSION_KEYS: readonly PermissionKey[] = [...RIGHTS.keys()];
 
-export const isPermissionKey = (value: unknown): value is PermissionKey => RIGHTS.has(value as PermissionKey);
+const isPermissionKey = (value: unknown): value is PermissionKey => RIGHTS.has(value as PermissionKey);
 
 /** The groups as the team screens show them. Labels are read at the moment of display, so that they follow the language. */
 export const PERMISSION_GROUPS: ReadonlyArray<{ readonly id: string; readonly label: string; readonly permissions: readonly PermissionKey[] }> = CATALOGUE.map((group) => ({

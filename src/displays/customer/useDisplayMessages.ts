@@ -4,7 +4,7 @@ import { type DisplayPreview, parsePreviewMessage } from "@/register/display/dis
 import { parseUpsellMessage, type UpsellOffer } from "@/register/display/upsell";
 import { type CustomerDisplayState, type DisplayCatalogCategory, EMPTY_DISPLAY_STATE, normalizeDisplayState, parseCatalogMessage } from "./displayState";
 
-export const LOYALTY_MESSAGE_MS = 10_000;
+const LOYALTY_MESSAGE_MS = 10_000;
 
 export interface DisplayMessages {
   data: CustomerDisplayState;

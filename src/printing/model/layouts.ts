@@ -105,7 +105,7 @@ export const KITCHEN_LAYOUT_DEFAULTS: Readonly<KitchenReceiptCustomization> = {
 /** How a logo begins that a printer can take. */
 export const PNG_DATA_URL = "data:image/png;base64,";
 
-export const MAX_FEED_LINES = 12;
+const MAX_FEED_LINES = 12;
 
 /** Empty lines before the cut, from whatever was stored or sent: 0 to 12, or the default when it is no number. */
 export function clampCutFeedLines(value: unknown, fallback: number): number {

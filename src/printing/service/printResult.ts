@@ -42,7 +42,7 @@ export function translatePrinterError(text: string): string {
   return beginning ? tr(beginning) + text.slice(beginning.length) : text;
 }
 
-export const translatedResult = (result: PrintResult): PrintResult => (result.success || !result.error ? result : { ...result, error: translatePrinterError(result.error) });
+const translatedResult = (result: PrintResult): PrintResult => (result.success || !result.error ? result : { ...result, error: translatePrinterError(result.error) });
 
 export const failure = (error: unknown): PrintResult => ({ success: false, error: translatePrinterError(printErrorText(error)) });
 

@@ -30,7 +30,7 @@ interface CategoryNode {
 }
 
 /** The synthetic category of the products that a menu in force brings by itself. */
-export const ACTIVE_MENU_CATEGORY_ID = "__active-menu-products";
+const ACTIVE_MENU_CATEGORY_ID = "__active-menu-products";
 
 export const isMenuActiveNow = (menu: Menu, now: Date, timeZone?: string): boolean =>
   menu.active !== false && (!menu.scheduleEnabled || isWithinSchedule(menu.scheduleFrom, menu.scheduleTo, menu.scheduleDays, now, timeZone));

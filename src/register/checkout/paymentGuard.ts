@@ -35,7 +35,7 @@ interface PaymentFacts extends TableFacts {
 /** The cart goes to a table, and is paid there. */
 const paysAtTable = ({ mayCollect, ...facts }: TableFacts): boolean => sendsToTableInsteadOfPay(facts) || (facts.hasTables && !mayCollect);
 
-export function paymentStep({ lineCount, isProcessing, hasConflict, deliveryAddress, ...facts }: PaymentFacts): PaymentStep {
+function paymentStep({ lineCount, isProcessing, hasConflict, deliveryAddress, ...facts }: PaymentFacts): PaymentStep {
   if (lineCount === 0 || isProcessing) return "none";
   if (paysAtTable(facts)) return "send-to-table";
   if (hasConflict) return "none";

@@ -32,7 +32,7 @@ export function customerGroupApplies(group: GroupRule, line: Pick<GroupLine, "me
 }
 
 /** What the group takes off one line of this amount. */
-export const groupDiscountOf = (amount: number, discountPercent: number): number => round2(amount - round2(amount * (1 - discountPercent / 100)));
+const groupDiscountOf = (amount: number, discountPercent: number): number => round2(amount - round2(amount * (1 - discountPercent / 100)));
 
 /** Line prices come net of the line's own discount and of its part of the formulas. */
 export function customerGroupDiscount(lines: readonly GroupLine[], group: GroupRule | null, index: CategoryIndex): number {

@@ -48,7 +48,7 @@ export interface OrderTotals {
 }
 
 /** What a discount on the whole order takes off this amount. */
-export function manualDiscount(discount: OrderDiscount | null | undefined, base: number): number {
+function manualDiscount(discount: OrderDiscount | null | undefined, base: number): number {
   if (!discount) return 0;
   if (discount.type === "percent") return Math.round(base * Math.min(100, Math.max(0, discount.value))) / 100;
   return Math.min(Math.max(discount.value, 0), base);

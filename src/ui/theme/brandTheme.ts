@@ -89,7 +89,7 @@ function luminance(color: string): number {
 }
 
 /** The contrast ratio of two colours as accessibility rules count it: text needs 4.5. */
-export function contrastRatio(a: string, b: string): number {
+function contrastRatio(a: string, b: string): number {
   const [lighter, darker] = [luminance(a), luminance(b)].sort((x, y) => y - x) as [number, number];
   return (lighter + 0.05) / (darker + 0.05);
 }
@@ -142,7 +142,7 @@ function rule(selector: string, vars: CssVars): string {
   return properties.length > 0 ? `${selector}{${properties.join(";")}}` : "";
 }
 
-export function brandThemeCss(theme: BrandTheme): string {
+function brandThemeCss(theme: BrandTheme): string {
   const { shared, light } = brandThemeCssVars(theme);
   return [rule("html:root,html:root.dark", shared), rule("html:root:not(.dark)", light)].filter(Boolean).join("\n");
 }
