@@ -4,7 +4,7 @@ import { storage } from "@/core/lib/storage";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { CartStore } from "@/register/cart/CartStore";
-import { deliveryDraftStore } from "./deliveryDraftStore";
+import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "./serviceModeStore";
 
 interface EditingOrderState {

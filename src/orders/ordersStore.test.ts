@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { classifyOrders, computeTodayStats } from "./classifyOrders";
-import { deliveryDraftStore } from "./deliveryDraftStore";
+import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
 import { ordersStore } from "./ordersStore";
 

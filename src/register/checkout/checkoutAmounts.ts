@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { ServiceMode } from "@/core/orders/order";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { type CartCreditNote, CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
 import { creditNoteAppliedAmount } from "./paymentDetails";

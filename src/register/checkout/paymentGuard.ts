@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { ServiceMode } from "@/core/orders/order";
 import { getPermissions, usePermissions } from "@/core/permissions/usePermissions";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";

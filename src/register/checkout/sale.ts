@@ -2,7 +2,7 @@ import type { Order, ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
-import { type DeliveryDraft, deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { type CartState, CartStore } from "../cart/CartStore";

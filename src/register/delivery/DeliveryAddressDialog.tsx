@@ -7,7 +7,7 @@ import { updateCustomer } from "@/customers/customerService";
 import { useAddressSuggestions } from "@/customers/picker/useAddressSuggestions";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
-import { type DeliveryDraft, deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";

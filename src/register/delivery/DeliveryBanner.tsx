@@ -1,7 +1,7 @@
 import { ChevronRight, MapPin } from "lucide-react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { cn } from "@/ui/kit";
 import { isDeliveryAddressSet } from "./deliveryDraft";
 import { deliveryZoneStore } from "./deliveryZoneStore";

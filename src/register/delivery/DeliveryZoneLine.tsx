@@ -1,7 +1,7 @@
 import { LoaderCircle, RotateCw } from "lucide-react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { POSButton } from "@/ui/kit";
 import { deliveryZoneStore } from "./deliveryZoneStore";
 

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import type { CustomerRef } from "@/customers/records";
-import type { DeliveryDraft } from "@/orders/deliveryDraftStore";
+import type { DeliveryDraft } from "@/register/delivery/deliveryDraftStore";
 
 export const isDeliveryAddressSet = (draft: Pick<DeliveryDraft, "address">): boolean => draft.address.trim() !== "";
 

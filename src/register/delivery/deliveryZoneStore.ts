@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { matchDeliveryZone } from "./addressLookup";
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { isDeliveryAddressSet } from "./deliveryDraft";

@@ -1,7 +1,7 @@
 import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay } from "@/core/display/cartDisplay";
 import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
 import { round2 } from "@/core/lib/money";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";

@@ -4,7 +4,7 @@ import type { Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
-import { deliveryDraftStore } from "@/orders/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import type { TestServer } from "../../../server/testing/testServer";
