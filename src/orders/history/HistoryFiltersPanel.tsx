@@ -89,23 +89,25 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
         </Group>
         <Choice label={tr("Moyen de paiement")} value={filters.paymentMethod} choices={paymentMethods()} onChange={(paymentMethod) => change({ paymentMethod })} />
         <Choice label={tr("Employé")} value={filters.userId} choices={staff.map(({ id, name }) => [id, name] as const)} onChange={(userId) => change({ userId })} />
-        <Group label={tr("Mode")} className="@md:col-span-2 @4xl:col-span-1">
-          <div className="scrollbar-none flex gap-1 overflow-x-auto">
-            {serviceModes().map(([mode, label]) => (
-              <SegmentButton key={mode} active={filters.serviceMode === mode} onClick={() => change({ serviceMode: mode })} className="h-11 px-3 text-sm">
-                {label}
-              </SegmentButton>
-            ))}
-          </div>
-        </Group>
         <Group label={tr("Montant")}>
           <div className="flex items-center gap-2 text-muted">
             {amount("minTotal", tr("Min"), tr("Montant minimum"))}–{amount("maxTotal", tr("Max"), tr("Montant maximum"))}
           </div>
         </Group>
-        <POSButton variant="ghost" onClick={() => onChange(NO_FILTERS)} className="h-11 self-end justify-self-end px-4 text-sm">
-          {tr("Réinitialiser")}
-        </POSButton>
+        <div className="flex flex-wrap items-end gap-2 @md:col-span-2">
+          <Group label={tr("Mode")}>
+            <div className="scrollbar-none flex gap-1 overflow-x-auto">
+              {serviceModes().map(([mode, label]) => (
+                <SegmentButton key={mode} active={filters.serviceMode === mode} onClick={() => change({ serviceMode: mode })} className="h-11 px-3 text-sm">
+                  {label}
+                </SegmentButton>
+              ))}
+            </div>
+          </Group>
+          <POSButton variant="ghost" onClick={() => onChange(NO_FILTERS)} className="ms-auto h-11 px-4 text-sm">
+            {tr("Réinitialiser")}
+          </POSButton>
+        </div>
       </div>
     </section>
   );

@@ -47,7 +47,7 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
   }
   return (
     <div className={cn(tableFrame, "@container")}>
-      <table className={table}>
+      <table className={cn(table, "@max-md:[&_td]:px-2 @max-md:[&_th]:px-2")}>
         <thead>
           <tr>
             <th>{tr("N°")}</th>

@@ -44,7 +44,7 @@ function ExportButton({ search }: { search: string }) {
 
 const Header = ({ history }: { history: HistoryOrders }) => (
   <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border bg-surface px-4 py-2 md:px-6">
-    <nav aria-label={tr("Ventes")} className="flex min-w-0 items-center gap-2 text-sm text-muted">
+    <nav aria-label={tr("Ventes")} className="flex min-w-0 flex-1 items-center gap-2 text-sm text-muted md:flex-none">
       <Link to="/sales" className="focus-halo inline-flex h-11 items-center rounded-sm font-semibold can-hover:text-main">
         {tr("Ventes")}
       </Link>
@@ -61,7 +61,7 @@ const Header = ({ history }: { history: HistoryOrders }) => (
       containerClassName="order-last min-w-0 flex-1 basis-full md:order-none md:basis-40"
       className="h-11"
     />
-    <div className="ms-auto flex items-center gap-2">
+    <div className="flex items-center gap-2">
       <ExportButton search={history.search} />
       <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} disabled={history.isLoading} onClick={history.reload} className={ds.iconButton}>
         <RefreshCw aria-hidden size={18} className={cn(history.isLoading && "animate-spin")} />
@@ -89,27 +89,30 @@ function Filters({ history }: { history: HistoryOrders }) {
   return (
     <>
       <div className="flex flex-wrap gap-x-4 gap-y-2">
-        <Chips
-          label={tr("Statut")}
-          value={history.status}
-          onChange={history.setStatus}
-          choices={[
-            ["all", tr("Tous")],
-            ["completed", tr("Complétées")],
-            ["cancelled", tr("Annulées")],
-          ]}
-        />
-        <Chips
-          label={tr("Origine")}
-          value={history.origin}
-          onChange={history.setOrigin}
-          choices={[
-            ["all", tr("Tout")],
-            ["kiosk", tr("Borne")],
-            ["manual", tr("Caisse")],
-          ]}
-        />
-        <div className="flex gap-2">
+        {/* On a phone they pass sideways: the orders are what people came for. */}
+        <div className="scrollbar-none -mx-4 flex gap-4 overflow-x-auto px-4 py-1 md:mx-0 md:flex-wrap md:px-0">
+          <Chips
+            label={tr("Statut")}
+            value={history.status}
+            onChange={history.setStatus}
+            choices={[
+              ["all", tr("Tous")],
+              ["completed", tr("Complétées")],
+              ["cancelled", tr("Annulées")],
+            ]}
+          />
+          <Chips
+            label={tr("Origine")}
+            value={history.origin}
+            onChange={history.setOrigin}
+            choices={[
+              ["all", tr("Tout")],
+              ["kiosk", tr("Borne")],
+              ["manual", tr("Caisse")],
+            ]}
+          />
+        </div>
+        <div className="flex gap-2 py-1">
           <Link to="/sales?tab=unpaid" className={cn(chip, otherChip, "inline-flex items-center")}>
             {tr("Impayés")}
           </Link>
