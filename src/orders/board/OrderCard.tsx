@@ -1,0 +1,158 @@
+import { Bike, type LucideIcon, ShoppingBag, StickyNote, Undo2, Utensils } from "lucide-react";
+import { memo, type SyntheticEvent, useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { asText } from "@/core/lib/json";
+import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
+import { useNow } from "@/ui/date/useNow";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { ordersStore } from "../ordersStore";
+import { ELAPSED_REDRAW_MS, ElapsedBadge } from "./ElapsedBadge";
+import { formatBoardAmount, minutesSince, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
+import { OrderNoteDialog } from "./OrderNoteDialog";
+import { type QuickCard, UnfinishedPayment } from "./UnfinishedPayment";
+
+const SHOWN_ITEMS = 4;
+
+export interface OrderCardProps extends QuickCard {
+  order: Order;
+  onTap: (order: Order) => void;
+  /** "held" shows only what the kitchen has not been sent yet. */
+  view?: "default" | "held";
+  showSendToKitchenAction?: boolean;
+  showKitchenProgressActions?: boolean;
+}
+
+interface NextStep {
+  status: OrderStatus;
+  label: string;
+  name?: string;
+}
+
+function nextStep({ order, view, showSendToKitchenAction, showKitchenProgressActions }: OrderCardProps): NextStep | undefined {
+  if (view === "held") return undefined;
+  if (order.status === "PAID" && showSendToKitchenAction) return { status: "PREPARING", label: tr("Lancer"), name: tr("Envoyer en cuisine") };
+  if (order.status === "PREPARING" && showKitchenProgressActions) return { status: "READY", label: tr("Prêt") };
+  if (order.status === "READY" && showKitchenProgressActions) return { status: "COMPLETED", label: tr("Remettre") };
+  return undefined;
+}
+
+const SERVICE_ICONS: Readonly<Record<string, LucideIcon>> = { DELIVERY: Bike, TAKEAWAY: ShoppingBag };
+
+function ServiceIcon({ serviceMode, paymentMethod }: Order) {
+  const Icon = SERVICE_ICONS[paymentMethod === "DELIVERY" ? paymentMethod : (serviceMode ?? "")] ?? Utensils;
+  return <Icon aria-hidden size={16} className="shrink-0" />;
+}
+
+const EDGES: Partial<Record<OrderStatus, string>> = { AWAITING_PAYMENT: "border-t-warning-solid", PREPARING: "border-t-info", READY: "border-t-success" };
+
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+function Items({ order, items, isHeldView }: { order: Order; items: readonly OrderItem[]; isHeldView: boolean }) {
+  const [sendingId, setSendingId] = useState<string>();
+  const send = async (itemId: string) => {
+    setSendingId(itemId);
+    await ordersStore
+      .getState()
+      .fireHeldItem(order.id, itemId)
+      .catch(() => undefined);
+    setSendingId(undefined);
+  };
+  const more = moreItemsLabel(items.length - SHOWN_ITEMS);
+  return (
+    <ul className="space-y-1 text-sm">
+      {items.slice(0, SHOWN_ITEMS).map(({ id, quantity, name, isHeld }) => (
+        <li key={id} className="flex items-center gap-2">
+          <span className="min-w-0 flex-1 truncate">
+            <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>
+          </span>
+          {isHeld && !isHeldView && <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>}
+          {isHeld && (
+            <POSButton variant="secondary" disabled={sendingId === id} onClick={() => void send(id)} className="h-11 px-3 text-sm">
+              {sendingId === id ? "..." : tr("Envoyer")}
+            </POSButton>
+          )}
+        </li>
+      ))}
+      {more && <li className="text-muted">{more}</li>}
+    </ul>
+  );
+}
+
+function Note({ note }: { note: string }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onPointerDown={stop} onClick={() => setOpen(true)} className="focus-halo flex min-h-11 w-full items-center gap-2 rounded-md bg-warning-solid/15 px-2.5 text-start text-sm text-warning">
+        <StickyNote aria-hidden size={16} className="shrink-0" />
+        <span className="truncate">{note}</span>
+      </button>
+      {isOpen && <OrderNoteDialog note={note} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
+  const [isMoving, setMoving] = useState(false);
+  const { advanceStatus, revertStatus } = ordersStore.getState();
+  const move = async (action: () => Promise<void>) => {
+    setMoving(true);
+    await action().catch(() => undefined);
+    setMoving(false);
+  };
+  const back = tr("Retour (pas encore pret)");
+  return (
+    <div className="flex items-center gap-2">
+      <span className="flex-1 font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.totalAmount)}</span>
+      {step && order.status === "READY" && !order.isFinalized && (
+        <button type="button" title={back} aria-label={back} disabled={isMoving} onClick={() => void move(() => revertStatus(order.id))} className={ds.iconButton}>
+          <Undo2 aria-hidden size={18} />
+        </button>
+      )}
+      {step && (
+        <POSButton aria-label={step.name} disabled={isMoving} onClick={() => void move(() => advanceStatus(order.id, step.status))} className="h-11 px-4 text-sm">
+          {isMoving ? "..." : step.label}
+        </POSButton>
+      )}
+    </div>
+  );
+}
+
+/** One live order on the tracking board, with what can be done next. A tap beside its buttons opens it. */
+export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
+  const { order, onTap, view = "default", onRetryCard, isRetryingCard, integratedCardReady, integratedCardLabel } = props;
+  const isHeldView = view === "held";
+  const isAwaiting = order.status === "AWAITING_PAYMENT";
+  // Only an unpaid order changes its looks with the time.
+  const { isCritical } = paymentUrgency(order.status, minutesSince(order.createdAt, useNow(ELAPSED_REDRAW_MS, isAwaiting)));
+  const number = `#${getDisplayOrderNumber(order)}`;
+  const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
+  return (
+    <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? "animate-pulse border-t-error motion-reduce:animate-none" : (EDGES[order.status] ?? "border-t-light"))}>
+      <button type="button" aria-label={`${tr("Commande")} ${number}`} onClick={() => onTap(order)} className="focus-halo absolute inset-0 rounded-lg" />
+      {/* Taps between the buttons fall through to the card's own. */}
+      <div className="pointer-events-none relative flex flex-col gap-2.5 p-3 [&_[role=group]]:pointer-events-auto [&_button]:pointer-events-auto">
+        <header className="flex items-center gap-2">
+          <span className="font-display text-xl font-bold tabular-nums">{number}</span>
+          <span className={cn(ds.badge.base, source.className, "px-2 py-0.5")}>{tr(source.shortLabel)}</span>
+          {order.kioskName && <span className="truncate text-xs text-muted">{order.kioskName}</span>}
+          <span className="ms-auto">
+            <ElapsedBadge createdAt={order.createdAt} status={order.status} />
+          </span>
+        </header>
+        <p className="flex items-center gap-1.5 text-sm text-muted">
+          <ServiceIcon {...order} />
+          {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
+          {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
+        </p>
+        <Items order={order} items={isHeldView ? order.items.filter(({ isHeld }) => isHeld) : order.items} isHeldView={isHeldView} />
+        {order.kitchenNote && <Note note={order.kitchenNote} />}
+        <Footer order={order} step={nextStep(props)} />
+        {isAwaiting && (
+          <UnfinishedPayment order={order} isCritical={isCritical} onRetryCard={onRetryCard} isRetryingCard={isRetryingCard} integratedCardReady={integratedCardReady} integratedCardLabel={integratedCardLabel} />
+        )}
+      </div>
+    </article>
+  );
+});

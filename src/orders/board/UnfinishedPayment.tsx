@@ -1,0 +1,51 @@
+import { type SyntheticEvent, useState } from "react";
+import type { Order } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import { cn, POSButton } from "@/ui/kit";
+import { ordersStore } from "../ordersStore";
+
+export interface QuickCard {
+  onRetryCard?: ((order: Order) => void) | undefined;
+  isRetryingCard?: boolean;
+  integratedCardReady?: boolean;
+  integratedCardLabel?: string;
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+/** The ways out for an order whose payment did not go through. The store says what came of them. */
+export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean }) {
+  const [running, setRunning] = useState<"confirm" | "reject">();
+  const isBusy = running !== undefined || isRetryingCard;
+  const run = async (what: "confirm" | "reject", action: () => Promise<void>) => {
+    setRunning(what);
+    await action().catch(() => undefined);
+    setRunning(undefined);
+  };
+  const { confirmOrder, rejectOrder } = ordersStore.getState();
+  const small = "h-11 min-w-0 px-2 text-sm";
+  return (
+    // A finger that slips off a button must not carry the card away.
+    <div role="group" aria-label={tr("Paiement à finaliser")} onPointerDown={stop} className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
+      <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>{tr("Paiement à finaliser")}</p>
+      <p className="text-xs text-muted">{tr("Réessayer carte ou changer de moyen.")}</p>
+      <div className="mt-2 grid grid-cols-3 gap-1.5">
+        <POSButton
+          variant="secondary"
+          title={integratedCardReady ? tr("Relancer le paiement carte") : integratedCardLabel}
+          disabled={!integratedCardReady || !onRetryCard || isBusy}
+          onClick={() => onRetryCard?.(order)}
+          className={small}
+        >
+          {isRetryingCard ? tr("Carte...") : tr("Carte")}
+        </POSButton>
+        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order.id, "CASH"))} className={small}>
+          {tr("Espèces")}
+        </POSButton>
+        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("reject", () => rejectOrder(order.id))} className={cn(small, "text-error")}>
+          {running === "reject" ? "..." : tr("Annuler")}
+        </POSButton>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { startCounterPayment } from "@/core/payments/counterPayments";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { saleOf } from "@/core/testing/tillWindow";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
+import { ordersStore } from "../ordersStore";
+import { OrderCard } from "./OrderCard";
+import { formatBoardAmount, formatElapsedMinutes, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
+import { useCardRetry } from "./useCardRetry";
+
+let backEnd: BackEnd;
+const charges = () => backEnd.context.store.kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const press = async (name: string) => {
+  const button = await screen.findByRole("button", { name });
+  await waitFor(() => expect(button).toHaveProperty("disabled", false));
+  fireEvent.click(button);
+};
+const inFlight = new Set<string>();
+
+function Board({ order }: { order: Order }) {
+  const { retryingId, retryQuickly, integratedCardReady, integratedCardLabel } = useCardRetry(undefined, inFlight, () => undefined);
+  return (
+    <OrderCard
+      order={order}
+      onTap={() => undefined}
+      showSendToKitchenAction
+      showKitchenProgressActions
+      onRetryCard={(each) => void retryQuickly(each)}
+      isRetryingCard={retryingId === order.id}
+      integratedCardReady={integratedCardReady}
+      integratedCardLabel={integratedCardLabel}
+    />
+  );
+}
+
+const unpaid = async (more: object = {}) => (await startCounterPayment((await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more })).order.id)).order;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+});
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  vi.restoreAllMocks();
+});
+afterAll(() => backEnd.dispose());
+
+it("charges a card once, tip included, even when the booking fails first", async () => {
+  const order = await unpaid({ tip: 1 });
+  const before = charges().length;
+  render(<Board order={order} />);
+  const confirm = ordersStore.getState().confirmOrder;
+  ordersStore.setState({ confirmOrder: () => Promise.reject(new Error("offline")) });
+  await press("Carte");
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]));
+  ordersStore.setState({ confirmOrder: confirm });
+  await press("Carte");
+  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]));
+  expect(charges()).toHaveLength(before + 1);
+  expect(charges().at(-1)).toMatchObject({ amount: 550 });
+  expect(await fetchOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" });
+});
+
+it("leaves a refused card and an order that is being paid already alone", async () => {
+  const order = await unpaid();
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, outcome: "refuse" });
+  render(<Board order={order} />);
+  inFlight.add(order.id);
+  await press("Carte");
+  expect(toasts()).toEqual([]);
+  inFlight.clear();
+  await press("Carte");
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^TPE: .*\. Commande conservee en attente paiement\.$/)]));
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  expect((await fetchOrder(order.id)).status).toBe("AWAITING_PAYMENT");
+  await press("Espèces");
+  await waitFor(async () => expect(await fetchOrder(order.id)).toMatchObject({ status: "PAID", paymentMethod: "CASH" }));
+});
+
+it("moves an order on, and shows the first four of its items", async () => {
+  const line = (name: string) => saleOf(COMPTOIR.id, name).items[0];
+  const { id } = await unpaid({ items: ["a", "b", "c", "d", "e", "f"].map(line) });
+  await ordersStore.getState().confirmOrder(id, "CASH");
+  render(<Board order={await fetchOrder(id)} />);
+  screen.getByText("+2 articles");
+  await press("Envoyer en cuisine");
+  await waitFor(async () => expect((await fetchOrder(id)).status).toBe("PREPARING"));
+});
+
+it("writes times and amounts short", () => {
+  expect([0, 59, 60, 65, 120].map(formatElapsedMinutes)).toEqual([undefined, "59min", "1h", "1h5", "2h"]);
+  expect([4, 5, 10].map((minutes) => paymentUrgency("AWAITING_PAYMENT", minutes))).toMatchObject([{ isUrgent: false }, { isUrgent: true, isCritical: false }, { isCritical: true }]);
+  expect(paymentUrgency("READY", 60)).toEqual({ isAwaitingPayment: false, isUrgent: false, isCritical: false });
+  expect([formatBoardAmount(12.5), moreItemsLabel(0), moreItemsLabel(1)]).toEqual(["12,50\u00a0€", undefined, "+1 article"]);
+});
