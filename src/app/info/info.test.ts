@@ -33,7 +33,7 @@ const packageName = (specifier: string) => specifier.split("/").slice(0, specifi
 it("thanks the authors of everything that the till is built with", () => {
   const used = new Set<string>();
   for (const path of sources) {
-    for (const [, specifier = ""] of readFileSync(root + path, "utf8").matchAll(/(?:from|import\(|@import|^import)\s*"([^"]+)"/gm)) {
+    for (const [, specifier = ""] of readFileSync(root + path, "utf8").matchAll(/(?:from |import\(|@import |^import )"([^"]+)"/gm)) {
       if (!/^[.]|^@\//.test(specifier)) used.add(packageName(specifier));
     }
   }
