@@ -35,7 +35,7 @@ function OpenDialog({ title, message, confirmText, cancelText, variant = "defaul
         <p id={`${id}message`} className="mt-2 leading-relaxed text-muted">
           {message}
         </p>
-        <div className="mt-6 flex flex-wrap justify-end gap-2">
+        <div className={cn(ds.dialogActions, "mt-6")}>
           <POSButton variant="secondary" disabled={isPending} onClick={onCancel}>
             {cancelText ?? customerTranslate("Annuler")}
           </POSButton>

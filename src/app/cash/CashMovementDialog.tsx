@@ -54,7 +54,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
           </button>
         </header>
         <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
-          <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-lg bg-surface-2 p-1">
+          <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
             {(["OUT", "IN"] as const).map((type) => (
               <button
                 key={type}
@@ -62,7 +62,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
                 aria-pressed={form.type === type}
                 onClick={() => form.chooseType(type)}
                 className={cn(
-                  "focus-halo h-11 rounded-md text-sm font-semibold transition-colors",
+                  "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
                   form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-action text-action-foreground",
                 )}
               >

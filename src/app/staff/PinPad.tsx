@@ -67,7 +67,7 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
             {digit}
           </PadKey>
         ))}
-        <PadKey onPress={erase} aria-label={tr("Effacer")} title={tr("Effacer")} className="text-muted can-hover:bg-surface-2 active:bg-surface-2">
+        <PadKey onPress={erase} aria-label={tr("Effacer")} title={tr("Effacer")} className="bg-surface-2 text-muted can-hover:text-main active:bg-border">
           <Delete aria-hidden size={26} />
         </PadKey>
         <PadKey onPress={() => type("0")} className={DIGIT}>

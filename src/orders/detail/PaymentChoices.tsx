@@ -1,4 +1,4 @@
-import { Banknote, CreditCard, Loader2, type LucideIcon, TicketCheck, Wallet } from "lucide-react";
+import { Banknote, CreditCard, Loader2, type LucideIcon, Store, TicketCheck } from "lucide-react";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -58,7 +58,7 @@ export function PaymentChoices({ hasDeposit, onCash, onConfirm, onRetryCard, isR
           onClick={onRetryCard}
         />
         <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit} onClick={() => onConfirm("MEAL_VOUCHER")} />
-        <Choice icon={Wallet} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} onClick={() => onConfirm("COUNTER")} />
+        <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} onClick={() => onConfirm("COUNTER")} />
       </div>
     </section>
   );

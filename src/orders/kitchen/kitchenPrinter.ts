@@ -1,5 +1,6 @@
 import type { Order } from "@/core/orders/order";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { retryPrint } from "@/printing/service/printResult";
 
 /** An order as the kitchen printer takes it, with what only its ticket says. */
 export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalAmount" | "createdAt" | "items"> &
@@ -36,6 +37,6 @@ export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void =>
 export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
   if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
   if (!supportsDirectPrinting()) return undefined;
-  const [jobs, planner, { retryPrint }] = await Promise.all([import("@/printing/service/kitchenJobs"), import("@/printing/service/kitchenPlanner"), import("@/printing/service/printResult")]);
+  const [jobs, planner] = await Promise.all([import("@/printing/service/kitchenJobs"), import("@/printing/service/kitchenPlanner")]);
   return { supportsDirectPrinting, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
 }

@@ -64,14 +64,14 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           >
             {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
           </p>
-          <div dir="ltr" className="grid grid-cols-3 gap-2">
+          <div dir="ltr" className={ds.keypad.grid}>
             {CASH_KEYS.map((key) => (
               <button
                 key={key}
                 type="button"
                 aria-label={key === "←" ? tr("Effacer") : key}
                 onClick={() => press(key)}
-                className={cn(ds.button.base, ds.focusRing, "h-[clamp(2.75rem,8dvh,3.75rem)] text-2xl tabular-nums", key === "←" ? "bg-error/10 text-error" : ds.button.secondary)}
+                className={key === "←" ? ds.keypad.erase : ds.keypad.key}
               >
                 {key === "←" ? <Delete aria-hidden size={24} /> : key}
               </button>

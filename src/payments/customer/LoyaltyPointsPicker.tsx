@@ -53,7 +53,7 @@ export function LoyaltyPointsPicker({ balance, usablePoints, eurosPer100, onUse,
           <Plus aria-hidden size={18} />
         </button>
         <output className="min-w-16 font-semibold tabular-nums">{`= ${formatMoney(pointsToEuros(points, eurosPer100), { compact: true })}`}</output>
-        <POSButton variant="action" onClick={() => onUse(points)} className="h-11 min-w-24 flex-1 px-4 text-sm">
+        <POSButton variant="secondary" onClick={() => onUse(points)} className="h-11 min-w-24 flex-1 px-4 text-sm text-action-text">
           {tr("Utiliser")}
         </POSButton>
       </div>

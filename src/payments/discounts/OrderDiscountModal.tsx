@@ -9,6 +9,9 @@ import type { DiscountItem, ItemSelection } from "./discountItems";
 import { ItemsDiscountPanel } from "./ItemsDiscountPanel";
 import { useLineDiscountRights } from "./useLineDiscountRights";
 
+/** Its words are long in every language: on a phone they take two lines. */
+const scopeButton = "h-12 min-w-0 flex-1 shrink px-2 leading-tight whitespace-normal";
+
 export interface OrderDiscountModalProps {
   current?: OrderDiscount | null;
   /** The most that an amount may take off. */
@@ -62,10 +65,10 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
       <div className="flex flex-col gap-4">
         {hasItems && hasWhole && (
           <SegmentedControl role="group" aria-label={tr("Portée de la remise")}>
-            <SegmentButton active={isWhole} onClick={() => setScope("whole")} className="h-12 flex-1 px-3">
+            <SegmentButton active={isWhole} onClick={() => setScope("whole")} className={scopeButton}>
               {wholeLabel}
             </SegmentButton>
-            <SegmentButton active={!isWhole} onClick={() => setScope("items")} className="h-12 flex-1 px-3">
+            <SegmentButton active={!isWhole} onClick={() => setScope("items")} className={scopeButton}>
               {tr("Certains articles")}
             </SegmentButton>
           </SegmentedControl>

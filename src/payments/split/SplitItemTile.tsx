@@ -54,7 +54,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
         )}
       >
         <span className="relative flex h-16 w-full items-center justify-center bg-surface-2 font-display text-2xl font-bold text-muted">
-          {image ? <img src={image} alt="" loading="lazy" className="size-full object-cover" /> : <span aria-hidden>{name.trim().charAt(0).toUpperCase()}</span>}
+          {image ? <img src={image} alt="" loading="lazy" className="size-full object-contain p-1" /> : <span aria-hidden>{name.trim().charAt(0).toUpperCase()}</span>}
           {quantity > 1 && <span className="absolute start-1.5 top-1.5 rounded-full bg-surface px-2 py-0.5 text-xs font-bold text-main tabular-nums">×{quantity}</span>}
           <StateBadge left={left} selectedQty={selectedQty} paidQty={paidQty} />
         </span>

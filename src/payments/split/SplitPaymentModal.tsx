@@ -2,7 +2,7 @@ import { X } from "lucide-react";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
-import { cn, ds, POSButton, SegmentButton } from "@/ui/kit";
+import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { RecordedPaymentsList } from "./RecordedPaymentsList";
 import { SplitAmountPanel } from "./SplitAmountPanel";
 import { SplitItemsSection } from "./SplitItemsSection";
@@ -74,14 +74,14 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
           </div>
 
           <div className="flex flex-col gap-3 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
-            <div role="group" aria-label={tr("Paiement séparé")} className="grid grid-cols-2 gap-1 rounded-md bg-surface-2 p-1">
-              <SegmentButton className="h-10 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
+            <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
+              <SegmentButton className="h-11 flex-1 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
                 {tr("Par articles")}
               </SegmentButton>
-              <SegmentButton className="h-10 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
+              <SegmentButton className="h-11 flex-1 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
                 {tr("Par montant")}
               </SegmentButton>
-            </div>
+            </SegmentedControl>
             {isPayNow && (
               <p className="text-sm text-muted">{legs.length > 0 ? tr("Rien n’est encaissé avant que la part de cette personne soit complète") : tr("Chaque paiement est encaisse immediatement")}</p>
             )}

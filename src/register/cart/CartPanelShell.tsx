@@ -39,6 +39,7 @@ export interface CartPanelShellProps {
 export function CartPanelShell(props: CartPanelShellProps) {
   const { title, itemCount = 0, headerAction, toolbar, isEmpty, emptyLabel, emptyHint, items, footerInFlow = false } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
+  const hasPay = Boolean(props.payLabel && props.onPay);
 
   const lines = isEmpty ? (
     <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-10 text-center">
@@ -59,30 +60,33 @@ export function CartPanelShell(props: CartPanelShellProps) {
       </header>
       {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
       {footerInFlow ? (
-        <div ref={ref} className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">
+        <div ref={ref} className={cn("flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-22")}>
           {lines}
           <CheckoutBlock {...props} />
+          {/* A customer who wants to pay does not wait for the cashier to scroll. Where there is little height, the lines need it more. */}
+          <PayBlock {...props} className={cn("tall:sticky tall:bottom-0", endHidden && "shadow-[0_-1px_var(--color-border)]")} />
         </div>
       ) : (
         <>
           <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
+          <PayBlock {...props} />
         </>
       )}
-      {footerInFlow && endHidden && <JumpToTotalButton onClick={scrollToEnd} />}
+      {footerInFlow && endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-22" : undefined} />}
     </section>
   );
 }
 
 function CheckoutBlock(props: CartPanelShellProps) {
-  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows, totalLabel, totalValue, payLabel, onPay, payTone = "default", secondaryAction, payDisabled, footerHint } = props;
+  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows, totalLabel, totalValue, secondaryAction } = props;
   return (
     <div className="shrink-0 border-t border-border">
       {quickActions && <div className={cn("gap-2 px-3 pt-3", quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap")}>{quickActions}</div>}
       {expandedPanels}
       {banner}
       {note}
-      <div className="flex flex-col gap-2 p-3">
+      <div className="flex flex-col gap-2 px-3 pt-3">
         {footerRows}
         {(totalLabel || totalValue) && (
           <div className="flex items-baseline justify-between gap-3">
@@ -95,13 +99,22 @@ function CheckoutBlock(props: CartPanelShellProps) {
             {secondaryAction.label}
           </POSButton>
         )}
-        {payLabel && onPay && (
-          <POSButton variant={payTone === "modification" ? "warning" : "action"} size="xl" className="w-full" disabled={payDisabled} onClick={onPay}>
-            {payLabel}
-          </POSButton>
-        )}
-        {footerHint && <div className={cn(ds.text.pageSubtitle, "text-center")}>{footerHint}</div>}
       </div>
+    </div>
+  );
+}
+
+function PayBlock({ payLabel, onPay, payTone = "default", payDisabled, footerHint, className }: CartPanelShellProps & { className?: string }) {
+  const hasPay = payLabel && onPay;
+  if (!hasPay && !footerHint) return null;
+  return (
+    <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 pt-2 pb-3", className)}>
+      {hasPay && (
+        <POSButton variant={payTone === "modification" ? "warning" : "action"} size="xl" className="w-full" disabled={payDisabled} onClick={onPay}>
+          {payLabel}
+        </POSButton>
+      )}
+      {footerHint && <div className={cn(ds.text.pageSubtitle, "text-center")}>{footerHint}</div>}
     </div>
   );
 }

@@ -38,7 +38,7 @@ function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = 
         <p id={`${id}message`} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
           {message}
         </p>
-        <div className="mt-6 flex flex-wrap justify-end gap-2">
+        <div className={cn(ds.dialogActions, "mt-6")}>
           <POSButton variant="secondary" onClick={onCancel}>
             {cancelText ?? tr("Annuler")}
           </POSButton>

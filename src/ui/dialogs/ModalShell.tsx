@@ -19,7 +19,7 @@ export function ModalShell({ title, onClose, children, footer, maxWidth = "max-w
   const titleId = useId();
   const trap = useFocusTrap({ alwaysFocusFirst: true });
   return (
-    <DialogLayer className="fixed inset-0 z-50 flex overflow-y-auto bg-black/50 px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] animate-fade-in" onDismiss={onClose}>
+    <DialogLayer className="fixed inset-0 z-50 flex overflow-y-auto bg-black/60 px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] animate-fade-in" onDismiss={onClose}>
       <div
         ref={trap}
         role="dialog"

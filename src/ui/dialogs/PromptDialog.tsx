@@ -77,7 +77,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
               />
             </div>
           ))}
-          <div className="mt-6 flex flex-wrap justify-end gap-2">
+          <div className={cn(ds.dialogActions, "mt-6")}>
             <POSButton variant="secondary" onClick={onCancel}>
               {cancelText ?? tr("Annuler")}
             </POSButton>

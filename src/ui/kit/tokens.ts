@@ -5,6 +5,7 @@ const formInput =
   "h-11 w-full rounded-md border border-border px-3 text-sm text-main placeholder:text-muted outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
 const label = "text-xs font-semibold uppercase tracking-wider text-muted";
 const fieldFocus = "outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
+const keypadKey = "grid h-[clamp(2.75rem,7.5dvh,3.5rem)] select-none place-items-center rounded-md font-display text-2xl font-semibold tabular-nums transition-colors focus-halo";
 const action = "bg-action text-action-foreground can-hover:bg-action-strong can-hover:text-white";
 const actionBadge = "bg-action/10 text-action-text";
 
@@ -35,6 +36,14 @@ export const ds = {
     panel: "p-4",
     panelLg: "p-5",
     toolbar: "p-2.5",
+  },
+  /** The answers of a dialog: the main one last, and above the other where a phone has no room for both in a row. */
+  dialogActions: "flex flex-wrap-reverse justify-end gap-2 max-sm:*:grow",
+  /** A pad for amounts looks the same wherever money is typed. */
+  keypad: {
+    grid: "grid grid-cols-3 gap-2",
+    key: `${keypadKey} border border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2`,
+    erase: `${keypadKey} bg-surface-2 text-muted can-hover:text-main active:bg-border`,
   },
   text: {
     pageTitle: "font-display text-[22px] font-bold leading-tight text-main md:text-2xl md:leading-tight",

@@ -30,7 +30,7 @@ export const DealTile = ({ name, image, showImage = true, price, mark, details, 
           {image ? <img src={image} alt="" decoding="async" draggable={false} className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain" /> : <Layers aria-hidden size={32} />}
         </span>
       )}
-      <span className="mt-0.5 line-clamp-2 w-full shrink-0 text-[length:var(--tile-title,13px)] leading-[1.15] font-bold break-words">{name}</span>
+      <span className="mt-0.5 line-clamp-2 w-full shrink-0 text-[length:var(--tile-title,13px)] leading-[1.15] font-bold uppercase break-words">{name}</span>
       {details && <span className="hidden w-full flex-col text-xs text-muted [@container(min-height:130px)]:flex">{details}</span>}
       <span className="mt-auto flex w-full shrink-0 items-center justify-between gap-1 text-[length:var(--tile-price,17px)] leading-tight font-bold tabular-nums">
         {price}
