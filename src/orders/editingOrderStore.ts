@@ -3,6 +3,7 @@ import { isRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
+import { onCartTaken } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "./serviceModeStore";
@@ -66,6 +67,11 @@ if (restored) bringAlong(restored);
 // Lines of an order that nobody edits any more: sold from here, they would be sold twice.
 else if (CartStore.getState().editedOrder) CartStore.getState().clear();
 
+onCartTaken(() => {
+  if (!editingOrderStore.getState().editingOrder) return;
+  deliveryDraftStore.getState().reset();
+  editingOrderStore.setState({ editingOrder: null });
+});
 onLogout(() => {
   storage.remove(KEY);
   editingOrderStore.setState({ editingOrder: null });

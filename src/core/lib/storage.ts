@@ -69,3 +69,23 @@ export const storage = {
     return storage.set(key, storedJson(value));
   },
 };
+
+/** What a window leaves to itself over a reload: no other window of the till sees it. */
+export const windowStorage = {
+  put(key: string, value: string): void {
+    try {
+      globalThis.sessionStorage.setItem(key, value);
+    } catch {
+      // The reloaded window starts with what the device keeps.
+    }
+  },
+  take(key: string): string | null {
+    try {
+      const value = globalThis.sessionStorage.getItem(key);
+      globalThis.sessionStorage.removeItem(key);
+      return value;
+    } catch {
+      return null;
+    }
+  },
+};

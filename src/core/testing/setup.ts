@@ -9,4 +9,5 @@ if (globalThis.Element) Object.assign(Element.prototype, { scrollIntoView: () =>
 
 afterEach(() => {
   globalThis.localStorage?.clear();
+  globalThis.sessionStorage?.clear();
 });

@@ -162,6 +162,22 @@ describe("a restart", () => {
     complaint.mockRestore();
   });
 
+  it("moves to a window that opens beside this one, and stays each window's own over a reload", async () => {
+    cart().addItem(cafe);
+    const draft = localStorage.getItem("caisse_cart_draft");
+    const taken = (newValue: string | null) => globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken", newValue }));
+    taken("another cart");
+    expect(names()).toEqual(["1 Café"]);
+    taken(draft);
+    expect([names(), localStorage.getItem("caisse_cart_draft")]).toEqual([[], draft]);
+
+    cart().addItem(burger());
+    globalThis.dispatchEvent(new Event("pagehide"));
+    localStorage.setItem("caisse_cart_draft", draft ?? "");
+    await start();
+    expect(names()).toEqual(["1 Burger"]);
+  });
+
   it("keeps selling when the device cannot write", () => {
     const complaint = vi.spyOn(console, "error").mockImplementation(() => undefined);
     vi.stubGlobal("localStorage", {

@@ -12,7 +12,7 @@ import { catalogIndexes } from "../formulas/catalogIndexes";
 import { formulasStore } from "../formulas/formulasStore";
 import type { OrderTotals } from "../pricing/orderTotals";
 import { type LoyaltyRedemption, revalidateLoyalty } from "../pricing/loyalty";
-import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, removeCartDraft, saveCartDraft } from "./cartDraft";
+import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "./cartLine";
 import { totalsOf } from "./cartTotals";
 import { withoutSold } from "./soldCart";
@@ -239,6 +239,11 @@ export const cartTotals = (): OrderTotals => totalsOf(CartStore.getState());
 export const useCartTotals = (): OrderTotals => useStore(CartStore, totalsOf);
 
 onLogout(() => CartStore.getState().clear());
+// What the device keeps is the other window's from now on.
+onCartTaken(() => {
+  clearDisplayCart();
+  CartStore.setState(EMPTY_CART);
+});
 setCartProbe(() => CartStore.getState().items.length > 0);
 
 CartStore.subscribe(({ items }, previous) => {

@@ -1,5 +1,6 @@
-import { asList, asRecord, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { asList, asRecord, isRecord, storedJson } from "@/core/lib/json";
+import { storage, windowStorage } from "@/core/lib/storage";
+import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { OrderDiscount } from "@/core/orders/order";
 import { isValidRedemption, type LoyaltyRedemption } from "../pricing/loyalty";
@@ -50,14 +51,46 @@ const isGroup = (value: unknown): value is CartCustomerGroup =>
 
 const isEditedOrder = (value: unknown): value is EditedOrder => isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
 
+/** Told to the other windows, in the same words as the draft, and removed at once. */
+const TAKEN_KEY = "caisse_cart_taken";
+
+/** What this window's cart was last saved as. */
+let latest: CartDraft | null = null;
+
+// Each window goes on with its own cart after a reload, whichever of them wrote to the device last.
+globalThis.addEventListener?.("pagehide", () => latest && windowStorage.put(DRAFT_KEY, storedJson(latest)));
+// Shown again out of the browser's memory, the page still has its cart.
+globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && windowStorage.take(DRAFT_KEY));
+
+const takenCallbacks: Array<() => void> = [];
+
+/** Calls back when another window has opened with this window's cart: in both of them it would be sold twice. */
+export const onCartTaken = (callback: () => void): void => void takenCallbacks.push(callback);
+
+globalThis.addEventListener?.("storage", ({ key, newValue }) => {
+  if (key !== TAKEN_KEY || !latest || latest.items.length === 0 || newValue !== storedJson(latest)) return;
+  latest = EMPTY_DRAFT;
+  for (const callback of takenCallbacks) callback();
+});
+
+/** The draft on the device may be the cart of another window, which hears that it is here now. */
+function takeDeviceDraft(): string | null {
+  const text = storage.get(DRAFT_KEY);
+  if (text !== null && windowRole === "till") {
+    storage.set(TAKEN_KEY, text);
+    storage.remove(TAKEN_KEY);
+  }
+  return text;
+}
+
 export function loadCartDraft(): CartDraft {
   let draft: Record<string, unknown> = {};
   try {
-    draft = asRecord(JSON.parse(storage.get(DRAFT_KEY) ?? "{}"));
+    draft = asRecord(JSON.parse(windowStorage.take(DRAFT_KEY) ?? takeDeviceDraft() ?? "{}"));
   } catch (error) {
     console.error("[CartStore] Unreadable draft", error);
   }
-  return {
+  latest = {
     items: parseItems(draft.items ?? storage.getJson(ITEMS_KEY)),
     kitchenNote: typeof draft.kitchenNote === "string" ? draft.kitchenNote : "",
     discount: isDiscount(draft.discount) ? draft.discount : null,
@@ -67,15 +100,18 @@ export function loadCartDraft(): CartDraft {
     customerGroup: isGroup(draft.customerGroup) ? draft.customerGroup : null,
     editedOrder: isEditedOrder(draft.editedOrder) ? draft.editedOrder : null,
   };
+  return latest;
 }
 
 export function saveCartDraft({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder }: CartDraft): void {
   const draft: CartDraft = { items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder };
+  latest = draft;
   const saved = [storage.setJson(DRAFT_KEY, draft), storage.setJson(ITEMS_KEY, items)];
   if (saved.includes(false)) console.error("[CartStore] The cart could not be saved on this device");
 }
 
 export function removeCartDraft(): void {
+  latest = EMPTY_DRAFT;
   storage.remove(DRAFT_KEY);
   if (!storage.setJson(ITEMS_KEY, [])) console.error("[CartStore] The saved cart could not be emptied");
 }
