@@ -53,3 +53,15 @@ it("cash is taken while the server is away, and the sale arrives once when it is
   await expect.poll(() => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length, { timeout: 60_000 }).toBe(2);
   expect(orders()).toHaveLength(2);
 });
+
+it("an order is put off for a customer who is asked for on the way", async () => {
+  await ring("Limonade");
+  await page.keyboard.press("F12");
+  await page.getByRole("button", { name: "Payer plus tard · choisir le client" }).click();
+  const search = page.getByRole("dialog", { name: "Rechercher ou créer un client" });
+  await search.getByRole("textbox").fill("Nadia");
+  await search.getByRole("button", { name: /Nadia Benali/ }).click();
+  await page.getByRole("dialog", { name: "Payer plus tard" }).getByRole("button", { name: "Remettre la commande" }).click();
+  await toast(/^Commande .+ a regler par Nadia Benali/).waitFor();
+  expect(orders().filter(({ paymentDeferred }) => paymentDeferred)).toMatchObject([{ customerName: "Nadia Benali", paymentStatus: "PENDING" }]);
+});

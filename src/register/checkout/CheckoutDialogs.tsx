@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
+import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { tellInterruptedPrints } from "@/printing/service/interruptedPrints";
 import { PromptDialog } from "@/ui/dialogs";
@@ -77,6 +78,35 @@ function PaymentUnderWay() {
   );
 }
 
+/** Who pays another time must be known: the customer is asked for first, the reason after. */
+function PayLaterDialogs() {
+  const hasCustomer = useStore(CartStore, (state) => state.customer !== null);
+  const close = () => checkoutStore.setState({ isPayLaterOpen: false });
+  if (!hasCustomer) {
+    return (
+      <CustomerModal
+        customer={null}
+        onChange={(customer) => CartStore.getState().setCustomer(customer)}
+        // A choice closes it as well, and the question for the reason takes its place.
+        onClose={() => CartStore.getState().customer === null && close()}
+      />
+    );
+  }
+  return (
+    <PromptDialog
+      isOpen
+      title={tr("Payer plus tard")}
+      fields={[{ key: "reason", label: tr("Raison (facultatif)"), placeholder: tr("Ex. CB refusée, repassera") }]}
+      confirmText={tr("Remettre la commande")}
+      onConfirm={({ reason = "" }) => {
+        close();
+        run(payLater(reason.trim().slice(0, REASON_LENGTH) || undefined));
+      }}
+      onCancel={close}
+    />
+  );
+}
+
 /** Every dialog of a payment, shown while `checkoutStore` says that it is open. The register page places it once. */
 export function CheckoutDialogs() {
   const dialog = useStore(checkoutStore, (state) => state.dialog);
@@ -87,21 +117,10 @@ export function CheckoutDialogs() {
   useEffect(() => void resumeCardSales(), []);
   useEffect(() => tellInterruptedPrints(), []);
 
-  const closePrompt = () => checkoutStore.setState({ isPayLaterOpen: false });
   return (
     <>
       {dialog && <OpenDialog dialog={dialog} />}
-      <PromptDialog
-        isOpen={isPayLaterOpen}
-        title={tr("Payer plus tard")}
-        fields={[{ key: "reason", label: tr("Raison (facultatif)"), placeholder: tr("Ex. CB refusée, repassera") }]}
-        confirmText={tr("Remettre la commande")}
-        onConfirm={({ reason = "" }) => {
-          closePrompt();
-          run(payLater(reason.trim().slice(0, REASON_LENGTH) || undefined));
-        }}
-        onCancel={closePrompt}
-      />
+      {isPayLaterOpen && <PayLaterDialogs />}
       {unknownCharge ? <UnknownChargeDialog charge={unknownCharge} /> : isProcessing && !dialog && <PaymentUnderWay />}
     </>
   );
