@@ -47,6 +47,10 @@ function keptOrder(): Order | null {
 export const editingOrderStore = createStore<EditingOrderState>()((set) => ({
   editingOrder: keptOrder(),
   enterEditMode: (order) => {
+    // The register brings the order's own lines once it has the menu. Until then nothing may be written over the order.
+    const { setItems, setEditedOrder } = CartStore.getState();
+    setItems([]);
+    setEditedOrder(null);
     serviceModeStore.getState().setMode(order.serviceMode ?? "DINE_IN");
     bringAlong(order);
     storage.setJson(KEY, order);

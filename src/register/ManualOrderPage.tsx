@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
@@ -9,6 +9,7 @@ import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { CartPanel } from "./cart/CartPanel";
 import { CartStore } from "./cart/CartStore";
+import { originOf } from "./cart/soldCart";
 import { useClearCart } from "./cart/useClearCart";
 import { catalogStore } from "./catalog/catalogStore";
 import { ProductInfoModal } from "./catalog/ProductInfoModal";
@@ -70,7 +71,7 @@ export function ManualOrderPage() {
   }, [openAddress, askCustomer]);
 
   const canEditItemOptions = useCallback(
-    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(cartId),
+    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(originOf(cartId)),
     [menuItemById, unresolvedLines],
   );
   const showItemInfo = useCallback((menuItemId: string) => setShownProduct(catalogStore.getState().menuItemById.get(menuItemId) ?? null), []);
@@ -80,8 +81,16 @@ export function ManualOrderPage() {
     CartStore.getState().clear();
     void navigate(-1);
   };
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
   const saveEdit = async () => {
-    if (await saveEditWithoutPayment()) leaveEdit();
+    // Whoever went elsewhere meanwhile stays there.
+    if ((await saveEditWithoutPayment()) && isShown.current) void navigate(-1);
   };
 
   useScannedProducts(addCatalogProduct, picked !== null);
@@ -119,7 +128,7 @@ export function ManualOrderPage() {
 
       {picked && (
         <OptionsModal
-          key={picked.line?.cartId ?? picked.product.id}
+          key={picked.id}
           item={picked.product}
           {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions } : {})}
           onConfirm={(options, price) => confirmOptions(picked, options, price)}

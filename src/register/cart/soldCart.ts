@@ -1,8 +1,8 @@
 import type { CartLine } from "./cartLine";
 import type { CartState } from "./CartStore";
 
-/** A part split off a line while it was being paid is still that line. */
-const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");
+/** The line that a part was split off from, for a discount: it is still that line. */
+export const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");
 
 function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {
   const soldUnits = new Map(sold.map((line) => [line.cartId, line.quantity]));

@@ -238,6 +238,7 @@ it("changes nothing real in training", async () => {
   ring();
   editingOrderStore.setState({ editingOrder: { id: order.id } as never });
   expect(await saveEditWithoutPayment()).toBe(true);
+  ring();
   await processOrder("CARD");
   expect([allOrders(), charges(), CartStore.getState().items]).toEqual([[order], [], []]);
 });

@@ -7,26 +7,33 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { printEditModificationTicket } from "./editTicket";
-import { buildRegisterOrderPayload } from "./sale";
+import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
 
-/** Writes the edited order back and leaves its payment for later. True when the page may leave the edit. */
+/**
+ * Writes the edited order back, takes it out of the register and leaves its payment for later. True when that is done.
+ * What is tapped meanwhile belongs to the next order.
+ */
 export async function saveEditWithoutPayment(): Promise<boolean> {
   const { editingOrder } = editingOrderStore.getState();
   const { isSavingEdit, isProcessing } = checkoutStore.getState();
   if (!editingOrder || isSavingEdit || isProcessing) return false;
+  const sale = takeSale("COUNTER");
   if (trainingModeStore.getState().isTraining) {
+    resetAfterOrder(sale);
     toast(tr("[FORMATION] Commande simulee"), "info");
     return true;
   }
-  const built = buildRegisterOrderPayload();
+  const built = buildRegisterOrderPayload(sale);
   if ("error" in built) {
     toast(built.error, "error");
     return false;
   }
-  checkoutStore.setState({ isSavingEdit: true });
+  // Neither payment nor a second order may start from these lines before the answer.
+  checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
     const { order } = await fullEditOrder(editingOrder.id, built.orderPayload);
     printEditModificationTicket(editingOrder, order);
+    resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;
   } catch (error) {
@@ -34,6 +41,6 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
     toast(tr("Modification refusée par le serveur"), "error");
     return false;
   } finally {
-    checkoutStore.setState({ isSavingEdit: false });
+    checkoutStore.setState({ isSavingEdit: false, isProcessing: false });
   }
 }

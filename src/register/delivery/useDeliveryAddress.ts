@@ -11,8 +11,11 @@ const customerWithAddress = () => {
   return customer?.addressLine1 ? customer : null;
 };
 
-/** Whether nobody knows where to deliver. */
-const isAddressWanted = () => isDelivering() && !isDeliveryAddressSet(deliveryDraftStore.getState().draft) && !customerWithAddress();
+/** Whether nobody knows where to deliver. A customer's address does not fill a draft that was edited by hand. */
+function isAddressWanted(): boolean {
+  const { draft } = deliveryDraftStore.getState();
+  return isDelivering() && !isDeliveryAddressSet(draft) && (draft.isManuallyEdited || !customerWithAddress());
+}
 
 function prefill() {
   const customer = customerWithAddress();

@@ -13,6 +13,7 @@ import { CartStore, cartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
 import { processOrder } from "../checkout/processOrder";
+import { saveEditWithoutPayment } from "../checkout/saveEdit";
 import { loadOrderIntoCart } from "./editedOrder";
 
 let backEnd: BackEnd;
@@ -84,4 +85,22 @@ it("keeps the fee of a delivery", async () => {
   expect(currentAmounts().grandTotal).toBe(order.totalAmount);
   editingOrderStore.getState().exitEditMode();
   serviceModeStore.getState().setMode("DINE_IN");
+});
+
+it("saves an order without its payment, and keeps what is tapped meanwhile for the next one", async () => {
+  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }] });
+  const tap = () => CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  tap();
+  editingOrderStore.getState().enterEditMode(order);
+  // Saved before its own lines are there, the order would become the sale before it.
+  expect(CartStore.getState().items).toEqual([]);
+  loadOrderIntoCart(order);
+  tap();
+  const saving = saveEditWithoutPayment();
+  tap();
+  await processOrder("CASH");
+  expect(await saving).toBe(true);
+  expect(findOrder(order.id)).toMatchObject({ paymentStatus: "PENDING", items: [{ productId: "the" }, { productId: "expresso", quantity: 1 }] });
+  expect(CartStore.getState()).toMatchObject({ items: [{ menuItemId: "expresso", quantity: 1 }], editedOrder: null });
+  expect(editingOrderStore.getState().editingOrder).toBeNull();
 });

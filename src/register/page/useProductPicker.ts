@@ -1,5 +1,6 @@
 import { useCallback, useState } from "react";
 import { isProductAvailable } from "@/core/menu/availability";
+import { uuid } from "@/core/lib/ids";
 import type { Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import type { SelectedOption } from "@/core/orders/order";
@@ -16,6 +17,7 @@ interface EditedLine {
 }
 
 export interface PickedProduct {
+  id: string;
   /** At the price it sells for now. */
   product: Product;
   /** The cart line whose options are being changed; none for a product on its way into the cart. */
@@ -24,20 +26,23 @@ export interface PickedProduct {
 
 /** The one way into the cart: tile, scanner and formula all end here, and pay the same price. */
 export function useProductPicker() {
-  const [picked, setPicked] = useState<PickedProduct | null>(null);
+  // Two products scanned in a row are both looked up before the first one's picker opens: the second waits.
+  const [waiting, setWaiting] = useState<readonly PickedProduct[]>([]);
+  const picked = waiting[0] ?? null;
+  const pick = useCallback((next: Omit<PickedProduct, "id">) => setWaiting((before) => [...before, { id: uuid(), ...next }]), []);
 
   const addCatalogProduct = useCallback((product: Product) => {
     const sold = sellableProduct(product);
-    if (hasOptionGroups(sold)) setPicked({ product: sold });
+    if (hasOptionGroups(sold)) pick({ product: sold });
     else CartStore.getState().addItem({ menuItemId: sold.id, name: sold.name, price: effectivePriceOf(sold), image: sold.image });
-  }, []);
+  }, [pick]);
 
   const editLineOptions = useCallback((cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => {
     const product = optionsProductById(catalogStore.getState().menuItemById, menuItemId);
-    if (product) setPicked({ product: sellableProduct(product), line: { cartId, selectedOptions } });
-  }, []);
+    if (product) pick({ product: sellableProduct(product), line: { cartId, selectedOptions } });
+  }, [pick]);
 
-  const closePicker = useCallback(() => setPicked(null), []);
+  const closePicker = useCallback(() => setWaiting((before) => before.slice(1)), []);
 
   const confirmOptions = ({ product, line }: PickedProduct, selectedOptions: SelectedOption[], price: number) => {
     const cart = CartStore.getState();
@@ -45,7 +50,7 @@ export function useProductPicker() {
     else if (isProductAvailable(catalogStore.getState().menuItemById.get(product.id) ?? product)) {
       cart.addItem({ menuItemId: product.id, name: product.name, price, image: product.image, selectedOptions });
     } else notifStore.getState().addNotif(tr("{{p0}} en rupture de stock", { p0: product.name }), "error");
-    setPicked(null);
+    closePicker();
   };
 
   return { picked, addCatalogProduct, editLineOptions, closePicker, confirmOptions };
