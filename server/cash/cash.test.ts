@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { round2 } from "@/core/lib/money";
 import type { UserRole } from "@/core/permissions/catalogue";
-import { kinds } from "../model";
+import { kinds, type OrderRecord } from "../model";
 import { categoryRecord, productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
+import { salesFigures } from "./figures";
 
 let server: TestServer;
 let clock = new Date("2026-03-02T10:00:00Z");
@@ -176,4 +178,13 @@ it("exports every sale, and accounting entries that balance", async () => {
     ["VE20260310", 0],
     ["VE20260402", 0],
   ]);
+});
+
+it("adds up to the cent whatever part of the orders was given back", () => {
+  const line = (grossUnitPrice: number, taxRate: number, groupAmount: number) => ({ grossUnitPrice, unitPrice: grossUnitPrice, quantity: 1, taxRate, formulaAmount: 0, groupAmount, subtotal: round2(grossUnitPrice - groupAmount) });
+  const order = { items: [line(16.5, 10, 1.65), line(9, 20, 0.9), line(3.33, 5.5, 0)], discountAmount: 2.63, promoDiscountAmount: 0, loyaltyDiscountAmount: 1.05, deliveryFee: 3.5, total: 26.1 } as unknown as OrderRecord;
+  for (let kept = 0; kept <= 2610; kept += 7) {
+    const { grossSales, discounts, netSales, deliveryFees, totalHT, totalTVA } = salesFigures([{ order, share: kept / 2610 }]);
+    expect([round2(grossSales - discounts.total), round2(totalHT + totalTVA), round2(netSales + deliveryFees)]).toEqual([netSales, kept / 100, kept / 100]);
+  }
 });

@@ -32,12 +32,10 @@ const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "prom
 export function salesFigures(orders: ReadonlyArray<{ order: OrderRecord; share: number }>): ReportSalesFigures {
   const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
   const vat = new Map<number, number>();
-  let grossSales = 0;
   let deliveryFees = 0;
   let paid = 0;
   for (const { order, share } of orders) {
     for (const line of order.items) {
-      grossSales += share * line.grossUnitPrice * line.quantity;
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.formula += share * line.formulaAmount;
       discounts.group += share * line.groupAmount;
@@ -54,17 +52,22 @@ export function salesFigures(orders: ReadonlyArray<{ order: OrderRecord; share: 
   }
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);
   discounts.total = sum(DISCOUNTS, (kind) => discounts[kind]);
-  const rates = [...vat]
-    .sort(([a], [b]) => b - a)
-    .map(([rate, ttc]) => {
-      const tva = round2(ttc - ttc / (1 + rate / 100));
-      return { rate, ht: round2(ttc - tva), tva };
-    });
+  // An order that was partly given back counts with fractions of cents, and each figure is rounded by itself: what that
+  // leaves over goes into the gross sales and the largest rate, so that the report adds up.
+  const total = round2(paid);
+  const netSales = round2(total - round2(deliveryFees));
+  const byRate = [...vat].map(([rate, ttc]) => ({ rate, ttc: round2(ttc) })).sort((a, b) => b.rate - a.rate);
+  const largest = byRate.reduce<(typeof byRate)[number] | undefined>((most, entry) => (most && most.ttc >= entry.ttc ? most : entry), undefined);
+  if (largest) largest.ttc = round2(largest.ttc + total - sum(byRate, (entry) => entry.ttc));
+  const rates = byRate.map(({ rate, ttc }) => {
+    const tva = round2(ttc - ttc / (1 + rate / 100));
+    return { rate, ht: round2(ttc - tva), tva };
+  });
   return {
-    grossSales: round2(grossSales),
+    grossSales: round2(netSales + discounts.total),
     discounts,
     deliveryFees: round2(deliveryFees),
-    netSales: round2(round2(paid) - round2(deliveryFees)),
+    netSales,
     totalHT: sum(rates, (entry) => entry.ht),
     vat: rates,
     totalTVA: sum(rates, (entry) => entry.tva),
