@@ -29,7 +29,7 @@ function OpenDialog({ title, message, confirmText, cancelText, variant = "defaul
   return (
     <DialogLayer className={ds.overlay}>
       <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-md p-6")}>
-        <h2 id={`${id}title`} className="font-display text-lg font-semibold">
+        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
           {title}
         </h2>
         <p id={`${id}message`} className="mt-2 leading-relaxed text-muted">

@@ -51,7 +51,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
           <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning">
             <ShieldCheck size={20} />
           </span>
-          <h2 className="min-w-0 flex-1 font-display text-lg font-semibold">{title}</h2>
+          <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{title}</h2>
           <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onCancel} className={cn(ds.iconButton, "-me-2")}>
             <X aria-hidden size={20} />
           </button>

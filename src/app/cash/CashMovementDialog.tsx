@@ -48,7 +48,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
     <DialogLayer className={ds.overlay} onDismiss={onClose}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Mouvements de caisse")} className={cn(ds.modal, "mx-4 mt-[12dvh] flex max-h-[80dvh] w-full min-w-0 self-start max-w-[500px] flex-col")}>
         <header className="flex shrink-0 items-center justify-between border-b border-border py-2 ps-5 pe-2">
-          <h2 className="font-display text-lg font-bold">{tr("Mouvement d'espèces")}</h2>
+          <h2 className={ds.text.dialogTitle}>{tr("Mouvement d'espèces")}</h2>
           <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
             <X aria-hidden size={20} />
           </button>

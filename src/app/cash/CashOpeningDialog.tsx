@@ -69,7 +69,7 @@ export function CashOpeningDialog() {
             <Banknote size={22} />
           </span>
           <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className="font-display text-xl font-bold leading-tight">
+            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
               {tr("Ouverture de caisse")}
             </h2>
             <p id={`${id}subtitle`} className="text-sm text-muted">

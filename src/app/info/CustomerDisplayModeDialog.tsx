@@ -50,7 +50,7 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
       <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-xl overflow-y-auto p-5")}>
         <header className="flex items-start gap-3">
           <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className="font-display text-xl font-bold">
+            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
               {tr("Écran client")}
             </h2>
             <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>

@@ -12,7 +12,8 @@ export interface CustomerSearchProps {
   onPick: (customer: Customer) => void;
   /** Starts a new customer of that name. */
   onCreate: (name: string) => void;
-  onClose: () => void;
+  /** Missing where the search is all that a dialog holds: that has a cross of its own. */
+  onClose?: (() => void) | undefined;
   size: PickerSize;
 }
 
@@ -45,9 +46,11 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
           containerClassName="min-w-0 flex-1"
           className={cn("ps-10", ownDirection, isCompact ? "h-11" : "h-12 text-base")}
         />
-        <button type="button" aria-label={customerTranslate("Fermer")} title={customerTranslate("Fermer")} onClick={onClose} className={ds.iconButton}>
-          <X aria-hidden size={20} />
-        </button>
+        {onClose && (
+          <button type="button" aria-label={customerTranslate("Fermer")} title={customerTranslate("Fermer")} onClick={onClose} className={ds.iconButton}>
+            <X aria-hidden size={20} />
+          </button>
+        )}
       </div>
 
       {results.length > 0 && (

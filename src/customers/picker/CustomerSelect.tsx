@@ -37,7 +37,7 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
       setDraft((current) => ({ ...current, name }));
       setFace("create");
     };
-    return <CustomerSearch text={text} onTextChange={setText} onPick={choose} onCreate={create} onClose={reset} size={size} />;
+    return <CustomerSearch text={text} onTextChange={setText} onPick={choose} onCreate={create} onClose={autoOpen ? undefined : reset} size={size} />;
   }
   if (face === "create") {
     return <CustomerCreation draft={draft} onChange={(changes) => setDraft((current) => ({ ...current, ...changes }))} onCreated={choose} onBack={() => setFace("search")} size={size} />;

@@ -37,7 +37,7 @@ function Header({ order, onClose }: Pick<OrderDetailInputs, "order" | "onClose">
   return (
     <header className="flex shrink-0 items-center gap-2 border-b border-border py-2 ps-4 pe-2">
       <div className="min-w-0 flex-1">
-        <h2 className="truncate font-display text-lg font-bold">
+        <h2 className={cn(ds.text.dialogTitle, "truncate")}>
           {isOwed ? tr("Régler la commande") : tr("Commande")} #{getDisplayOrderNumber(order)}
         </h2>
         <p className="truncate text-sm text-muted">{[formatTime(order.createdAt), order.kioskName || tr("Manuel"), method].filter(Boolean).join(" · ")}</p>

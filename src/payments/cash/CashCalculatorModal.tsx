@@ -27,7 +27,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
     <DialogLayer className={ds.overlay} onDismiss={onCancel}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Calculatrice espèces")} className={cn(ds.modal, "mx-4 flex max-h-full w-full max-w-md flex-col overflow-y-auto")}>
         <header className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
-          <h2 className="font-display text-lg font-bold">{tr("Espèces")}</h2>
+          <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
           <div className="text-end">
             <div className="text-sm text-muted">{tr("Total a encaisser")}</div>
             <div className="font-display text-2xl leading-tight font-bold tabular-nums">{formatMoney(total)}</div>

@@ -33,7 +33,7 @@ function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: ()
         className={cn(ds.modal, "mx-4 flex max-h-[calc(100dvh-var(--covered-bottom)-1.5rem)] w-full max-w-md flex-col")}
       >
         <header className="flex min-h-15 shrink-0 items-center justify-between gap-3 border-b border-border py-2 ps-5 pe-2">
-          <h2 id={id} className="font-display text-lg font-bold">
+          <h2 id={id} className={ds.text.dialogTitle}>
             {titleOf(step)}
           </h2>
           {step === "x-report" && (

@@ -31,7 +31,7 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
         className={cn(ds.modal, "flex max-h-[calc(100dvh-var(--covered-bottom)-32px)] w-full max-w-lg flex-col overflow-hidden")}
       >
         <header className="flex shrink-0 items-center justify-between gap-3 border-b border-border py-2 ps-5 pe-2">
-          <h2 className="min-w-0 font-display text-lg font-bold">{customer ? tr("Client attribué") : tr("Rechercher ou créer un client")}</h2>
+          <h2 className={cn(ds.text.dialogTitle, "min-w-0")}>{customer ? tr("Client attribué") : tr("Rechercher ou créer un client")}</h2>
           <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={ds.iconButton}>
             <X aria-hidden size={20} />
           </button>

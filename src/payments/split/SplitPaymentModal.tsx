@@ -38,7 +38,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
       >
         <header className="flex shrink-0 items-center gap-3 border-b border-border py-2 ps-5 pe-2">
           <div className="min-w-0 flex-1">
-            <h2 className="font-display text-lg font-bold">{tr("Paiement séparé")}</h2>
+            <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
             <p className="text-sm text-muted tabular-nums">
               {tr("Total")} : {formatMoney(input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
             </p>

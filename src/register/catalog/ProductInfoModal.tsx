@@ -17,7 +17,7 @@ export function ProductInfoModal({ item, onClose }: ProductInfoModalProps) {
     <DialogLayer className={cn(ds.overlay, "p-4")} onDismiss={onClose}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Détails du produit")} className={cn(ds.modal, "flex max-h-full w-full max-w-md flex-col overflow-hidden")}>
         <header className="flex shrink-0 items-center gap-3 border-b border-border py-2 ps-5 pe-2">
-          <h2 className="min-w-0 flex-1 font-display text-lg font-bold break-words">{item.name}</h2>
+          <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 break-words")}>{item.name}</h2>
           <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={ds.iconButton}>
             <X aria-hidden size={20} />
           </button>

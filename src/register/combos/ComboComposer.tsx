@@ -55,7 +55,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
       <DialogLayer className={cn(ds.overlay, "p-3 md:p-6")} onDismiss={onClose}>
         <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Composition de la formule")} className={cn(ds.modal, "flex h-[min(100%,720px)] w-full max-w-2xl flex-col overflow-hidden")}>
           <header className="flex shrink-0 items-center gap-3 border-b border-border py-2 ps-5 pe-2">
-            <h2 className="min-w-0 flex-1 truncate font-display text-lg font-bold">{combo.name}</h2>
+            <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 truncate")}>{combo.name}</h2>
             <span className="font-display text-xl font-bold tabular-nums">{money(price)}</span>
             <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={ds.iconButton}>
               <X aria-hidden size={20} />

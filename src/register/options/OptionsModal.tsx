@@ -133,7 +133,7 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
             // The same ways as the group buttons, nearer to the finger.
             <div aria-hidden className="me-auto flex max-sm:hidden">
               {groups.map((group, index) => (
-                <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-8 items-center justify-center rounded-md">
+                <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-11 items-center justify-center rounded-md">
                   <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
                 </button>
               ))}

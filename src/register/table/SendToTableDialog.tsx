@@ -52,7 +52,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
         className={cn(ds.modal, "flex max-h-full w-full flex-col overflow-hidden", showsPlan ? "h-full max-w-6xl max-sm:rounded-none" : "max-w-2xl")}
       >
         <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border py-2 ps-5 pe-2">
-          <h2 id={titleId} className="min-w-0 flex-1 font-display text-lg font-bold">
+          <h2 id={titleId} className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>
             {tr("Envoyer à une table")}
           </h2>
           <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-full" />

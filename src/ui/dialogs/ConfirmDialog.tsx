@@ -32,7 +32,7 @@ function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = 
   return (
     <DialogLayer className={ds.overlay}>
       <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
-        <h2 id={`${id}title`} className="font-display text-lg font-semibold text-main">
+        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
           {title}
         </h2>
         <p id={`${id}message`} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">

@@ -28,7 +28,7 @@ export function ModalShell({ title, onClose, children, footer, maxWidth = "max-w
         className={cn(ds.modal, "m-auto flex max-h-[min(90dvh,calc(100dvh-var(--covered-bottom)-32px))] w-full flex-col overflow-hidden", maxWidth)}
       >
         <header className="flex shrink-0 items-center justify-between gap-3 border-b border-border py-2 ps-5 pe-2">
-          <h2 id={titleId} className="min-w-0 font-display text-lg font-bold text-main">
+          <h2 id={titleId} className={cn(ds.text.dialogTitle, "min-w-0")}>
             {title}
           </h2>
           <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={ds.iconButton}>

@@ -55,7 +55,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
     <DialogLayer className={ds.overlay} onDismiss={onCancel}>
       <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-sm overflow-y-auto p-6")}>
         <form onSubmit={submit}>
-          <h2 id={`${id}title`} className="font-display text-lg font-semibold text-main">
+          <h2 id={`${id}title`} className={ds.text.dialogTitle}>
             {title}
           </h2>
           {fields.map((field, index) => (

@@ -84,7 +84,7 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
       <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-[92dvh] w-full max-w-[420px] overflow-y-auto")}>
         <header className="flex items-start gap-3 border-b border-border py-3 ps-5 pe-2">
           <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className="font-display text-lg font-bold text-main">
+            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
               {title ?? tr("Recadrer la photo")}
             </h2>
             <p className="text-sm text-muted">{tr("Ajuste la zone visible avant l'upload.")}</p>

@@ -23,7 +23,7 @@ export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }:
       <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={id} className={cn(ds.modal, "mx-4 w-full max-w-sm p-5")}>
         <div className="mb-4 flex items-start gap-3">
           <div className="min-w-0 flex-1">
-            <h2 id={id} className="font-display text-lg font-bold text-main">
+            <h2 id={id} className={ds.text.dialogTitle}>
               {tr("Photo de l'article")}
             </h2>
             <p className="text-sm text-muted">{tr("Choisis quoi faire avec cette photo.")}</p>

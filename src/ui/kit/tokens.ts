@@ -48,6 +48,7 @@ export const ds = {
   text: {
     pageTitle: "font-display text-[22px] font-bold leading-tight text-main md:text-2xl md:leading-tight",
     pageSubtitle: "text-sm text-muted",
+    dialogTitle: "font-display text-lg leading-snug font-bold text-main",
     sectionTitle: "text-sm font-semibold text-main",
     eyebrow: label,
   },

@@ -13,7 +13,7 @@ export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking 
       <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby="unknown-charge" aria-describedby="unknown-charge-text" className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-6")}>
         <div className="flex items-center gap-3">
           <CircleHelp aria-hidden size={28} className="shrink-0 text-warning" />
-          <h2 id="unknown-charge" className="font-display text-xl font-bold">
+          <h2 id="unknown-charge" className={ds.text.dialogTitle}>
             {tr("Résultat du paiement carte inconnu")}
           </h2>
         </div>

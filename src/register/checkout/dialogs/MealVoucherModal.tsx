@@ -23,7 +23,7 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
   return (
     <DialogLayer className={ds.overlay} onDismiss={onCancel}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Paiement titre-restaurant")} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-5")}>
-        <h2 className="font-display text-xl font-bold">{tr("Ticket restaurant")}</h2>
+        <h2 className={ds.text.dialogTitle}>{tr("Ticket restaurant")}</h2>
         <dl className={cn(ds.surface.inset, "mt-4 grid grid-cols-[1fr_auto] gap-x-4 gap-y-2 px-4 py-3 tabular-nums")}>
           <dt>{tr("Total commande")}</dt>
           <dd className="text-end font-semibold">{formatMoney(total)}</dd>

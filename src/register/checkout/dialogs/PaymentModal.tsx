@@ -120,7 +120,7 @@ export function PaymentModal(props: PaymentModalProps) {
       >
         <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
           <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
-            <h2 className="font-display text-xl font-bold">{tr("Encaisser")}</h2>
+            <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
             <div className="text-end">
               <div className="text-sm text-muted">{tr("À payer")}</div>
               <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
