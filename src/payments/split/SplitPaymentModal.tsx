@@ -73,7 +73,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
             />
           </div>
 
-          <div className="flex flex-col gap-3 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+          <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
             <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
               <SegmentButton className="h-11 flex-1 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
                 {tr("Par articles")}

@@ -134,7 +134,7 @@ export function PaymentModal(props: PaymentModalProps) {
                 {tr("Traitement en cours...")}
               </div>
             )}
-            <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-5 py-4">
+            <div className="flex min-h-0 flex-1 flex-col gap-3 *:shrink-0 overflow-y-auto overscroll-contain px-5 py-4">
               <DisplayFlowBanner />
               <CompactLines lines={cartItems} />
               <PriceButtons onLeave={onCancel} />
