@@ -65,3 +65,16 @@ it("an order is put off for a customer who is asked for on the way", async () =>
   await toast(/^Commande .+ a regler par Nadia Benali/).waitFor();
   expect(orders().filter(({ paymentDeferred }) => paymentDeferred)).toMatchObject([{ customerName: "Nadia Benali", paymentStatus: "PENDING" }]);
 });
+
+it("an order that was put off is changed in the register and stays one order", async () => {
+  await page.evaluate(() => {
+    window.location.hash = "#/history";
+  });
+  await page.getByText("Nadia Benali").first().click();
+  await page.getByRole("button", { name: "Modifier la commande" }).click();
+  await page.getByRole("button", { name: "Enregistrer sans encaisser" }).waitFor();
+  await ring("Limonade");
+  await page.getByRole("button", { name: "Enregistrer sans encaisser" }).click();
+  await expect.poll(() => orders().filter(({ paymentDeferred }) => paymentDeferred).map(({ items }) => items.reduce((sum, { quantity }) => sum + quantity, 0)), { timeout: 20_000 }).toEqual([2]);
+  expect(orders()).toHaveLength(3);
+});

@@ -7,6 +7,7 @@ import { formatMoney, formatTime, tr } from "@/i18n";
 import { useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { CashChangeKeypad } from "./CashChangeKeypad";
+import { EditOrderButton } from "./EditOrderButton";
 import { GivingBack } from "./GivingBack";
 import { awaitsPayment, isDeferredUnpaid, isRefundable } from "./orderCapabilities";
 import { OrderContents } from "./OrderContents";
@@ -84,7 +85,7 @@ function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0,
     <aside ref={trap} aria-label={tr("Details de la commande")} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
       <Header order={order} onClose={onClose} />
       {/* The keypad starts at its top, however far the order was scrolled. */}
-      <div key={String(isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4">
+      <div key={String(isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4">
         {order.kitchenNote && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>}
         {isCashOpen && canPay ? (
           <CashChangeKeypad total={due} onConfirm={payCash} onBack={() => setCashOpen(false)} />
@@ -95,6 +96,7 @@ function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0,
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
             {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={onConfirm} />}
+            {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
             <GivingBack order={order} selected={selected} onCancel={onCancel} onRefund={mayRefund ? onRefund : undefined} />
           </>
         )}

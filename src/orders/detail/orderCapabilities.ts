@@ -1,4 +1,5 @@
 import type { Order } from "@/core/orders/order";
+import { isUnpaidKitchenOrder } from "../classifyOrders";
 
 /** Taken and not paid: to be collected later. An order that was closed without a payment still is. */
 export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pick<Order, "status"> & { paymentStatus?: string | undefined; paymentDeferred?: boolean | undefined }): boolean {
@@ -14,3 +15,7 @@ export const isCancellable = ({ status }: Pick<Order, "status">): boolean => sta
 
 const PAID_STATUSES: readonly string[] = ["PAID", "PREPARING", "READY", "COMPLETED"];
 export const isRefundable = ({ status, paymentStatus }: Pick<Order, "status" | "paymentStatus">): boolean => paymentStatus === "SUCCEEDED" && PAID_STATUSES.includes(status);
+
+/** The register rewrites whole orders that are not paid. It cannot take a combo apart again. */
+export const isEditedInRegister = (order: Order): boolean =>
+  !order.items.some((item) => item.comboMenuId) && (isCancellable(order) || isUnpaidKitchenOrder(order));
