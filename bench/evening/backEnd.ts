@@ -1,0 +1,51 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+/** A back end that can lose its power at any moment. */
+export class BackEnd {
+  readonly dataDir = mkdtempSync(join(tmpdir(), "varno-evening-"));
+  url = "";
+  private child: ChildProcess | undefined;
+  private cut: Promise<void> | undefined;
+
+  async start(): Promise<void> {
+    const child = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url))], {
+      env: { ...process.env, DATA_DIR: this.dataDir, PORT: this.url ? new URL(this.url).port : "0" },
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    this.child = child;
+    this.url = await new Promise<string>((resolve, reject) => {
+      child.stdout.once("data", (data: Buffer) => resolve(data.toString().trim()));
+      child.once("exit", () => reject(new Error("The back end does not start")));
+    });
+  }
+
+  /** Both tills may lose their back end at once: it comes back once. */
+  cutPower(ms: number): Promise<void> {
+    this.cut ??= this.kill()
+      .then(() => new Promise((resolve) => setTimeout(resolve, ms)))
+      .then(() => this.start())
+      .finally(() => {
+        this.cut = undefined;
+      });
+    return this.cut;
+  }
+
+  /** What a power cut does: nothing is finished, nothing is closed. */
+  async kill(): Promise<void> {
+    const { child } = this;
+    this.child = undefined;
+    if (!child || child.exitCode !== null) return;
+    const isGone = new Promise((resolve) => child.once("exit", resolve));
+    child.kill("SIGKILL");
+    await isGone;
+  }
+
+  async dispose(): Promise<void> {
+    await this.kill();
+    rmSync(this.dataDir, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,114 @@
+import type { BrowserContext, Page } from "playwright-core";
+import type { Guest, Payment } from "./guests";
+import { touch, type Touch } from "./hands";
+
+/** A sale as the cashier saw it. */
+export interface Sale {
+  mark: string;
+  till: string;
+  payment: Payment;
+  /** What the guest was asked for, in cents. */
+  due: number;
+  /** What the till said about it. */
+  said: string[];
+}
+
+const tap = (name: string): Touch => ({ tap: name });
+export const centsOf = (text = ""): number => Math.round(Number(text.replace(/[^\d,.-]/g, "").replace(",", ".")) * 100);
+
+const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
+  cash: [tap("^Espèces"), tap("^2$"), tap("^0$"), tap("^0$"), tap("^Valider")],
+  exact: [tap("^Espèces"), tap("^Valider")],
+  card: [tap("^Carte bancaire")],
+  external: [tap("TPE externe")],
+  split: [tap("^Paiement séparé"), tap("^Par montant"), tap("^3 parts"), tap("^Espèces"), tap("^Reste"), tap("^Carte"), tap("^Valider")],
+  voucher: [tap("Ticket restaurant")],
+  "credit-note": [tap("TPE externe")],
+  later: [tap("^Payer plus tard"), tap("^Remettre")],
+};
+
+const VOUCHER_CAP = 2500;
+const IS_OVER = /encaissee|hors-ligne|remise :|envoyé en cuisine|conservee|Erreur|refus|impossible|indisponible/i;
+const IS_REFUSED = /hors-ligne : encaissez|indisponible/i;
+
+/** Somebody who sells at a till, and remembers everything that it said. */
+export class Cashier {
+  /** How much of what was heard belongs to earlier guests. */
+  private known = 0;
+
+  constructor(
+    readonly till: string,
+    readonly device: BrowserContext,
+    public page: Page,
+    readonly heard: string[],
+  ) {}
+
+  listen(): string[] {
+    const news = this.heard.slice(this.known);
+    this.known = this.heard.length;
+    return news;
+  }
+
+  private touch(touches: readonly Touch[], patienceMs?: number) {
+    return touch(this.page, touches, patienceMs);
+  }
+
+  /** Rings up an order and takes its payment. Gives back what the guest owed; the till has not answered yet. */
+  async ringUp({ payment, order, tip, table, creditNote }: Guest, patienceMs?: number): Promise<number> {
+    this.listen();
+    await this.touch(order, patienceMs);
+    if (payment === "table") {
+      const [total] = await this.touch([{ read: "Encaisser ([\\d ]+,\\d\\d)" }, tap("^Envoyer à une table"), tap(`^${table}, `), tap("^Envoyer en cuisine")], patienceMs);
+      return centsOf(total);
+    }
+    if (creditNote) await this.touch([tap("avoir$"), { write: "Code avoir", text: creditNote }, tap("^Verifier"), tap("^Utiliser l'avoir$")], patienceMs);
+    const [asked] = await this.touch([tap("^Encaisser"), ...(tip ? [tap("^2€")] : []), { read: "À payer ?([\\d ]+,\\d\\d)" }], patienceMs);
+    const due = centsOf(asked);
+    await this.touch(PAY[payment], patienceMs);
+    if (payment === "voucher" && due > VOUCHER_CAP) await this.touch([tap("^Complement en especes")]);
+    return due;
+  }
+
+  /** Waits until the till has said how it went. */
+  async finish(patienceMs = 60_000): Promise<string[]> {
+    const said: string[] = [];
+    const giveUpAt = Date.now() + patienceMs;
+    while (!said.some((text) => IS_OVER.test(text))) {
+      if (Date.now() > giveUpAt) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")}`);
+      said.push(...this.listen());
+      await this.page.waitForTimeout(10);
+    }
+    return said;
+  }
+
+  takeCash(): Promise<string[]> {
+    return this.touch([tap("^Encaisser"), ...PAY.exact]);
+  }
+
+  /** Serves a guest to the end. Without its back end the till refuses some things: then the cashier finds another way. */
+  async serve(guest: Guest, isTroubled: boolean): Promise<Sale> {
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);
+        const said = await this.finish();
+        const isRefused = said.some((text) => IS_REFUSED.test(text));
+        if (isRefused) {
+          if (!isTroubled) throw new Error(said.join(" / "));
+          await this.takeCash();
+          said.push(...(await this.finish()));
+        }
+        return { mark: guest.mark, till: this.till, payment: isRefused ? "exact" : guest.payment, due, said };
+      } catch (error) {
+        if (!isTroubled || attempt === 10) throw error;
+        this.heard.push(`(again) ${guest.mark} ${String(error).slice(0, 400)}`);
+        await this.startOver();
+      }
+    }
+  }
+
+  private async startOver(): Promise<void> {
+    while ((await this.page.getByRole("dialog").count()) > 0) await this.touch([tap("^(Fermer|Annuler|Retour)$")]);
+    if (await this.page.getByRole("button", { name: "Vider" }).isVisible()) await this.touch([tap("^Vider")]);
+    await this.page.waitForTimeout(1500);
+  }
+}

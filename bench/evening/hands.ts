@@ -1,0 +1,89 @@
+import type { BrowserContext, Page } from "playwright-core";
+
+/**
+ * One thing that a cashier does on the screen. Names are regular expressions over what a control says; only the
+ * dialog in front is within reach.
+ */
+export type Touch =
+  /** Touches a control, as soon as it can be touched. */
+  | { tap: string; times?: number }
+  /** Writes into a field, found by its label or its hint. */
+  | { write: string; text: string }
+  /** Waits for a text, and notes what its first group holds. */
+  | { read: string };
+
+interface Hands {
+  work: (touches: readonly Touch[], patienceMs: number) => Promise<string[]>;
+}
+
+/** Runs in the page: there a touch costs a millisecond, and an evening of them a minute. */
+function growHands(): void {
+  const hands: Hands = { work: async () => [] };
+  (globalThis as unknown as { hands: Hands }).hands = hands;
+
+  const textOf = (element: Element) => (element.textContent ?? "").replace(/\s+/g, " ").trim();
+  const nameOf = (element: Element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? (element instanceof HTMLInputElement ? element.placeholder : textOf(element));
+  const inFront = (): Element => [...document.querySelectorAll("[role=dialog]")].at(-1) ?? document.body;
+  const isShown = (element: Element) => element.getClientRects().length > 0 && !element.closest("[aria-hidden=true]");
+  const find = (kind: string, name: string) => {
+    const wanted = new RegExp(name, "i");
+    return [...inFront().querySelectorAll<HTMLElement>(kind)].find((element) => !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element));
+  };
+
+  const attempt = (touch: Touch): string | boolean => {
+    if ("read" in touch) {
+      const found = new RegExp(touch.read, "i").exec(textOf(inFront()));
+      return found ? (found[1] ?? found[0]) : false;
+    }
+    if ("tap" in touch) {
+      const control = find("button", touch.tap);
+      control?.click();
+      return control !== undefined;
+    }
+    const field = find("input, textarea", touch.write);
+    if (!field) return false;
+    const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as object, "value") ?? {};
+    set?.call(field, touch.text);
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+    return true;
+  };
+
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 4));
+  hands.work = async (touches, patienceMs) => {
+    const read: string[] = [];
+    for (const touch of touches) {
+      const times = "tap" in touch ? (touch.times ?? 1) : 1;
+      for (let left = times; left > 0; left -= 1) {
+        const giveUpAt = performance.now() + patienceMs;
+        for (;;) {
+          const done = attempt(touch);
+          if (typeof done === "string") read.push(done);
+          if (done !== false) break;
+          if (performance.now() > giveUpAt) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${[...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
+          await pause();
+        }
+        await pause();
+      }
+    }
+    return read;
+  };
+
+  const tell = (globalThis as unknown as { tellCashier: (text: string) => void }).tellCashier;
+  new MutationObserver((changes) => {
+    for (const { addedNodes } of changes) {
+      for (const node of addedNodes) if (node instanceof HTMLElement && node.closest(".z-90") && node.matches("[role=alert], [role=status]")) tell(textOf(node));
+    }
+  }).observe(document, { childList: true, subtree: true });
+}
+
+/** To be called once for a device, before its pages open. `hear` gets everything that the till says in its toasts. */
+export async function giveHands(device: BrowserContext, hear: (text: string) => void): Promise<void> {
+  await device.exposeFunction("tellCashier", hear);
+  // The compiler wraps named functions in a helper that the page does not have.
+  await device.addInitScript("globalThis.__name = (named) => named");
+  await device.addInitScript(growHands);
+}
+
+/** Does all of it at the speed of the till. Fails when a control does not come within the patience. */
+export const touch = (page: Page, touches: readonly Touch[], patienceMs = 10_000): Promise<string[]> =>
+  page.evaluate(([list, patience]) => (globalThis as unknown as { hands: Hands }).hands.work(list, patience), [touches, patienceMs] as const);
