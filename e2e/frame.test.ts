@@ -1,5 +1,5 @@
 import { gzipSync } from "node:zlib";
-import type { BrowserContext, Page } from "playwright-core";
+import type { BrowserContext, Page, Response } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { englishTexts } from "../src/i18n/en";
@@ -244,9 +244,10 @@ it("keeps the header's controls apart, however much there is to say", async () =
 
 it("loads within its budget before the sign-in screen", async () => {
   const page = await (await till.newDevice({ serviceWorkers: "block" })).newPage();
-  const sizes = new Map<string, Promise<number>>();
+  // Bodies are read at the end, and only those that count: others may still be on their way when the page closes.
+  const scripts = new Map<string, Response>();
   page.on("response", (response) => {
-    if (response.url().endsWith(".js")) sizes.set(response.url(), response.body().then((body) => gzipSync(body).length));
+    if (response.url().endsWith(".js")) scripts.set(response.url(), response);
   });
   // What the sign-in screen asks for once it is there comes too late to delay it.
   await page.addInitScript(() => {
@@ -262,7 +263,7 @@ it("loads within its budget before the sign-in screen", async () => {
     const shownAt = performance.getEntriesByName("sign-in shown")[0]?.startTime ?? 0;
     return performance.getEntriesByType("resource").filter((entry) => entry.startTime < shownAt).map((entry) => entry.name);
   });
-  const total = (await Promise.all(needed.map((url) => sizes.get(url) ?? 0))).reduce((sum, size) => sum + size, 0);
+  const total = (await Promise.all(needed.map(async (url) => gzipSync((await scripts.get(url)?.body()) ?? "").length))).reduce((sum, size) => sum + size, 0);
   expect(total).toBeGreaterThan(50_000);
   expect(total).toBeLessThan(180_000);
 });
