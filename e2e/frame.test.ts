@@ -52,7 +52,11 @@ describe("from a cold start to the inner pages", () => {
     const focusOn = async (name: RegExp) => {
       for (let step = 0; step < 40; step += 1) {
         await keyboard.press("Tab");
-        const focused = await page.evaluate(() => `${document.activeElement?.getAttribute("aria-label") ?? ""} ${document.activeElement?.textContent ?? ""}`);
+        // Past the last control the page itself has the focus, and its text holds every name.
+        const focused = await page.evaluate(() => {
+          const { activeElement: element } = document;
+          return element && element !== document.body ? `${element.getAttribute("aria-label") ?? ""} ${element.textContent}` : "";
+        });
         if (name.test(focused)) return;
       }
       throw new Error(`Tab never reaches ${String(name)}`);
@@ -62,10 +66,10 @@ describe("from a cold start to the inner pages", () => {
     await keyboard.press("Tab");
     await keyboard.type(demoPassword());
     await keyboard.press("Enter");
-    await page.getByText("Qui est à la caisse ?").waitFor();
+    await page.getByRole("button", { name: "Claire" }).first().waitFor();
     await focusOn(/Claire/);
     await keyboard.press("Enter");
-    await page.getByText("Tapez votre code PIN").waitFor();
+    await page.getByText("Tapez votre code PIN", { exact: true }).waitFor();
     await keyboard.type(CLAIRE.pin);
     const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
     await opening.waitFor();
