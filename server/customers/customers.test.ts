@@ -49,6 +49,8 @@ describe("customers", () => {
     expect((await cashier("POST", "/api/admin/customers", { name: "Autre", phone: "33639980999", consentGiven: false })).status).toBe(409);
     expect((await cashier("PUT", `/api/admin/customers/${customer.id}`, { email: "CAMILLE.roux@example.com" })).status).toBe(409);
     expect((await cashier("PUT", `/api/admin/customers/${customer.id}`, { email: "pas une adresse" })).status).toBe(400);
+    // What the till's own form lets through.
+    expect((await cashier("PUT", `/api/admin/customers/${customer.id}`, { email: "léo@café.fr" })).status).toBe(200);
     const changed = (await cashier("PUT", `/api/admin/customers/${customer.id}`, { customerGroupId: "voisins", notes: null })).body.customer;
     expect(changed).toMatchObject({ name: "Léo Petit", phone: "+33 6 39 98 09 99", customerGroup: { name: "Commerçants du marché" } });
   });

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
+import { isValidCustomerEmail } from "@/customers/contact";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
@@ -20,7 +21,7 @@ const day = z
 
 const contact = {
   phone: text(30),
-  email: text(200).refine((value) => value === null || z.email().safeParse(value).success, "Adresse e-mail invalide"),
+  email: text(200).refine((value) => value === null || isValidCustomerEmail(value), "Adresse e-mail invalide"),
   addressLine1: text(200),
   addressLine2: text(200),
   postalCode: text(20),

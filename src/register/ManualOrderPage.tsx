@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
@@ -7,10 +7,12 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/orders/editingOrderStore";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
+import { useIsShown } from "@/ui/page/useIsShown";
 import { CartPanel } from "./cart/CartPanel";
 import { CartStore } from "./cart/CartStore";
 import { originOf } from "./cart/soldCart";
 import { useClearCart } from "./cart/useClearCart";
+import { sellableProduct } from "./catalog/cartPrices";
 import { catalogStore } from "./catalog/catalogStore";
 import { ProductInfoModal } from "./catalog/ProductInfoModal";
 import { CheckoutDialogs } from "./checkout/CheckoutDialogs";
@@ -74,20 +76,18 @@ export function ManualOrderPage() {
     (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(originOf(cartId)),
     [menuItemById, unresolvedLines],
   );
-  const showItemInfo = useCallback((menuItemId: string) => setShownProduct(catalogStore.getState().menuItemById.get(menuItemId) ?? null), []);
+  const showItemInfo = useCallback((menuItemId: string) => {
+    const product = catalogStore.getState().menuItemById.get(menuItemId);
+    // At the price of its tile and its line, not at that of another way of serving.
+    setShownProduct(product ? sellableProduct(product) : null);
+  }, []);
 
   const leaveEdit = () => {
     editingOrderStore.getState().exitEditMode();
     CartStore.getState().clear();
     void navigate(-1);
   };
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
   const saveEdit = async () => {
     // Whoever went elsewhere meanwhile stays there.
     if ((await saveEditWithoutPayment()) && isShown.current) void navigate(-1);

@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { failedAnswer } from "@/core/http/failedAnswer";
+import { useIsShown } from "@/ui/page/useIsShown";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
 import { createCustomer, type NewCustomer } from "../customerService";
@@ -42,13 +43,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
   const nameField = useOpeningFocus();
   const [error, setError] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const create = async () => {
     const { name, phone, email } = validateCustomerContact(draft.name, draft.phone, draft.email);

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 import { validateCreditNote } from "../credits/creditNotes";
 import type { CreditNoteModalProps } from "./CreditNoteModal";
 
@@ -35,13 +36,7 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
   const [note, setNote] = useState<ValidNote | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [busy, setBusy] = useState<"checking" | "applying" | null>(null);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const validate = async () => {
     if (!code.trim() || busy) return;

@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
@@ -10,6 +10,7 @@ import { tr } from "@/i18n";
 import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
 import { fetchAddressSuggestions } from "./addressLookup";
@@ -79,13 +80,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
   const [savesAddress, setSavesAddress] = useState(false);
   const [isSaving, setSaving] = useState(false);
   const { suggestions } = useAddressSuggestions(draft.address, fetchAddressSuggestions);
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const error = hasTried ? deliveryDraftError(draft) : null;
   const offersSave = shouldOfferAddressSave(draft, customer);
@@ -107,7 +102,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
       setSaving(true);
       await saveOnRecord(customer.id, draft);
       // Closed meanwhile, the dialog has no say any more in what the register does next.
-      if (!isOpen.current) return;
+      if (!isShown.current) return;
       setSaving(false);
     }
     onConfirm();

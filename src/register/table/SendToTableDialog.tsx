@@ -5,6 +5,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 import { CartStore } from "../cart/CartStore";
 import { sendCartToTable } from "./sendCartToTable";
 import { TableList } from "./TableList";
@@ -29,11 +30,14 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const table = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId));
   const isOccupied = useStore(tableStore, (state) => tableId !== null && state.sessions[tableId] !== undefined);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
+  const isShown = useIsShown();
 
   const send = async () => {
     if (!table) return;
     setSending(true);
     const isMoved = await sendCartToTable(table, covers);
+    // The kitchen may answer late: closed meanwhile, this dialog must not close the one of the next order.
+    if (!isShown.current) return;
     setSending(false);
     if (isMoved) onClose();
   };

@@ -17,8 +17,14 @@ import { SendToTableDialog } from "./SendToTableDialog";
 import { TablePlanPicker } from "./TablePlanPicker";
 
 let backEnd: BackEnd;
+/** Holds the kitchen's answers back until the test lets them go. */
+let kitchen: Promise<void> | undefined;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async ({ url }) => (url === "/api/orders" ? kitchen : undefined));
+    },
+  });
 });
 afterAll(() => backEnd.dispose());
 
@@ -98,6 +104,22 @@ it("makes one order though the answer is lost twice, and leaves the lines to be 
   expect(session("default-t4")?.items).toMatchObject([{ sent: false }]);
   expect(messages()).toContain("Erreur lors de l'envoi en cuisine");
   vi.restoreAllMocks();
+});
+
+it("closes nothing any more once it was closed itself", async () => {
+  let answer: () => void = () => undefined;
+  kitchen = new Promise((resolve) => {
+    answer = resolve;
+  });
+  openDialog();
+  await press(/^T8/);
+  await press(/^Envoyer en cuisine/);
+  await press("Fermer");
+  cleanup();
+  answer();
+  kitchen = undefined;
+  await waitFor(() => expect(messages()).toContain("T8 : envoyé en cuisine"));
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it.each([
