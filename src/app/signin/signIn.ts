@@ -12,15 +12,15 @@ export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string,
 /** An empty address is right: the till then talks to the server that its page came from. */
 export function validateApiUrlInput(text: string): string | undefined {
   const url = text.trim();
-  return url === "" || /^https?:\/\//.test(url) ? undefined : "L'URL doit commencer par http:// ou https://";
+  return url === "" || /^https?:\/\//.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
 }
 
-export const validateLoginEmail = (text: string): string | undefined => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : "Email invalide");
+export const validateLoginEmail = (text: string): string | undefined => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : tr("Email invalide"));
 
 export function loginErrorMessage(status: number | undefined, serverUrl: string): string {
   if (status === 401) return tr("Email ou mot de passe incorrect");
   if (status !== undefined) return tr("Connexion refusee par le serveur ({{p0}})", { p0: status });
-  return `Serveur API inaccessible : ${absoluteApiUrl(serverUrl)}`;
+  return tr("Serveur API inaccessible : {{p0}}", { p0: absoluteApiUrl(serverUrl) });
 }
 
 /** What went wrong with a sign-in. Only the server knows how long it holds back whoever tries too often. */

@@ -123,6 +123,16 @@ describe("on an Android device", () => {
     expect(failure?.code).toBe(isSentAgain ? undefined : "ECONNABORTED");
   });
 
+  it("stops waiting for an answer that was given up", async () => {
+    const send = usePlugin(() => new Promise(() => undefined));
+    const given = new AbortController();
+    const check = failureOf(getClient().get("/answer/200", { signal: given.signal }));
+    await vi.waitFor(() => expect(send).toHaveBeenCalled());
+    given.abort();
+    expect(await check).toMatchObject({ code: "ERR_CANCELED" });
+    expect(reachable).toEqual([]);
+  });
+
   it("leaves files to the web view", async () => {
     const send = failing("SocketTimeoutException");
     await getClient().get("/answer/200", { responseType: "blob" });

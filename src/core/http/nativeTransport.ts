@@ -1,4 +1,4 @@
-import axios, { type AxiosAdapter, AxiosError, AxiosHeaders, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
+import axios, { type AxiosAdapter, AxiosError, AxiosHeaders, type AxiosResponse, CanceledError, type InternalAxiosRequestConfig } from "axios";
 import { asRecord } from "@/core/lib/json";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { getNativePlatformName } from "@/core/platform/platform";
@@ -41,6 +41,17 @@ function parsedBody(data: unknown): unknown {
   }
 }
 
+/** The plugin cannot be interrupted: whoever gives the answer up stops waiting for it. */
+function untilAborted<T>(answer: Promise<T>, config: InternalAxiosRequestConfig): Promise<T> {
+  const { signal } = config;
+  if (!signal?.addEventListener) return answer;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(new CanceledError(undefined, config));
+    signal.addEventListener?.("abort", abort);
+    void answer.then(resolve, reject).finally(() => signal.removeEventListener?.("abort", abort));
+  });
+}
+
 async function sendThroughPlugin(plugin: NativePlugins["RazodoVuve"], config: InternalAxiosRequestConfig): Promise<AxiosResponse> {
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(config.headers.toJSON())) {
@@ -71,7 +82,7 @@ export function createNativeHttpAdapter(web: AxiosAdapter): AxiosAdapter {
   return async (config) => {
     if (needsWebTransport(config)) return web(config);
     try {
-      return await sendThroughPlugin(plugin, config);
+      return await untilAborted(sendThroughPlugin(plugin, config), config);
     } catch (error) {
       const { status, code } = asRecord(error);
       if (typeof status === "number" || axios.isAxiosError(error)) throw error;

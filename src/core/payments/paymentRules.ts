@@ -16,7 +16,7 @@ export const isTpeConnected = (status?: TerminalStatus | null): boolean => Boole
 
 export function tpeUnavailableMessage(status?: TerminalStatus | null): string {
   if (status?.provider === "manual") return tr("TPE integre non configure. Utilisez TPE externe ou configurez un terminal.");
-  return `TPE indisponible${status?.message ? ` : ${status.message}` : ""}`;
+  return `${tr("TPE indisponible")}${status?.message ? ` : ${status.message}` : ""}`;
 }
 
 const cardParts = (details?: PaymentDetails) => (details?.payments ?? []).filter((part) => part.method === "CARD");
