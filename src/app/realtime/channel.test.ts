@@ -1,13 +1,14 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { processKitchenRetryQueue } from "@/orders/kitchen/externalOrderPrinting";
+import { processKitchenRetryQueue } from "@/orders/kitchen/kitchenRetries";
 import { connectKitchenPrinter, type KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
-import { readKitchenRetryQueue } from "@/orders/kitchen/kitchenRetryQueue";
+import { readKitchenRetryQueue, removeKitchenRetry } from "@/orders/kitchen/kitchenRetryQueue";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -121,6 +122,7 @@ describe("kitchen tickets of waiters", () => {
       createPrintedCopySet: () => new Set(),
       retryPrint: (action) => action(),
       printKitchenTickets: async (order, _path, copies) => {
+        if (fault === "no answer") await new Promise(() => undefined);
         if (fault === "half of it") copies.add("Bar|p|0");
         if (fault) throw new Error("Plus de papier");
         printed.push(order);
@@ -157,6 +159,25 @@ describe("kitchen tickets of waiters", () => {
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() => expect(released).toBe(1));
     expect([claims(), printed]).toEqual([[false], []]);
+  });
+
+  it("gives a ticket back later when the server could not be told, and prints it then", async () => {
+    fault = "plan";
+    const telling = vi.spyOn(getClient(), "delete").mockRejectedValueOnce(new Error("Network Error"));
+    announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    await vi.waitFor(() => expect(telling).toHaveBeenCalled());
+    telling.mockRestore();
+    fault = undefined;
+    channel.close();
+    await open();
+    await vi.waitFor(() => expect(printed).toHaveLength(1));
+  });
+
+  it("leaves a ticket that is being printed where the next page finds it", async () => {
+    fault = "no answer";
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    await vi.waitFor(() => expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, owned: true }]));
+    removeKitchenRetry(`waiter-${id}`);
   });
 
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {

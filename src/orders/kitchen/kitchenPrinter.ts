@@ -21,8 +21,8 @@ export interface KitchenPrinter {
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
   createPrintedCopySet: () => Set<string>;
-  /** Prints what the set does not hold yet, and adds each printed copy to it. */
-  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>) => Promise<unknown>;
+  /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. */
+  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>, onSend?: (copy: string) => void) => Promise<unknown>;
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
 

@@ -9,7 +9,8 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { ordersStore } from "../ordersStore";
-import { printExternalOrderKitchenTicket, processKitchenRetryQueue, sweepRecentExternalOrders } from "./externalOrderPrinting";
+import { processKitchenRetryQueue } from "./kitchenRetries";
+import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "./externalOrderPrinting";
 import { readDonePending, readKitchenRetryQueue } from "./kitchenRetryQueue";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 
@@ -122,6 +123,17 @@ describe("on a till with printers", () => {
     expect([readKitchenRetryQueue(), toasts().at(-1)]).toEqual([[], expect.stringContaining("toujours pas imprimé")]);
   });
 
+  it("prints what another till took and never printed", async () => {
+    const order = await orderFrom("TABLE_QR", "Blanquette");
+    backEnd.context.store.kind<{ id: string; token: string; claimedAt: string }>("kitchen-print").put(RESTAURANT, { id: order.id, token: "of a till without power", claimedAt: new Date(Date.now() + laterMs).toISOString() });
+    backEnd.context.store.kind<{ id: string; source: string }>("order").patch(RESTAURANT, order.id, { source: "TABLE_QR" });
+    await printExternalOrderKitchenTicket(order);
+    expect(shell.tickets(KITCHEN)).toEqual([]);
+    laterMs += 130_000;
+    vi.advanceTimersByTime(130_000);
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  });
+
   it("prints what a paid order asks for, and the payment stands whatever the printers do", async () => {
     const { setPrinters, setAutoPrintMode } = deviceSettingsStore.getState();
     setPrinters(COUNTER, KITCHEN);
@@ -145,5 +157,28 @@ describe("on a till with printers", () => {
     await pay("Soupe");
     expect(shell.tickets(KITCHEN)).toHaveLength(2);
     expect(toasts()).toEqual(expect.arrayContaining(["Paiement confirme", "Ticket non imprime — Imprimante non connectee (comptoir)", "Tiroir caisse : ouverture echouee, ouvrir manuellement"]));
+  });
+
+  // Last: what is loaded on demand belongs to the new page from here on.
+  it("goes on with the ticket of a page that went away while printing, and asks for a look at what it had sent", async () => {
+    const zone = { categoryIds: [], copies: 1, enabled: true };
+    const order = await orderFrom("TABLE_QR", "Daube");
+    const productIds = order.items.map(({ menuItemId }) => menuItemId);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...zone, id: "1", name: "Bar", printerPath: COUNTER, productIds }, { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds }]);
+    const { printer } = shell.shell;
+    const sent = vi.fn(() => new Promise<never>(() => undefined));
+    if (printer) shell.shell.printer = { ...printer, print: sent };
+    void printExternalOrderKitchenTicket(order);
+    await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
+    globalThis.dispatchEvent(new Event("pagehide"));
+    if (printer) shell.shell.printer = printer;
+
+    laterMs += 130_000;
+    vi.resetModules();
+    const page = await import("./kitchenRetries");
+    const { notifStore: shown } = await import("@/core/notify/notifStore");
+    await page.processKitchenRetryQueue();
+    expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, isPrintedFor(order), readKitchenRetryQueue()]).toEqual([0, 1, true, []]);
+    expect(shown.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/sans confirmation pour : Bar\./)]);
   });
 });

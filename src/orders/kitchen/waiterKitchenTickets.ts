@@ -1,13 +1,16 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failedAnswer";
+import { isNetworkError } from "@/core/http/networkError";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
-import { printRestLater } from "./externalOrderPrinting";
+import { printNoted, whilePrinting } from "./keptPrints";
 import { getKitchenPrinter, type KitchenOrder, type KitchenPrinter } from "./kitchenPrinter";
+import { printRestLater } from "./kitchenRetries";
+import { addKitchenRetry, removeKitchenRetry } from "./kitchenRetryQueue";
 
 const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
 
@@ -51,11 +54,15 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
 
 const claimPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim`;
 
+/** Tickets that this till could not give back: nobody else may print them until it has. */
+const unreleased = new Set<string>();
+
 /** Lets another till print the ticket. */
 export async function releaseKitchenClaim(eventId: string): Promise<void> {
   try {
     await getClient().delete(claimPath(eventId));
   } catch (error) {
+    if (isNetworkError(error)) unreleased.add(eventId);
     reportError("waiterKitchenTickets:release", error);
   }
 }
@@ -67,14 +74,20 @@ const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (devic
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   // One set for all tries: a copy that came out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
+  const label = order.kitchenTableName ?? "";
+  // The server will not offer it again: a page that goes away from here on leaves the ticket to the next one.
+  addKitchenRetry({ orderId: order.id, label, order, printedRoutes: [], owned: true, isFirstTry: true });
   try {
-    await printer.retryPrint(() => printer.printKitchenTickets(order, undefined, printed));
+    await whilePrinting(order.id, () => printer.retryPrint(() => printNoted(order.id, order, printer, printed)));
+    removeKitchenRetry(order.id);
   } catch (error) {
     reportError("waiterKitchenTickets:print", error);
-    const label = order.kitchenTableName ?? "";
     // Another till would print all of it: once some copies are out, the others are this till's alone.
     if (printed.size > 0) printRestLater({ orderId: order.id, label, order, printedRoutes: [...printed], owned: true });
-    else await releaseKitchenClaim(eventId);
+    else {
+      removeKitchenRetry(order.id);
+      await releaseKitchenClaim(eventId);
+    }
     const reason = (error instanceof Error && error.message) || String(error);
     notifStore.getState().addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: reason }), "error");
   }
@@ -120,6 +133,9 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 /** Prints the tickets that no till has taken, one after the other. */
 export async function catchUpWaiterKitchenTickets(): Promise<void> {
   try {
+    const kept = [...unreleased];
+    unreleased.clear();
+    for (const eventId of kept) await releaseKitchenClaim(eventId);
     if (!(await automaticPrinter())) return;
     const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
     for (const eventId of asList(asRecord(asRecord(data).data).eventIds)) {

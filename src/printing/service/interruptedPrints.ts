@@ -19,6 +19,12 @@ const isOpenPrint = (value: unknown): value is OpenPrint => isRecord(value) && t
 const load = (): OpenPrint[] => asList(storage.getJson(KEY)).filter(isOpenPrint);
 const save = (prints: readonly OpenPrint[]) => (prints.length > 0 ? void storage.setJson(KEY, prints) : storage.remove(KEY));
 
+/** Asks somebody to see whether a kitchen ticket is there. With the order's id the question stays until it is closed. */
+export function askForLook(zones: string, number: string, orderId?: string): void {
+  const text = tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", { p0: zones, p1: number });
+  toast(text, "error", orderId ? { about: `kitchen-print:${orderId}` } : {});
+}
+
 /** What this page is printing. */
 const own = new Set<string>();
 
@@ -50,8 +56,7 @@ export function tellInterruptedPrints(): () => void {
     const isOver = ({ startedAt }: OpenPrint) => Date.now() - startedAt > LONGEST_PRINT_MS;
     for (const { orderId, number } of prints.filter(isOver)) {
       save(load().filter((print) => print.orderId !== orderId));
-      const params = { p0: tr("Cuisine"), p1: number };
-      toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", params), "error", { about: `kitchen-print:${orderId}` });
+      askForLook(tr("Cuisine"), number, orderId);
     }
     if (!prints.every(isOver)) timer = setTimeout(check, LONGEST_PRINT_MS);
   };

@@ -5,6 +5,7 @@ import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { buildKitchenPayload } from "./kitchenPayload";
+import { askForLook } from "./interruptedPrints";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
 import { sendPrintPayload } from "./printBridge";
 import { requirePrinterPath } from "./printerPath";
@@ -49,7 +50,7 @@ const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
  * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are missing.
  */
-export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet()): Promise<void> {
+export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet(), onSend?: (copy: string) => void): Promise<void> {
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
@@ -60,6 +61,7 @@ export async function printKitchenTickets(order: KitchenOrder, path?: string | n
   for (const [index, job] of jobs.entries()) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
+      onSend?.(key);
       try {
         const outcome = await printCopy(job);
         printed.add(key);
@@ -70,10 +72,7 @@ export async function printKitchenTickets(order: KitchenOrder, path?: string | n
       }
     }
   }
-  if (unconfirmed.size > 0) {
-    const params = { p0: names(unconfirmed), p1: getDisplayOrderNumber(order) };
-    toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", params), "error");
-  }
+  if (unconfirmed.size > 0) askForLook(names(unconfirmed), getDisplayOrderNumber(order));
   if (failures.size > 0) {
     // Several copies of a ticket mostly fail for one reason.
     const details = [...new Set([...failures.values()].flat())].join(" | ");

@@ -1,0 +1,151 @@
+import { reportError } from "@/core/errors/reportError";
+import { wait } from "@/core/lib/wait";
+import { withWindowLock } from "@/core/lib/windowLock";
+import { toast } from "@/core/notify/notifStore";
+import { fetchOrder } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { askForLook } from "@/printing/service/interruptedPrints";
+import { isPrintingHere, printNoted, whilePrinting } from "./keptPrints";
+import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
+import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
+import {
+  addDonePending,
+  addKitchenRetry,
+  bumpKitchenRetry,
+  type KitchenRetryEntry,
+  type NewKitchenRetry,
+  noteKitchenPrint,
+  onKitchenRetryElsewhere,
+  readDonePending,
+  readKitchenRetryQueue,
+  removeDonePending,
+  removeKitchenRetry,
+  takeDueKitchenRetries,
+} from "./kitchenRetryQueue";
+
+const DONE_ATTEMPTS = 3;
+const DONE_DELAY_MS = 1000;
+const TICK_MS = 10_000;
+
+/** Tells the server that the ticket is out; when it does not hear, it is told later. */
+export async function markKitchenPrintDone(orderId: string): Promise<void> {
+  // First on the device: a till switched off now would leave the order to be printed by another.
+  addDonePending(orderId);
+  for (let attempt = 1; attempt <= DONE_ATTEMPTS; attempt += 1) {
+    if (await sendDone(orderId)) {
+      removeDonePending(orderId);
+      return;
+    }
+    if (attempt < DONE_ATTEMPTS) await wait(DONE_DELAY_MS);
+  }
+  startRetryTick();
+}
+
+/** Keeps a ticket of which something is missing, and tries it again by itself. */
+export function printRestLater(entry: NewKitchenRetry): void {
+  addKitchenRetry(entry);
+  startRetryTick();
+}
+
+export const sayDelayed = (label: string) => toast(tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label }), "error");
+
+/** Prints what is left of a ticket; the answer says whether all of it is out. */
+async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, printed: Set<string>): Promise<boolean> {
+  const { orderId, label, sending } = entry;
+  for (const key of entry.printedRoutes) printed.add(key);
+  if (sending) {
+    printed.add(sending);
+    askForLook(sending.split("|")[0] ?? "", label, orderId);
+  }
+  try {
+    await printNoted(orderId, entry.order, printer, printed);
+    return true;
+  } catch (error) {
+    reportError("externalOrderPrinting:retryPrint", error);
+    if (entry.isFirstTry) {
+      noteKitchenPrint(orderId, { isFirstTry: false });
+      sayDelayed(label);
+    }
+    return false;
+  }
+}
+
+function finishRetry({ orderId, label, isFirstTry }: KitchenRetryEntry) {
+  removeKitchenRetry(orderId);
+  if (!isFirstTry) toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
+}
+
+/** The missing copies of a ticket that the server knows as printed. */
+export async function retryOwnedKitchenTicket(entry: KitchenRetryEntry): Promise<void> {
+  const printer = await getKitchenPrinter();
+  const printed = new Set<string>();
+  if (printer && (await printRest(entry, printer, printed))) finishRetry(entry);
+  else bumpKitchenRetry(entry.orderId, printed);
+}
+
+async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
+  const { orderId } = entry;
+  const printer = await getKitchenPrinter();
+  if (!printer) return bumpKitchenRetry(orderId);
+  // The page that had it has gone away with its leave to print.
+  if (entry.token) await releasePrint(orderId, entry.token);
+  const claim = await claimPrint(orderId).catch((error: unknown) => reportError("externalOrderPrinting:retryClaim", error));
+  if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
+  noteKitchenPrint(orderId, { token: claim.token });
+  const printed = new Set<string>();
+  if (await printRest(entry, printer, printed)) {
+    kitchenPrintClaims.claim(orderId);
+    // Before the entry goes: a till switched off in between would print the ticket anew.
+    addDonePending(orderId);
+    finishRetry(entry);
+    return markKitchenPrintDone(orderId);
+  }
+  bumpKitchenRetry(orderId, printed, printed.size > 0);
+  return printed.size > 0 ? markKitchenPrintDone(orderId) : releasePrint(orderId, claim.token);
+}
+
+async function retry(entry: KitchenRetryEntry): Promise<void> {
+  const order = await fetchOrder(entry.orderId).catch(() => undefined);
+  if (order?.status === "CANCELLED") removeKitchenRetry(entry.orderId);
+  else if (entry.owned) await retryOwnedKitchenTicket(entry);
+  else await retryUnclaimed(entry);
+}
+
+let isProcessing = false;
+
+async function processOnce(now: number): Promise<void> {
+  for (const orderId of readDonePending()) if (await sendDone(orderId)) removeDonePending(orderId);
+  const { expired, due } = takeDueKitchenRetries(now);
+  for (const { label } of expired) toast(tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }), "error");
+  for (const entry of due) if (!isPrintingHere(entry.orderId)) await whilePrinting(entry.orderId, () => retry(entry));
+}
+
+/** One pass over what waits: messages to the server first, then the tickets whose time has come. */
+export async function processKitchenRetryQueue(now = Date.now()): Promise<void> {
+  if (isProcessing) return;
+  isProcessing = true;
+  try {
+    // Two windows of the till would each print the copies that are missing.
+    await withWindowLock("kitchen_retries", () => processOnce(now));
+  } finally {
+    isProcessing = false;
+  }
+  if (!hasWork()) stopRetryTick();
+}
+
+const hasWork = () => readKitchenRetryQueue().length > 0 || readDonePending().length > 0;
+
+let tick: ReturnType<typeof setInterval> | undefined;
+
+function startRetryTick() {
+  tick ??= setInterval(() => void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error)), TICK_MS);
+}
+
+function stopRetryTick() {
+  clearInterval(tick);
+  tick = undefined;
+}
+
+// What waited when the till was closed, and what another window leaves.
+if (hasWork()) startRetryTick();
+onKitchenRetryElsewhere(startRetryTick);
