@@ -42,7 +42,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
   });
 }
 
-const price = (desk: Desk, order: OrderRecord): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order) : order);
+const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, offersAt) : order);
 
 const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
 
@@ -54,16 +54,21 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
   const serviceMode = request.serviceMode ?? order.serviceMode;
   const { discountType: _type, discountValue: _value, ...rest } = order;
   const zoneId = request.deliveryZoneId ?? order.deliveryZoneId;
-  const changed = price(desk, {
-    ...rest,
-    serviceMode,
-    items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
-    tip: request.tip ?? 0,
-    ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value } : {}),
-    applyFormulas: request.applyFormulas === true,
-    deliveryFee: deliveryFeeOf(desk, serviceMode, zoneId),
-    ...deliveryFields(request),
-  });
+  // The register knows the menu of now: it leaves out what is on offer now.
+  const changed = price(
+    desk,
+    {
+      ...rest,
+      serviceMode,
+      items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
+      tip: request.tip ?? 0,
+      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value } : {}),
+      applyFormulas: request.applyFormulas === true,
+      deliveryFee: deliveryFeeOf(desk, serviceMode, zoneId),
+      ...deliveryFields(request),
+    },
+    desk.now,
+  );
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   return desk.save(order, changed);
 }

@@ -45,14 +45,14 @@ function withFormulas(lines: readonly OrderLine[], result: FormulaResult): Order
   });
 }
 
-/** The deals of an order taken at the register. */
-export function applyCartFormulas(desk: Desk, order: OrderRecord): OrderRecord {
+/** The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says when. */
+export function applyCartFormulas(desk: Desk, order: OrderRecord, offersAt = new Date(order.createdAt)): OrderRecord {
   const at = new Date(order.createdAt);
   const formulas = formulasFor(desk, at, Boolean(order.discountType || order.customerGroupId));
   const onOffer = new Set(
     order.items.flatMap(({ productId }) => {
       const product = productId ? desk.catalogue.product(productId) : undefined;
-      return product && desk.catalogue.sold(product, at).originalPrice !== undefined ? [product.id] : [];
+      return product && desk.catalogue.sold(product, offersAt).originalPrice !== undefined ? [product.id] : [];
     }),
   );
   const result = computeCartFormulas(order.items.map(asCartLine), formulas, index(desk, order.items, "categoriesWithAncestors"), onOffer);

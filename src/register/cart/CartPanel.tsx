@@ -78,11 +78,12 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
       <CartQuickActions
         onDiscount={() => open("discount")}
         onCreditNote={() => open("credit-note")}
-        onCustomer={isDelivery ? onOpenDeliveryModal : () => open("customer")}
-        onGroup={hasGroups ? () => open("group") : undefined}
+        // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
+        onCustomer={isDelivery ? onOpenDeliveryModal : isEditingOrder ? undefined : () => open("customer")}
+        onGroup={hasGroups && !isEditingOrder ? () => open("group") : undefined}
       />
     ),
-    [open, isDelivery, onOpenDeliveryModal, hasGroups],
+    [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder],
   );
   const due = formatMoney(amounts.restToPay, { compact: true });
 
@@ -129,6 +130,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
               type="text"
               maxLength={KITCHEN_NOTE_LENGTH}
               autoComplete="off"
+              disabled={isEditingOrder}
               title={tr("Note pour toute la commande (envoyee a la cuisine)")}
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}

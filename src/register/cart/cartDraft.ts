@@ -12,6 +12,8 @@ export type CartCustomerGroup = CustomerGroup & { source: "manual" | "customer" 
 /** The order whose lines are in the cart while it is rewritten. */
 export interface EditedOrder {
   id: string;
+  /** When the order was taken: the deals of that hour are its own, whenever it is changed. */
+  takenAt?: string;
   /** The lines with options that the menu no longer has: their quantity changes, their options do not. */
   unresolvedLines: string[];
 }

@@ -174,6 +174,8 @@ it("leaves an order under edit as it was when its cart is emptied, after a quest
   sell("frites", 4.9);
   // These lines are an order already: on a table they would be one twice.
   expect(button("Envoyer à une table").disabled).toBe(true);
+  // The order keeps these: a note typed here would never reach the kitchen.
+  expect([button("Client").disabled, screen.getByLabelText<HTMLInputElement>(/^Note pour toute la commande/).disabled, screen.queryByTitle(/^Groupe client/)]).toEqual([true, true, null]);
   await press("Vider");
   await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
   expect(cart().items).toHaveLength(1);

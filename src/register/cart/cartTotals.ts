@@ -13,11 +13,11 @@ let cached: { inputs: readonly unknown[]; totals: OrderTotals } | undefined;
  * on changes; formulas come and go by the clock, so a new minute counts as a change.
  */
 export function totalsOf(cart: CartState): OrderTotals {
-  const { items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip } = cart;
+  const { items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, editedOrder } = cart;
   const { formulas } = formulasStore.getState();
   const indexes = catalogIndexes.getState();
   const { timeZone } = businessStore.getState();
-  const now = new Date();
+  const now = editedOrder?.takenAt ? new Date(editedOrder.takenAt) : new Date();
   const inputs = [items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, formulas, indexes, timeZone, Math.floor(now.getTime() / MINUTE_MS)];
   if (!cached || inputs.some((input, index) => input !== cached?.inputs[index])) {
     cached = { inputs, totals: computeOrderTotals({ lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip }, { ...indexes, formulas, timeZone, now }) };

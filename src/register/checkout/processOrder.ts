@@ -18,6 +18,7 @@ import { formatMoney, tr } from "@/i18n";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
+import { formulasStore } from "../formulas/formulasStore";
 import { loyaltyErrorMessage } from "../pricing/loyalty";
 import { refreshTpeStatus } from "../terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
@@ -79,6 +80,7 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
       end();
       // Rung up again from the same tiles, the sale would stop here again.
       void catalogStore.getState().loadMenu({ silent: true });
+      void formulasStore.getState().load();
       return undefined;
     }
     if (cardAmount > 0) {

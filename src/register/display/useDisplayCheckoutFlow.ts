@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
 import { businessStore } from "@/core/business/businessStore";
 import { onDisplayAction } from "@/core/display/displayTransport";
+import { editingOrderStore } from "@/orders/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseFlowAnswer } from "./displaySteps";
@@ -44,7 +45,8 @@ export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: Checkou
 
   const start = useCallback(() => {
     void customerDisplayFlowStore.getState().start({
-      loyaltyEnabled: businessStore.getState().features.loyalty,
+      // An order under edit keeps its customer: a number typed now would earn nothing.
+      loyaltyEnabled: businessStore.getState().features.loyalty && editingOrderStore.getState().editingOrder === null,
       tipEnabled: deviceSettingsStore.getState().customerDisplayTip,
       onReportError: () => reportError.current(),
     });

@@ -3,8 +3,11 @@ import { formatMoney } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { ActiveOffer } from "../catalog/offers";
 
-const offerValue = ({ discountType, discountValue }: ActiveOffer): string =>
-  discountType === "PERCENT_OFF" ? `-${discountValue ?? 0}%` : `-${formatMoney(discountValue, { compact: true })}`;
+/** Nothing of an offer that only puts its products forward. */
+function offerValue({ discountType, discountValue }: ActiveOffer): string {
+  if (!discountType || !Number(discountValue)) return "";
+  return ["PERCENT", "PERCENT_OFF"].includes(discountType) ? `-${discountValue}%` : `-${formatMoney(discountValue, { compact: true })}`;
+}
 
 /** The promotions that run now. Their products already carry the price. */
 export const OfferBanner = ({ offers }: { offers: readonly ActiveOffer[] }) => (

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -8,12 +10,15 @@ import { editingOrderStore } from "@/orders/editingOrderStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { formulasOf } from "../../../server/demo/comptoir";
 import { kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
 import { processOrder } from "../checkout/processOrder";
 import { saveEditWithoutPayment } from "../checkout/saveEdit";
+import { formulasStore } from "../formulas/formulasStore";
+import { zonedDayTime } from "../pricing/formulas";
 import { loadOrderIntoCart } from "./editedOrder";
 
 let backEnd: BackEnd;
@@ -76,6 +81,28 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });
   expect(paid?.items[1]?.selectedOptions?.map((entry) => ("name" in entry ? entry.name : ""))).toEqual(["Bleu", "Bacon", "Sans Oignons"]);
   expect([editingOrderStore.getState().editingOrder, CartStore.getState().editedOrder]).toEqual([null, null]);
+});
+
+it("keeps the deals of the hour at which the order was taken", async () => {
+  const yesterday = new Date(Date.now() - 86_400_000);
+  const sold = { menuItemId: "expresso", quantity: 2 };
+  const { order } = await createOrder({ restaurantId, items: [sold] });
+  records().orders.patch(restaurantId, order.id, { createdAt: yesterday.toISOString(), receivedAt: yesterday.toISOString() });
+  const deal = formulasOf(order.createdAt)[0];
+  if (!deal) throw new Error("the demo has deals");
+  const { day } = zonedDayTime(yesterday, businessStore.getState().timeZone);
+  const group = { role: "COMPONENT" as const, name: "Expresso", quantity: 1, categoryIds: [], productIds: ["expresso"] };
+  records().formulas.put(restaurantId, { ...deal, id: "hier", kind: "BUY_X_GET_Y", buyQuantity: 1, getQuantity: 1, getPercent: 100, availableDays: [day], groups: [group] });
+  await formulasStore.getState().load();
+
+  const taken = await fetchOrder(order.id);
+  editingOrderStore.getState().enterEditMode(taken);
+  loadOrderIntoCart(taken);
+  expect(cartTotals().total).toBe(round2(order.totalAmount / 2));
+  await processOrder("CASH", { cashAmount: 100 });
+  expect(findOrder(order.id)).toMatchObject({ total: round2(order.totalAmount / 2), paymentStatus: "SUCCEEDED" });
+  records().formulas.remove(restaurantId, "hier");
+  await formulasStore.getState().load();
 });
 
 it("keeps the fee of a delivery", async () => {

@@ -39,9 +39,10 @@ function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
 export interface CartQuickActionsProps {
   onDiscount: () => void;
   onCreditNote: () => void;
-  onCustomer: () => void;
-  /** Missing when the restaurant has no group to choose. */
-  onGroup?: () => void;
+  /** Missing when the order's customer cannot be changed. */
+  onCustomer: (() => void) | undefined;
+  /** Missing when there is no group to choose. */
+  onGroup?: (() => void) | undefined;
 }
 
 /** What concerns the whole order rather than one line. */
@@ -62,7 +63,7 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
       {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
         <QuickAction title={tr("Utiliser ou creer un avoir")} icon={<TicketPercent size={18} />} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
       )}
-      <QuickAction title={tr("Client")} icon={<User size={18} />} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} onClick={onCustomer} />
+      <QuickAction title={tr("Client")} icon={<User size={18} />} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} disabled={!onCustomer} onClick={onCustomer} />
       {onGroup && <QuickAction title={tr("Groupe client (Police, VTC...)")} icon={<Users size={18} />} isOn={groupName !== undefined} label={groupName ?? tr("Groupe")} onClick={onGroup} />}
     </>
   );

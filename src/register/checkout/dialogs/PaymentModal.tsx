@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
+import { editingOrderStore } from "@/orders/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
@@ -33,6 +34,9 @@ export interface PaymentModalProps {
   onCancel: () => void;
 }
 
+/** An order under edit keeps its customer and group. */
+const useIsEditing = () => useStore(editingOrderStore, ({ editingOrder }) => editingOrder !== null);
+
 const unitsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
 /** Discount and customer group: the cart panel under this dialog has the pickers. */
@@ -40,7 +44,8 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const discount = useStore(CartStore, (state) => state.discount);
   const group = useStore(CartStore, (state) => state.customerGroup);
   const rights = useLineDiscountRights();
-  const hasGroups = useCustomerGroups().some(({ active }) => active) || group !== null;
+  const isEditing = useIsEditing();
+  const hasGroups = (useCustomerGroups().some(({ active }) => active) || group !== null) && !isEditing;
   if (!rights.discount && !hasGroups) return null;
   const open = (kind: CartPanelRequest) => () => {
     onLeave();
@@ -108,6 +113,7 @@ export function PaymentModal(props: PaymentModalProps) {
   const { cartItems, cartTotal, tip, isProcessing, onTipChange, onPayLater, onSplitFromItem, onCancel } = props;
   const trap = useFocusTrap();
   const customer = useStore(CartStore, (state) => state.customer);
+  const isEditing = useIsEditing();
   const canSplit = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("MIXED", state.paymentMethods)) && onSplitFromItem !== undefined;
   return (
     <DialogLayer className={ds.overlay} {...(isProcessing ? {} : { onDismiss: onCancel })}>
@@ -145,8 +151,12 @@ export function PaymentModal(props: PaymentModalProps) {
                   <span className="tabular-nums">{formatMoney(cartTotal)}</span>
                 </p>
               )}
-              <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
-              <GuestName />
+              {!isEditing && (
+                <>
+                  <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
+                  <GuestName />
+                </>
+              )}
               <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
               <PaymentMethods {...props} />
             </div>
