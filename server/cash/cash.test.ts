@@ -93,8 +93,11 @@ it("accounts for one drawer from its float to its closing, once and for good", a
   const next = await openTill("till-1", 112);
   await cash("POST", "movements", { ...late, amount: 4 });
   await cash("POST", "movements", { ...late, amount: 5, sessionOpenedAt: next.openedAt });
+  // Made offline and refused at first: so does a sale that arrives a session late.
+  await sell({}, "CASH", { offlineCreatedAt: session.openedAt });
+  minutesLater(1);
   const second = await closeTill(next, 117);
-  expect(second).toMatchObject({ zNumber: 2, totalRevenue: 22, totalMovementsIn: 12, expectedCash: 117, cashDifference: 0, previousClosureHash: zReport.fiscalHash });
+  expect(second).toMatchObject({ zNumber: 2, totalRevenue: 44, totalMovementsIn: 12, expectedCash: 117, cashDifference: 0, previousClosureHash: zReport.fiscalHash });
 });
 
 it("counts a deposit as cash when it is taken and as turnover when the order is paid", async () => {
@@ -139,6 +142,12 @@ it("freezes a period once, and says when tills were closed after that", async ()
   expect((await cash("POST", "z-closures", { level: "DAILY", ...day })).body).toEqual({ existing: true, report: { ...frozen, liveTotals: { totalRevenue: 66, totalOrders: 3 } } });
   expect((await cash("POST", "z-closures", { level: "DAILY", from: "2026-03-01T00:00:00Z", to: "2026-03-08T00:00:00Z" })).status).toBe(400);
   expect((await cash("POST", `closures/${frozen.closureId}/reprint`)).body.report).toEqual(frozen);
+
+  // One of its days would stand for the whole month, which is closed only once.
+  const month = { level: "MONTHLY", from: "2026-02-28T23:00:00.000Z", to: "2026-03-31T21:59:59.999Z" };
+  expect((await cash("POST", "z-closures", { ...month, ...day })).body).toMatchObject({ code: "PERIOD_INCOMPLETE" });
+  expect((await cash("POST", "z-closures", { ...month, from: "2026-02-14T23:00:00.000Z" })).status).toBe(400);
+  expect((await cash("POST", "z-closures", month)).body).toMatchObject({ existing: false, report: { periodKey: "2026-03", zNumber: 1 } });
 });
 
 it("lists what was given away, and what became of the orders to be paid later", async () => {
@@ -165,7 +174,7 @@ it("exports every sale, and accounting entries that balance", async () => {
     return { name: /filename="(.+)"/.exec(response.headers.get("content-disposition") ?? "")?.[1], text: await response.text() };
   };
   const sales = await file("export?from=2026-03-02&to=2026-03-02&format=csv");
-  expect(sales.text.split("\n")).toHaveLength(1 + 5);
+  expect(sales.text.split("\n")).toHaveLength(1 + 6);
   const { name, text } = await file("fec?from=2026-03-02&to=2026-04-02");
   expect(name).toBe("FEC20260402.txt");
   const [header, ...rows] = text.split("\r\n").map((row) => row.split("\t"));

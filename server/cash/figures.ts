@@ -101,9 +101,9 @@ export function cashFigures({ legs, movements, openingFloat, openedAt, orderOf }
     all.filter((movement) => movement.type === "OUT"),
     (movement) => movement.amount,
   );
-  const since = (moment: string) => moment >= openedAt;
-  const inDrawer =
-    byMethod("CASH").reduce((total, leg) => total + (since(leg.at) ? leg.amount : 0), 0) + legs.reduce((total, leg) => total + (isAdvance(leg) && since(leg.at) ? leg.amount : 0), 0);
+  // An offline sale may arrive sessions later: its cash was taken, and counted, when it was made.
+  const isInDrawer = (leg: PaymentRecord) => (leg.collectedAt ?? leg.at) >= openedAt && (leg.method === "CASH" || isAdvance(leg));
+  const inDrawer = sum(legs.filter(isInDrawer), (leg) => leg.amount);
   return {
     totalRevenue: sum(sales, (leg) => leg.amount - leg.tip),
     totalOrders: new Set(sales.filter((leg) => leg.kind === "SALE").map((leg) => leg.orderId)).size,

@@ -30,6 +30,18 @@ function periodKey(desk: Desk, { level, from }: Period): string {
   return level === "YEARLY" ? year : day;
 }
 
+const HALF_DAY_MS = 43_200_000;
+
+/**
+ * From the first to the last day of one month, quarter or year: each is closed once, so that one frozen over a few of
+ * its days would leave the others out for good. A till's clock may be some hours off the restaurant's.
+ */
+function isWhole(desk: Desk, { level, from, to }: Period): boolean {
+  const keyAt = (moment: string, ms: number) => periodKey(desk, { level, from: new Date(Date.parse(moment) + ms).toISOString(), to });
+  const key = keyAt(from, HALF_DAY_MS);
+  return keyAt(from, -HALF_DAY_MS) !== key && keyAt(to, -HALF_DAY_MS) === key && keyAt(to, HALF_DAY_MS) !== key;
+}
+
 /** The session closings of a period. A till closed after midnight belongs to the business day before. */
 function sessionClosings(desk: Desk, { from, to }: Period): ClosureReport[] {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
@@ -88,6 +100,9 @@ export function periodReport(desk: Desk, period: Period) {
 export function freezePeriod(desk: Desk, period: Period) {
   if (Date.parse(period.to) - Date.parse(period.from) > longestMs(period.level)) {
     throw new ApiError(400, "PERIOD_TOO_LONG", "La période choisie est plus longue que le niveau du Z");
+  }
+  if (period.level !== "DAILY" && !isWhole(desk, period)) {
+    throw new ApiError(400, "PERIOD_INCOMPLETE", "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau");
   }
   const key = periodKey(desk, period);
   const earlier = frozen(desk, period.level);

@@ -44,6 +44,7 @@ export const serverTexts = {
   "Image introuvable": "Image not found",
   "Une session de caisse est déjà ouverte sur cet appareil": "A cash session is already open on this device",
   "La période choisie est plus longue que le niveau du Z": "The chosen period is longer than the level of the Z report",
+  "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau": "This Z report is frozen over its whole period, from the first day to the last: choose its level again",
   "Aucun Z de session à figer sur cette période": "There is no session Z report to freeze in this period",
   "Période invalide": "Invalid period",
   "Choisissez le mois à clôturer.": "Choose the month to close.",

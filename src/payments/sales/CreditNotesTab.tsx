@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
-import { ds, SearchInput, SegmentButton } from "@/ui/kit";
+import { ds, ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { type CreditNoteStatus, listCreditNotes } from "../credits/creditNotes";
 import { useAnswer } from "../useAnswer";
 import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
@@ -32,7 +32,7 @@ export function CreditNotesTab() {
   const [asked, setAsked] = useState({ status: "ACTIVE" as CreditNoteStatus, page: 1, turn: 0 });
   const [search, setSearch] = useState("");
   const summary = useAnswer("summary", loadSummary).value ?? NOTHING;
-  const { value: shown, isLoading } = useAnswer(JSON.stringify(asked), async () => {
+  const { value: shown, error, isLoading } = useAnswer(JSON.stringify(asked), async () => {
     try {
       return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
     } catch (error) {
@@ -68,7 +68,13 @@ export function CreditNotesTab() {
         <SalesKpiCard label={tr("Utilisés ce mois")} value={summary.usedThisMonth} hint={tr("{{p0}} consommés", { p0: formatMoney(summary.consumedThisMonth) })} />
         <SalesKpiCard label={tr("Expirent < 30 j")} value={summary.expiringSoon} hint={summary.expiringSoon > 0 ? tr("à relancer") : tr("aucun à relancer")} />
       </div>
-      {isLoading ? <PlaceholderRows count={4} /> : <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />}
+      {isLoading ? (
+        <PlaceholderRows count={4} />
+      ) : error && !shown ? (
+        <ErrorRetry message={tr("Erreur de chargement des avoirs")} onRetry={() => ask(asked.status, asked.page)} />
+      ) : (
+        <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />
+      )}
       {totalPages > 1 && (
         <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm text-muted">
           <button type="button" aria-label={tr("Page précédente")} disabled={page <= 1} onClick={() => ask(asked.status, page - 1)} className={ds.iconButton}>

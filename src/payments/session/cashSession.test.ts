@@ -11,11 +11,19 @@ import { formatMovementReason, ticketPrintFailureText } from "./cashTexts";
 import { compactPeriodStamp, periodEndIso, periodStartIso, quickPeriodRange, zLevelPeriodRange } from "./reportPeriods";
 
 let backEnd: BackEnd;
+/** Called before the open session is told. */
+let hold: (() => Promise<void>) | undefined;
 const till = () => cashSessionStore.getState();
 
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async ({ url }) => {
+        if (url.includes("/current-session")) await hold?.();
+      });
+    },
+  });
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 beforeEach(() => signIn());
@@ -54,6 +62,23 @@ it("closes once although the answer was lost, and keeps the session until the re
   const [last] = await listCashClosures("SESSION");
   expect(last?.closureId).toBe(zReport.closureId);
   expect(await reprintCashClosure(last?.closureId ?? "")).toEqual(last);
+});
+
+it("stays closed when a slow answer still tells of the open session", async () => {
+  await till().openSession(100);
+  let answer: () => void = () => undefined;
+  const isAsked = new Promise<void>((asked) => {
+    hold = () => {
+      asked();
+      return new Promise((resolve) => (answer = resolve));
+    };
+  });
+  const sync = till().syncCurrentSession();
+  await isAsked;
+  await till().closeSession(100);
+  answer();
+  expect([await sync, till().session, localStorage.getItem(CASH_SESSION_KEY)]).toEqual([null, null, null]);
+  hold = undefined;
 });
 
 it("records cash movements without the server, once, and goes on showing the session's figures", async () => {

@@ -103,9 +103,10 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
 
     syncCurrentSession: async () => {
       const restaurant = currentRestaurant();
+      const known = get().session;
       const { session } = await fetchCurrentCashSession();
-      // The answer of a restaurant that was left meanwhile would open its session in the next one.
-      if (restaurant !== currentRestaurant()) return get().session;
+      // A restaurant was left, or a session opened or closed, while the answer was on its way: it tells how things were before.
+      if (restaurant !== currentRestaurant() || known !== get().session) return get().session;
       if (!session) return keep(null);
       const { openingFloat, openedAt, sessionId } = session;
       return keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
 import { remainingDue } from "@/orders/detail/orderMoney";
-import { cn, POSButton } from "@/ui/kit";
+import { cn, ErrorRetry, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "../sales/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "../sales/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "../sales/tableStyles";
@@ -15,14 +15,14 @@ import { useUnpaidOrders } from "./useUnpaidOrders";
 
 type Unpaid = ReturnType<typeof useUnpaidOrders>;
 
-function Indicators({ orders, deposits, summary }: Pick<Unpaid, "orders" | "deposits" | "summary">) {
-  const due = totalDue(orders, deposits);
+function Indicators({ orders, deposits, summary, hasFailed }: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed">) {
+  const due = hasFailed ? undefined : totalDue(orders, deposits);
   const customers = customerCount(orders);
   const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", { p0: orders.length, p1: orders.length > 1 ? "s" : "", p2: customers, p3: customers > 1 ? "s" : "" });
   const { settledThisMonth, recoveryRate } = summary?.stats ?? {};
   return (
     <div className={kpiGrid}>
-      <SalesKpiCard label={tr("Reste à encaisser")} value={due === undefined ? "—" : formatMoney(due)} hint={count} tone="error" />
+      <SalesKpiCard label={tr("Reste à encaisser")} value={due === undefined ? "—" : formatMoney(due)} hint={hasFailed ? tr("indisponible") : count} tone="error" />
       <SalesKpiCard label={tr("Plus ancienne")} value={orders[0] ? formatDaysAgo(orders[0].createdAt) : "—"} hint={tr("commande en attente")} />
       <SalesKpiCard
         label={tr("Réglés ce mois")}
@@ -87,6 +87,8 @@ export function UnpaidOrdersTab() {
           </div>
           {unpaid.isLoading ? (
             <PlaceholderRows count={3} />
+          ) : unpaid.hasFailed ? (
+            <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />
           ) : view === "settled" ? (
             <SettledDeferredList orders={settled ?? []} />
           ) : (

@@ -5,13 +5,21 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { formatMoney } from "@/i18n";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
+import { ApiError } from "../../../server/kernel/errors";
 import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
 import { customerCount, formatDaysAgo, maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 import { UnpaidOrdersTab } from "./UnpaidOrdersTab";
 
 let backEnd: BackEnd;
+let isForbidden = false;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url }) => {
+        if (isForbidden && url.includes("unpaid=true")) throw new ApiError(403, "FORBIDDEN", "Interdit");
+      });
+    },
+  });
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 beforeEach(() => signIn());
@@ -64,6 +72,17 @@ it("does not collect an order whose deposit it could not ask for", async () => {
   backEnd.faults.dropAnswer = () => false;
   await press("Reessayer");
   await screen.findByText("Encaisser par :");
+});
+
+it("does not take a list that did not come for an empty one", async () => {
+  await owe("Cléo");
+  isForbidden = true;
+  render(<UnpaidOrdersTab />);
+  await screen.findByText("Erreur de chargement des impayés");
+  expect(screen.queryByText("Aucune commande à encaisser.")).toBeNull();
+  isForbidden = false;
+  await press("Reessayer");
+  await screen.findByText("Cléo");
 });
 
 it("asks for the deposits of any number of orders, and keeps what is unknown apart from zero", async () => {

@@ -24,7 +24,7 @@ const NOTHING = { orders: [], deposits: new Map<string, number>(), summary: unde
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
   const [turn, setTurn] = useState(0);
-  const { value, isLoading } = useAnswer(String(turn), load);
+  const { value, error, isLoading } = useAnswer(String(turn), load);
   const { orders, deposits, summary } = value ?? NOTHING;
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
@@ -65,6 +65,8 @@ export function useUnpaidOrders() {
     /** Only before the first answer: a list that is brought up to date stays where it is. */
     isLoading: isLoading && value === undefined,
     isReloading: isLoading,
+    /** Nothing is known of what is owed. */
+    hasFailed: Boolean(error) && value === undefined,
     selected: orders.find(({ id }) => id === selectedId),
     select,
     reload,
