@@ -169,7 +169,15 @@ it("records cash taken out of the drawer", async () => {
   await page.getByRole("button", { name: "Mouvement" }).click();
   const dialog = page.getByRole("dialog", { name: "Mouvements de caisse" });
   await dialog.getByRole("button", { name: "Fournitures" }).click();
-  await dialog.getByLabel("Montant").fill("12.5");
+  const amount = dialog.getByLabel("Montant");
+  // The comma of a French keyboard, in a browser that counts with points.
+  await amount.pressSequentially("12,5");
+  expect(await amount.inputValue()).toBe("12.5");
+  await amount.fill("");
+  await page.getByRole("button", { name: "Afficher le clavier a l'ecran" }).click();
+  const keys = page.getByRole("group", { name: "Clavier a l'ecran" });
+  await amount.click();
+  for (const name of ["1", "2", "?123", ",", "7", "Effacer", "5", "Masquer le clavier"]) await keys.getByRole("button", { name, exact: true }).click();
   await dialog.getByLabel("Note").fill("serviettes");
   await dialog.getByRole("button", { name: "Enregistrer · sortie de caisse" }).click();
   await page.getByText("-12,50 € retire du fond").waitFor();

@@ -3,7 +3,7 @@ import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
-import { usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
+import { acceptDecimalComma, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LazyPart } from "@/ui/page/LazyPart";
@@ -32,6 +32,7 @@ function Root() {
   const [wasSignedIn] = useState(isSignedIn);
   const fieldEditor: ReactNode = usePopupFieldEditor();
   useEffect(() => void initNativeUi(), []);
+  useEffect(acceptDecimalComma, []);
   return (
     <>
       <ErrorBoundary>

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
-import { deleteBackward, editFocusedField, insertText, pressEnter } from "./fieldEdits";
+import { eraseBackward, pressEnter, typeText } from "./fieldEdits";
 import { KEYBOARD_ACCENT_KEYS, KEYBOARD_LETTER_ROWS, KEYBOARD_SYMBOL_ROWS } from "./keyLayouts";
 import { planScrollIntoView, setVirtualKeyboardHeight } from "./keyboardInset";
 import { virtualKeyboardStore } from "./virtualKeyboardStore";
@@ -40,8 +40,6 @@ function Key({ onPress, label, pressed, className, children }: KeyProps) {
   );
 }
 
-const type = (text: string) => editFocusedField((value, start, end) => insertText(value, start, end, text));
-
 /** Ten keys a row: a shorter row keeps their width, so that fingers find them. */
 const TENTH = "flex-none w-[calc((100%-54px)/10)]";
 
@@ -69,7 +67,7 @@ export function VirtualKeyboard() {
   if (!visible) return null;
   const letter = (key: string) => (shift && !symbols ? key.toLocaleUpperCase("fr") : key);
   const keyFor = (key: string, width?: string) => (
-    <Key key={key} onPress={() => type(letter(key))} className={width}>
+    <Key key={key} onPress={() => typeText(letter(key))} className={width}>
       {letter(key)}
     </Key>
   );
@@ -104,10 +102,10 @@ export function VirtualKeyboard() {
           <Key onPress={() => setSymbols(!symbols)} className="text-base font-semibold">
             {symbols ? "ABC" : "?123"}
           </Key>
-          <Key label={tr("Espace")} onPress={() => type(" ")} className="flex-5 text-sm text-muted">
+          <Key label={tr("Espace")} onPress={() => typeText(" ")} className="flex-5 text-sm text-muted">
             {tr("Espace")}
           </Key>
-          <Key label={tr("Effacer")} onPress={() => editFocusedField(deleteBackward)}>
+          <Key label={tr("Effacer")} onPress={eraseBackward}>
             <Delete aria-hidden size={22} />
           </Key>
           <Key label={tr("Valider")} onPress={pressEnter} className="flex-2 border-transparent bg-action text-action-foreground">

@@ -47,6 +47,33 @@ export function editFocusedField(edit: Edit): void {
   });
 }
 
+/**
+ * A number field answers with nothing while its number is unfinished ("12."), and takes no such text either: written
+ * key by key, 12.50 would become 50. Only the browser's own typing gets past that.
+ */
+const isNumberField = (element: Element | null) => element instanceof HTMLInputElement && element.type === "number";
+
+export function typeText(text: string): void {
+  if (isNumberField(document.activeElement)) document.execCommand("insertText", false, text === "," ? "." : text);
+  else editFocusedField((value, start, end) => insertText(value, start, end, text));
+}
+
+export function eraseBackward(): void {
+  if (isNumberField(document.activeElement)) document.execCommand("delete");
+  else editFocusedField(deleteBackward);
+}
+
+/** Not every browser takes the comma of a French keyboard in a number field: 12,50 would become 1250. */
+export function acceptDecimalComma(): () => void {
+  const onBeforeInput = (event: InputEvent) => {
+    if (event.data !== "," || !(event.target instanceof Element) || !isNumberField(event.target)) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, ".");
+  };
+  document.addEventListener("beforeinput", onBeforeInput, true);
+  return () => document.removeEventListener("beforeinput", onBeforeInput, true);
+}
+
 /** What the Enter key of a real keyboard does: the event, then the form's submission unless the page took the event for itself. */
 export function pressEnter(): void {
   const field = document.activeElement;
