@@ -30,14 +30,16 @@ export async function continueOffline(member: StaffMember, pin: string): Promise
 }
 
 export async function signInWithPin(member: StaffMember, pin: string): Promise<PinProblem> {
-  const digest = digestPin(pin).catch((error: unknown) => reportError("staffLock:digest", error));
+  const digest = digestPin(pin);
+  // Whoever waits for it hears of a failure; after a wrong PIN nobody does.
+  digest.catch(() => undefined);
   try {
     const { token, user } = await pinLogin(member.id, pin);
     const { token: current, apiUrl, setAuth } = authStore.getState();
     // Signed out while the server was thinking: the answer must not bring the session back.
     if (!current) return undefined;
     setAuth(token, user, apiUrl);
-    void digest.then((made) => made && keepPinCheck(user, made));
+    keepPinCheck(user, digest).catch((error: unknown) => reportError("staffLock:digest", error));
     permissionsStore.getState().setMine(null);
     void permissionsStore.getState().load();
     open(member.name);

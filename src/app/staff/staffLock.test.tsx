@@ -95,6 +95,10 @@ it("does not open for a pulled network cable: only the signed-in member goes on,
   await press(/Ana/);
   await type("1111");
   await waitFor(() => expect(isLocked()).toBe(false));
+  // Not even before the digest of that first PIN is made.
+  server.faults.dropAnswer = () => true;
+  lock();
+  await screen.findByText(/^Serveur injoignable/);
   await waitFor(() => expect(localStorage.getItem("caisse_staff_pin_checks")).toContain(people.get("Ana")));
   expect(localStorage.getItem("caisse_staff_pin_checks")).not.toContain("1111");
 

@@ -43,14 +43,19 @@ export async function digestPin(pin: string): Promise<PinDigest> {
   return { salt, digest: await inBackground(() => digest(pin, salt, COST)), cost: COST };
 }
 
+/** Restaurants for which a PIN was used since the start: a digest still being made must not leave the till open. */
+const usedNow = new Set<string>();
+
 /** To be called only for a PIN that the server has just accepted. */
-export function keepPinCheck({ id, restaurantId }: User, made: PinDigest): void {
+export async function keepPinCheck({ id, restaurantId }: User, digesting: Promise<PinDigest>): Promise<void> {
+  usedNow.add(restaurantId);
+  const made = await digesting;
   storage.setJson(KEY, { ...asRecord(storage.getJson(KEY)), [restaurantId]: { ...made, userId: id } });
   tries.reset();
 }
 
 /** False only where no PIN was ever used for the restaurant on this device. */
-export const wasPinUsed = (restaurantId: string | undefined): boolean => restaurantId !== undefined && checkOf(restaurantId) !== undefined;
+export const wasPinUsed = (restaurantId: string | undefined): boolean => restaurantId !== undefined && (usedNow.has(restaurantId) || checkOf(restaurantId) !== undefined);
 
 /** The member signed in last with a PIN here, so it can be checked without the server. */
 export const canCheckPinOffline = (user: User | null): boolean => user !== null && checkOf(user.restaurantId)?.userId === user.id;
