@@ -31,7 +31,7 @@ export function UpdateBanner() {
   return (
     <section
       aria-labelledby={titleId}
-      className={cn(ds.card, "fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in")}
+      className={cn(ds.card, "caisse-update-card fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+var(--cart-toggle-height)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in")}
     >
       <div className="flex items-start gap-3">
         <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-md bg-action/10 text-action-text">
