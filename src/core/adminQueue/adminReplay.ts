@@ -1,4 +1,4 @@
-import { describeFailure, hasNoAnswer, retryAfterMs } from "@/core/http/failures";
+import { describeFailure, hasNoAnswer, isSessionFatalError, retryAfterMs } from "@/core/http/failures";
 import { probeServerHealth } from "@/core/http/health";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
@@ -82,7 +82,7 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
  */
 async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise<boolean> {
   const { status } = describeFailure(error);
-  if (status === 401 || status === 429 || !(await probeServerHealth().catch(() => false))) return false;
+  if (status === 429 || !(await probeServerHealth().catch(() => false))) return false;
   mutation.retries += 1;
   await saveAdminMutation(mutation);
   return mutation.retries >= MAX_FAILED_PASSES;
@@ -138,14 +138,15 @@ async function replayAll(mutations: readonly AdminMutation[], isHeld: () => bool
     } catch (error) {
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;
+      // Nothing is wrong with the edit: it waits for the next sign-in.
+      if (isSessionFatalError(error)) return RETRY_DELAY_MS;
       if (!isRetriableAdminError(error) || (await isAlwaysFailing(mutation, error))) {
         await keepRefused(mutation, error);
         continue;
       }
       // Whatever follows may build on this one: it waits with it.
       const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
-      const { status } = describeFailure(error);
-      if (status !== undefined && status !== 401) pausedUntil = Date.now() + delay;
+      if (describeFailure(error).status !== undefined) pausedUntil = Date.now() + delay;
       return delay;
     }
   }

@@ -2,6 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failedAnswer";
 import { storage } from "@/core/lib/storage";
+import { runsSessionTasks } from "@/core/lib/windowRole";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { APP_VERSION } from "@/core/product/product";
 import { authStore } from "@/core/session/authStore";
@@ -40,7 +41,7 @@ let timer: ReturnType<typeof setInterval> | undefined;
 /** Tells the server that this till is there. Never fails towards its caller. */
 export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
   const { token, user } = authStore.getState();
-  if (!token || !user?.restaurantId) return;
+  if (!token || !user?.restaurantId || !runsSessionTasks()) return;
   const identifier = getDeviceId();
   if (identifier === storage.get(CONFLICT_KEY)) return;
   try {

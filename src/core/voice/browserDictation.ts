@@ -22,6 +22,8 @@ function findFacility(): RecognizerFacility | undefined {
   return page.SpeechRecognition ?? page.webkitSpeechRecognition;
 }
 
+export const canDictateInBrowser = (): boolean => findFacility() !== undefined;
+
 export function createBrowserDictation(language: string, { onListening, onText }: DictationEvents): Dictation {
   let running: Recognizer | undefined;
 

@@ -13,6 +13,7 @@ export function createNativeDictation({ onListening, onText }: DictationEvents):
   let heard = "";
   let delivered = "";
   let pause: ReturnType<typeof setTimeout> | undefined;
+  let isDisposed = false;
 
   const deliver = () => {
     clearTimeout(pause);
@@ -29,10 +30,13 @@ export function createNativeDictation({ onListening, onText }: DictationEvents):
 
   return {
     start: async () => {
+      isDisposed = false;
       if (!(await requestNativeSpeechPermission())) {
         reportError("useVoiceInput:native", new Error("permission refusee"));
         return;
       }
+      // The screen went away while the person was asked.
+      if (isDisposed) return;
       heard = "";
       delivered = "";
       onListening(true);
@@ -44,6 +48,7 @@ export function createNativeDictation({ onListening, onText }: DictationEvents):
       onListening(false);
     },
     dispose: () => {
+      isDisposed = true;
       clearTimeout(pause);
       void stopNativeSpeech();
     },

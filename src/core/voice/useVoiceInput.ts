@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { isNativeSpeechAvailable } from "@/core/platform/nativeSpeech";
 import { getPlatform } from "@/core/platform/platform";
-import { createBrowserDictation } from "./browserDictation";
+import { canDictateInBrowser, createBrowserDictation } from "./browserDictation";
 import { createDesktopDictation } from "./desktopDictation";
 import type { DictationEvents } from "./dictation";
 import { createNativeDictation } from "./nativeDictation";
@@ -15,16 +15,17 @@ function createDictation(language: string, events: DictationEvents) {
   return platform === "native" ? createNativeDictation(events) : createBrowserDictation(language, events);
 }
 
-async function checkSupport(): Promise<boolean> {
+/** Known at once everywhere but in the native app: a microphone button that does nothing is never offered. */
+function isSupportedHere(): boolean {
   const platform = getPlatform();
-  if (platform === "native") return isNativeSpeechAvailable();
-  return platform !== "desktop" || getDesktopShell()?.voice !== undefined;
+  if (platform === "desktop") return getDesktopShell()?.voice !== undefined;
+  return platform !== "native" && canDictateInBrowser();
 }
 
 /** Dictation for a screen, through whichever speech service the device has. */
 export function useVoiceInput(language = "fr-FR") {
   const [isListening, setListening] = useState(false);
-  const [isSupported, setSupported] = useState(() => ["web", "pwa"].includes(getPlatform()));
+  const [isSupported, setSupported] = useState(isSupportedHere);
   const [transcript, setTranscript] = useState("");
 
   const dictation = useMemo(
@@ -35,8 +36,9 @@ export function useVoiceInput(language = "fr-FR") {
   useEffect(() => () => dictation.dispose(), [dictation]);
 
   useEffect(() => {
+    if (getPlatform() !== "native") return;
     let isMounted = true;
-    void checkSupport().then((answer) => isMounted && setSupported(answer));
+    void isNativeSpeechAvailable().then((answer) => isMounted && setSupported(answer));
     return () => {
       isMounted = false;
     };
