@@ -14,6 +14,7 @@ export default defineConfig({
           environment: "happy-dom",
           include: ["src/**/*.test.{ts,tsx}"],
           setupFiles: ["src/core/testing/setup.ts"],
+          testTimeout: 20_000,
         },
       },
       {

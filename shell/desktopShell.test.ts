@@ -207,6 +207,8 @@ it("writes to a cable as fast as the printer reads, and gives up on one that sto
   const bytes = new Uint8Array(300_000).fill(65);
   const reader = openSync(pipe, constants.O_RDONLY | constants.O_NONBLOCK);
   await expect(sendToDevice(pipe, bytes, 100)).rejects.toThrow("PRINT_MAYBE_SENT");
+  // Busy from the start, it has nothing of the ticket: another printer may take it.
+  await expect(sendToDevice(pipe, bytes, 100)).rejects.toThrow(/^Imprimante non connectee/);
   let read = 0;
   const readOn = () => {
     try {

@@ -10,22 +10,36 @@ const PAUSE_MS = 50;
 /** Out of paper, a printer takes nothing more and says nothing either. */
 const SILENCE_MS = 20_000;
 
-/** Writes all bytes. A device that is busy is asked again: waiting inside the system would block the whole program. */
-async function writeAll(file: FileHandle, bytes: Uint8Array, silenceMs: number): Promise<void> {
+/** How many of the bytes the device takes now; nothing while it is busy. */
+const offer = (file: FileHandle, bytes: Uint8Array, at: number, length: number): Promise<number | undefined> =>
+  file.write(bytes, at, length).then(
+    ({ bytesWritten }) => bytesWritten,
+    (error: unknown) => {
+      if (causeOf(error) !== "EAGAIN") throw error;
+      return undefined;
+    },
+  );
+
+/**
+ * Writes all bytes. A device that is busy is asked again: waiting inside the system would block the whole program.
+ * A cable's driver drops what is still on its way when the file is closed, and a printer without paper takes the first
+ * bytes too. Only a last write, of nothing, says that everything has arrived.
+ */
+async function writeAll(file: FileHandle, device: string, bytes: Uint8Array, silenceMs: number): Promise<void> {
   let at = 0;
   let since = Date.now();
-  while (at < bytes.length) {
-    const written = await file.write(bytes, at, Math.min(4096, bytes.length - at)).then(
-      ({ bytesWritten }) => bytesWritten,
-      (error: unknown) => {
-        if (causeOf(error) !== "EAGAIN") throw error;
-        return 0;
-      },
-    );
-    at += written;
-    if (written > 0) since = Date.now();
-    else if (Date.now() - since > silenceMs) throw new Error("Silence");
-    else await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  for (;;) {
+    const length = Math.min(4096, bytes.length - at);
+    const taken = await offer(file, bytes, at, length);
+    if (taken !== undefined && length === 0) return;
+    if (taken) {
+      at += taken;
+      since = Date.now();
+    } else if (Date.now() - since > silenceMs) {
+      throw at === 0 ? new PrinterError(`Imprimante non connectee (${device})`) : new MaybeSentError();
+    } else {
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    }
   }
 }
 
@@ -36,11 +50,11 @@ export async function sendToDevice(device: string, bytes: Uint8Array, silenceMs 
     throw new PrinterError(cause === "EACCES" ? `Imprimante non connectee (${device} - ${cause})` : `Imprimante USB debranchee ou eteinte (${device})`);
   });
   try {
-    await writeAll(file, bytes, silenceMs);
+    await writeAll(file, device, bytes, silenceMs);
     await file.close();
-  } catch {
+  } catch (error) {
     await file.close().catch(() => undefined);
-    throw new MaybeSentError();
+    throw error instanceof PrinterError ? error : new MaybeSentError();
   }
 }
 

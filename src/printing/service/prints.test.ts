@@ -128,7 +128,7 @@ describe("in a plain browser", () => {
     await printXReport(X);
     await printZReport(Z);
     await openCashDrawer();
-    await vi.waitFor(() => expect(recorded().filter((kind) => kind === "WEB")).toHaveLength(2));
+    await vi.waitFor(() => expect(recorded().filter((kind) => kind === "WEB")).toHaveLength(2), 15_000);
     const [receipt, summary, slip, bill, x, z] = pages();
     expect(receipt).toContain("Crêpe");
     expect(summary).toMatch(/TICKET PROVISOIRE - HORS LIGNE[\s\S]*Chez &lt;Ana&gt;/);

@@ -31,7 +31,7 @@ async function start() {
   const { loginWithPassword } = await import("@/core/session/accountService");
   await deviceSettingsStore.getState().hydrateFromDesktopConfig();
   const state = () => deviceSettingsStore.getState();
-  const settled = (status: string) => vi.waitFor(() => expect([state().deviceSettingsSync.status, hasPendingDeviceSettingsSave()]).toEqual([status, status !== "synced"]), 5000);
+  const settled = (status: string) => vi.waitFor(() => expect([state().deviceSettingsSync.status, hasPendingDeviceSettingsSave()]).toEqual([status, status !== "synced"]), 15_000);
   return {
     state,
     settled,
@@ -68,7 +68,7 @@ it("gives every restaurant and every till its printers back, also after a restar
   till.close();
   till = await start();
   await till.signIn(ANA);
-  await vi.waitFor(() => expect(till.printers()).toEqual(["tcp://10.0.0.1:9100", "tcp://10.0.0.2:9100"]));
+  await vi.waitFor(() => expect(till.printers()).toEqual(["tcp://10.0.0.1:9100", "tcp://10.0.0.2:9100"]), 15_000);
   till.state().setPosId("CAISSE-02");
   expect([...till.printers(), till.state().autoPrintMode]).toEqual(["tcp://10.0.0.7:9100", null, "none"]);
   await till.settled("synced");

@@ -1,6 +1,6 @@
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsRequest } from "./deviceSettingsServer";
-import { addUnsentSettings, type DeviceContext, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import { addUnsentSettings, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type DeviceSettingsPatch, mergeDeviceSettingsRecord } from "./deviceSettings";
 import type { DeviceSettingsSync } from "../receipts/layoutDefaults";
 
@@ -22,7 +22,11 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
   let revision = 0;
 
   const show = (status: DeviceSettingsSync["status"], message: string) => showStatus({ status, message, updatedAt: Date.now() });
-  const isCurrent = (context: DeviceContext, apiUrl: string) => scopeKey(context) === scopeKey(signedInContext()) && apiUrl === authStore.getState().apiUrl;
+  /** An answer for an earlier session is nobody's: the next one has asked for itself. */
+  const sessionKey = () => {
+    const { apiUrl, token } = authStore.getState();
+    return [scopeKey(signedInContext()), apiUrl, token].join(" ");
+  };
   const showFailure = (error: unknown) => show("error", (error instanceof Error && error.message) || FAILED);
 
   /** Sends what the server does not have yet, one request at a time and the latest values only. */
@@ -31,19 +35,19 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
     isSending = true;
     for (;;) {
       const context = signedInContext();
-      const { token, apiUrl } = authStore.getState();
-      const change = token ? readUnsentSettings(context) : undefined;
+      const session = sessionKey();
+      const change = authStore.getState().token ? readUnsentSettings(context) : undefined;
       if (!change) break;
       try {
         await deviceSettingsRequest("PUT", context.posId, change);
       } catch (error) {
-        if (!isCurrent(context, apiUrl)) continue;
+        if (session !== sessionKey()) continue;
         showFailure(error);
         break;
       }
       settleSentSettings(context, change);
       revision += 1;
-      if (isCurrent(context, apiUrl) && !readUnsentSettings(context)) show("synced", SYNCED);
+      if (session === sessionKey() && !readUnsentSettings(context)) show("synced", SYNCED);
     }
     isSending = false;
   };
@@ -67,7 +71,7 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
     /** Takes over the server's copy, and lays over it what the server does not have yet. */
     pull: async (): Promise<void> => {
       const context = signedInContext();
-      const { apiUrl } = authStore.getState();
+      const session = sessionKey();
       if (!context.restaurantId) return;
       let remote: DeviceSettingsPatch | undefined;
       let asked: number;
@@ -75,10 +79,10 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
         do {
           asked = revision;
           remote = await deviceSettingsRequest("GET", context.posId);
-          if (!isCurrent(context, apiUrl)) return;
+          if (session !== sessionKey()) return;
         } while (asked !== revision);
       } catch (error) {
-        if (isCurrent(context, apiUrl)) showFailure(error);
+        if (session === sessionKey()) showFailure(error);
         return;
       }
       if (remote && Object.keys(remote).length > 0) {

@@ -68,7 +68,7 @@ function encode(text: string, upperByte: (character: string) => number | undefin
 }
 
 /** A text with one character for each byte it will take, so that columns can be counted and lines broken. */
-export const expandForPc858 = (text: string): string => Array.from(text.normalize("NFC"), (character) => PC858_FALLBACKS[character] ?? character).join("");
+export const expandForPc858 = (text: string): string => Array.from(text.normalize("NFC"), (character) => PC858_FALLBACKS[character] ?? (character.length > 1 ? "?" : character)).join("");
 
 export const encodePc858 = (text: string): number[] => encode(expandForPc858(text), (character) => pc858Bytes.get(character));
 

@@ -56,6 +56,7 @@ describe("printer commands", () => {
         ]);
       }, width);
     expect(row(32, 0, "Œuf")).toBe(`1b4501${ascii("OEuf".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
+    expect(row(32, 0, "🍔 Tarte")).toBe(`1b4501${ascii("? Tarte".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
     // Double width leaves 16 columns: too few for both, so the letters keep their height only.
     expect(row(32, 1, "TOTAL TTC:")).toBe(`1d21111d21011b4501${ascii("TOTAL TTC:".padEnd(22))}1b4500${ascii("    9.50 ")}d50a1d2111`);
   });
