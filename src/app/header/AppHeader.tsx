@@ -83,7 +83,10 @@ export function AppHeader() {
           <SalesBacklog />
           <RefusedEdits />
           <CashButtons />
-          <ConnectionIndicator />
+          {/* Whatever else the strip holds, that the server is away must be seen. */}
+          <div className="sticky end-0 bg-surface">
+            <ConnectionIndicator />
+          </div>
         </div>
         <div className="flex shrink-0 items-center gap-1 border-s border-border ps-2">
           <button type="button" title={tr("Changer de compte")} onClick={handOver} className={cn(headerButton, "text-main can-hover:bg-surface-2 max-sm:hidden")}>

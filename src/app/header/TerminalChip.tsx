@@ -1,5 +1,7 @@
 import { CreditCard } from "lucide-react";
 import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { getTpeStatus } from "@/register/terminal/tpeStatus";
 import { cn } from "@/ui/kit";
@@ -10,6 +12,7 @@ const POLL_MS = 30_000;
 /** Whether the card terminal is ready. One that is keyed in by hand has nothing to say. */
 export function TerminalChip() {
   const [status, setStatus] = useState<{ provider: string; connected: boolean } | null>(null);
+  const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   useEffect(() => {
     let isStopped = false;
     const ask = async () => {
@@ -30,6 +33,8 @@ export function TerminalChip() {
 
   if (!status?.provider || status.provider === "manual") return null;
   const { connected } = status;
+  // The till reaches the terminal through the server: "OK" would promise a payment that is refused.
+  if (connected && !isServerReachable) return null;
   const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
   return (
     <span title={text} className={cn(headerChip, "px-2.5", connected ? "text-muted max-sm:hidden" : "bg-error/10 text-error")}>

@@ -1,14 +1,18 @@
 import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerGroup } from "@/customers/records";
 
 const NONE: readonly CustomerGroup[] = [];
 
-/** The restaurant's customer groups, loaded once when the screen is shown. Without an answer there are none. */
+/** The restaurant's customer groups, loaded once while the screen is shown: at its start, or when the server is back. */
 export function useCustomerGroups(): readonly CustomerGroup[] {
-  const [groups, setGroups] = useState(NONE);
+  const [groups, setGroups] = useState<readonly CustomerGroup[]>();
+  const isWanted = useStore(ConnectionStore, (state) => state.isServerReachable) && groups === undefined;
   useEffect(() => {
+    if (!isWanted) return;
     let isGone = false;
     listCustomerGroups(customerApiAdapter)
       .then((loaded) => {
@@ -19,6 +23,6 @@ export function useCustomerGroups(): readonly CustomerGroup[] {
     return () => {
       isGone = true;
     };
-  }, []);
-  return groups;
+  }, [isWanted]);
+  return groups ?? NONE;
 }

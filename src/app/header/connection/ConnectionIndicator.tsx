@@ -19,10 +19,12 @@ export function ConnectionIndicator() {
     );
   }
   return (
-    <span className={`${headerChip} bg-error/10 text-error`}>
+    <span className={`${headerChip} bg-error/10 text-error max-sm:gap-1.5 max-sm:px-2`}>
       <span aria-hidden className="size-2 rounded-full bg-error-solid" />
       {/* The seconds that follow would be read out one by one. */}
-      <span role="status">{tr("Hors ligne")}</span>
+      <span role="status" className="max-sm:sr-only">
+        {tr("Hors ligne")}
+      </span>
       <span className="tabular-nums">{formatDuration(offlineSince === null ? 0 : now - offlineSince)}</span>
     </span>
   );
