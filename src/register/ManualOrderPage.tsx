@@ -9,7 +9,7 @@ import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { CartPanel } from "./cart/CartPanel";
-import { CartStore } from "./cart/CartStore";
+import { CartStore, cartTurnStore } from "./cart/CartStore";
 import { originOf } from "./cart/soldCart";
 import { useClearCart } from "./cart/useClearCart";
 import { sellableProduct } from "./catalog/cartPrices";
@@ -52,6 +52,8 @@ export function ManualOrderPage() {
 
   // On a phone above the way to the cart; the cart itself has buttons everywhere.
   useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
+  // On a phone the next customer's order begins in the catalogue.
+  useEffect(() => cartTurnStore.subscribe(() => setCartShown(false)), []);
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
   useEffect(() => fetchLaterParts(), []);
@@ -130,7 +132,7 @@ export function ManualOrderPage() {
         <OptionsModal
           key={picked.id}
           item={picked.product}
-          {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions } : {})}
+          {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") } : {})}
           onConfirm={(options, price) => confirmOptions(picked, options, price)}
           onClose={closePicker}
           onSelectionChange={previewOptions}

@@ -93,6 +93,8 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
           initialSelectedOptions={pickOf(productIdOf(optionsOf))?.selectedOptions}
           onConfirm={(options) => confirmOptions(optionsOf, options)}
           onClose={() => setOptionsOf(null)}
+          // Nothing goes into the cart yet.
+          confirmLabel={tr("Valider")}
         />
       )}
     </>
@@ -134,11 +136,11 @@ function ChoiceCard({ step, choice, pick, onTap, onEditOptions }: ChoiceCardProp
         disabled={!isSellable}
         aria-pressed={pick !== undefined}
         onClick={onTap}
-        className={cn("focus-halo flex size-full min-h-24 items-center gap-3 rounded-md border-2 p-2.5 text-start active:bg-action/15 disabled:opacity-45", pick ? "border-action-text bg-action/10" : "border-border bg-surface", canEdit && "pe-14")}
+        className={cn("focus-halo flex size-full min-h-24 items-center gap-3 rounded-md border-2 p-2.5 text-start active:bg-action/15 disabled:opacity-45", pick ? "border-action-text bg-action/10" : "border-border bg-surface", canEdit ? "pe-14" : "pe-9")}
       >
         <Thumbnail image={product.image} name={product.name} className="size-14 max-sm:hidden" />
         <span className="min-w-0 flex-1">
-          <span className="line-clamp-2 font-semibold break-words">{product.name}</span>
+          <span className="line-clamp-3 font-semibold break-words">{product.name}</span>
           {!isSellable && <span className="block text-sm text-muted">{availabilityLabel(availability)}</span>}
           {surcharge > 0 && <span className="block text-sm font-semibold text-action-text tabular-nums">{formatMoney(surcharge, { sign: "always", compact: true })}</span>}
           {pick && pick.selectedOptions.length > 0 && <span className="line-clamp-2 text-sm text-muted">{pick.selectedOptions.map(({ name }) => name).join(", ")}</span>}

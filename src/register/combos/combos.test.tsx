@@ -43,7 +43,7 @@ it("walks through the steps and adds up what the choices cost", async () => {
   ]);
   expect(button("Suivant").disabled).toBe(true);
   // The only choice moves to what is tapped last; a product with options goes through its options first.
-  await tap(/^Curry/, /^Steak/, /^Poivre/, /Ajouter au panier/);
+  await tap(/^Curry/, /^Steak/, /^Poivre/, /^Valider/);
   expect(button(/^Curry/).getAttribute("aria-pressed")).toBe("false");
   // Tapped again it is not taken out: its options open.
   await tap(/^Steak/, "Retour", "Suivant", /^Ajouter/);
@@ -58,7 +58,7 @@ it("takes as many as a step has products when it sets no maximum, and no more th
   expect(open5.onConfirm.mock.calls[0]?.[0]).toHaveLength(3);
   cleanup();
   const full = open([step("Tapas", 0, 1, 2, [product("A1"), product("B1"), product("C1", true)])]);
-  await full.tap(/^A1/, /^B1/, /^C1/, /^Poivre/, /Ajouter au panier/, /^Ajouter/);
+  await full.tap(/^A1/, /^B1/, /^C1/, /^Poivre/, /^Valider/, /^Ajouter/);
   expect(full.onConfirm.mock.calls[0]?.[0].map(({ productId }) => productId)).toEqual(["A1", "B1"]);
 });
 

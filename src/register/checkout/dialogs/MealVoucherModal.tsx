@@ -20,6 +20,7 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const voucher = Math.min(total, cap);
   const rest = round2(total - voucher);
+  const amount = <span className="whitespace-nowrap">({formatMoney(rest)})</span>;
   return (
     <DialogLayer className={ds.overlay} onDismiss={onCancel}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Paiement titre-restaurant")} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-5")}>
@@ -42,12 +43,15 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
         <div className="mt-4 flex flex-col gap-2">
           <POSButton variant="action" size="lg" onClick={() => onConfirm("CASH")}>
             <Banknote aria-hidden size={22} />
-            {tr("Complement en especes")} ({formatMoney(rest)})
+            <span>
+              {tr("Complement en especes")} {amount}
+            </span>
           </POSButton>
           <POSButton variant="secondary" size="lg" disabled={!integratedCardReady} onClick={() => onConfirm("CARD")}>
             <CreditCard aria-hidden size={22} />
             <span className="leading-tight">
-              {tr("Complement en carte")} ({formatMoney(rest)}){!integratedCardReady && <span className="block text-xs font-medium">{integratedCardLabel}</span>}
+              {tr("Complement en carte")} {amount}
+              {!integratedCardReady && <span className="block text-xs font-medium">{integratedCardLabel}</span>}
             </span>
           </POSButton>
           <POSButton variant="ghost" onClick={onCancel}>
