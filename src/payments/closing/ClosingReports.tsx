@@ -41,7 +41,7 @@ export function XReportView({ closing }: { closing: CashClosing }) {
       </div>
       <footer className={footer}>
         <POSButton variant="action" disabled={isPrinting} onClick={() => void closing.printShownXReport()} className="flex-1">
-          <Printer aria-hidden size={18} />
+          <Printer aria-hidden size={18} className="shrink-0" />
           {isPrinting ? tr("Impression...") : tr("Imprimer ticket X")}
         </POSButton>
       </footer>
@@ -91,7 +91,7 @@ export function ZReportView({ closing, onClose }: { closing: CashClosing; onClos
           {isExporting ? tr("Export...") : tr("CSV")}
         </POSButton>
         <POSButton variant="secondary" disabled={isPrinting} onClick={() => void closing.printClosing()} className="min-w-0 flex-1 px-3">
-          <Printer aria-hidden size={18} />
+          <Printer aria-hidden size={18} className="shrink-0" />
           {isPrinting ? tr("Impression...") : tr("Imprimer ticket Z")}
         </POSButton>
         <POSButton variant="action" onClick={onClose}>
