@@ -54,13 +54,20 @@ async function fetchAndKeep(cache, request) {
   return response;
 }
 
-/** The kept copy at once, refreshed behind its back for the next visit. */
+/** A built file: its name changes with its content. */
+const isBuilt = (url) => new URL(url).pathname.startsWith(assetsPath);
+
+/**
+ * The kept copy at once. What can change under its name is refreshed for the next visit; a built file cannot, and a
+ * new copy would cost the browser the compiled code that it keeps beside the old one.
+ */
 async function answerAsset(event) {
   const { request } = event;
   try {
     const cache = await caches.open(ASSETS_CACHE);
     // A script is asked for with an origin and was kept without: it is the same file.
     const kept = await cache.match(request, { ignoreVary: true });
+    if (kept && isBuilt(request.url)) return kept;
     const fresh = fetchAndKeep(cache, request).catch(() => undefined);
     event.waitUntil(fresh);
     return kept ?? (await fresh) ?? (await fetch(request));

@@ -1,9 +1,10 @@
-import { Info, Layers, PencilLine, UserRound } from "lucide-react";
+import { Layers, PencilLine, UserRound } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type Ref, type SyntheticEvent, useState } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
+import { LineIcon } from "./lines/lineIcons";
 
 export interface CartItemCardProps {
   ref?: Ref<HTMLDivElement>;
@@ -44,8 +45,8 @@ export function CartItemCard(props: CartItemCardProps) {
   };
 
   return (
-    // What lies out of sight is neither laid out nor painted: a long cart costs each tap no more than a short one.
-    <div ref={ref} {...asButton} className={cn("flex [contain-intrinsic-block-size:auto_132px] [content-visibility:auto] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
+    // Contained, the other lines keep their layout and their painting when one changes.
+    <div ref={ref} {...asButton} className={cn("flex [contain:layout_paint_style] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
       {cartImages && <CartThumbnail {...props} />}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">
@@ -70,7 +71,7 @@ export function CartItemCard(props: CartItemCardProps) {
               }}
               className="touch-target focus-halo relative flex size-6 shrink-0 items-center justify-center rounded-full text-muted can-hover:bg-surface-2 active:bg-surface-2"
             >
-              <Info aria-hidden size={16} />
+              <LineIcon name="info" size={16} />
             </button>
           )}
         </div>

@@ -8,10 +8,10 @@ import {
   type CategoryIndex,
   computeCartFormulas,
   type Formula,
+  formulaClock,
   type FormulaGroup,
   isFormulaAvailableAt,
   matchesFormulaGroup,
-  zonedDayTime,
 } from "../pricing/formulas";
 
 /** What formulas are composed from. */
@@ -53,7 +53,7 @@ interface FormulaTilesShown {
 
 /** The fixed-price formulas on sale: those of the open category, or wherever the search finds them. */
 export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, search, now = new Date(), timeZone }: FormulaTilesShown): Formula[] {
-  const { day, time } = zonedDayTime(now, timeZone);
+  const { day, time } = formulaClock(formulas, now, timeZone);
   const wanted = search.trim().toLowerCase();
   return formulas.filter(
     (formula) =>

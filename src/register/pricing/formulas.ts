@@ -125,6 +125,12 @@ export function isFormulaAvailableAt(formula: Pick<Formula, "availableDays" | "a
   return !(from && time < from) && !(to && time >= to);
 }
 
+const hasHours = ({ availableDays, availableFrom, availableTo }: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">): boolean =>
+  availableDays?.length > 0 || Boolean(availableFrom) || Boolean(availableTo);
+
+/** The restaurant's clock for these formulas. One that none of them looks at is not built: a till starts sooner. */
+export const formulaClock = (formulas: readonly Formula[], now: Date, timeZone: string): DayTime => (formulas.some(hasHours) ? zonedDayTime(now, timeZone) : { day: 0, time: "00:00" });
+
 export interface FormulaMoment {
   now: Date;
   timeZone: string;
@@ -136,7 +142,7 @@ export interface FormulaMoment {
 
 export function eligibleFormulas(formulas: readonly Formula[], { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment): Formula[] {
   if (formulas.length === 0) return [];
-  const { day, time } = zonedDayTime(now, timeZone);
+  const { day, time } = formulaClock(formulas, now, timeZone);
   const overrides = new Set(overrideIds);
   return formulas.filter(
     (formula) =>

@@ -1,4 +1,4 @@
-import { Clock, Minus, Pencil, Percent, Plus, StickyNote, Trash2 } from "lucide-react";
+import { Pencil } from "lucide-react";
 import { memo, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
@@ -14,6 +14,7 @@ import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";
 import { holdLabel } from "./hold";
+import { LineIcon } from "./lineIcons";
 import { LineNoteEditor } from "./LineNoteEditor";
 
 export interface CartLineRowProps {
@@ -37,6 +38,16 @@ const actionClass = (isOn: boolean) =>
     isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-muted can-hover:bg-surface-2 can-hover:text-main",
   );
 
+/** An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second one. */
+function scrollAfterLayout(element: HTMLElement) {
+  const laidOut = new ResizeObserver(() => {
+    laidOut.disconnect();
+    void element.scrollIntoView({ block: "nearest" });
+  });
+  laidOut.observe(element);
+  return () => laidOut.disconnect();
+}
+
 /** One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes. */
 export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setEditingNoteId, onEditItem, canEditItemOptions, onShowItemInfo }: CartLineRowProps) {
   const { anyLine } = useLineDiscountRights();
@@ -47,9 +58,8 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
 
   const card = useRef<HTMLDivElement>(null);
   const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
-  // The cashier sees what the last tap did, however long the cart is. Newer browsers answer with a promise, which
-  // must not become the effect's clean-up.
-  useLayoutEffect(() => void card.current?.scrollIntoView({ block: "nearest" }), [quantity]);
+  // The cashier sees what the last tap did, however long the cart is.
+  useLayoutEffect(() => (card.current ? scrollAfterLayout(card.current) : undefined), [quantity]);
 
   const { updateQuantity, setItemHold, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
@@ -63,11 +73,11 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
   const quantityControls = (
     <div className="flex items-center gap-1">
       <button type="button" aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")} onClick={() => updateQuantity(cartId, quantity - 1)} className={cn(quantityButton, quantity === 1 && "text-error")}>
-        {quantity === 1 ? <Trash2 aria-hidden size={18} /> : <Minus aria-hidden size={20} />}
+        {quantity === 1 ? <LineIcon name="trash" size={18} /> : <LineIcon name="minus" size={20} />}
       </button>
       <span className="min-w-9 text-center text-xl font-bold tabular-nums">{quantity}</span>
       <button type="button" aria-label={tr("Un de plus")} onClick={() => updateQuantity(cartId, quantity + 1)} className={quantityButton}>
-        <Plus aria-hidden size={20} />
+        <LineIcon name="plus" size={20} />
       </button>
     </div>
   );
@@ -101,7 +111,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
           className={actionClass(Boolean(note))}
         >
-          <StickyNote aria-hidden size={16} className="shrink-0" />
+          <LineIcon name="note" size={16} />
         </button>
         <button
           type="button"
@@ -110,12 +120,12 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}
           className={actionClass(Boolean(isHeld))}
         >
-          <Clock aria-hidden size={16} className="shrink-0" />
+          <LineIcon name="clock" size={16} />
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
         {anyLine && (
           <button type="button" title={tr("Remise sur cet article")} onClick={() => setDiscountOpen(true)} className={actionClass(lineDiscount !== undefined)}>
-            {!lineDiscount && <Percent aria-hidden size={16} className="shrink-0" />}
+            {!lineDiscount && <LineIcon name="percent" size={16} />}
             {discountLabel(lineDiscount)}
           </button>
         )}
