@@ -105,4 +105,10 @@ export const ordersTexts = {
   "TPE: paiement sans identifiant transaction. Commande conservee en attente paiement.": "Terminal: payment without a transaction number. The order is kept awaiting payment.",
   "TPE: {{p0}}. Commande conservee en attente paiement.": "Terminal: {{p0}}. The order is kept awaiting payment.",
   "Modifier la commande": "Edit the order",
+  "Ticket detail": "Detailed receipt",
+  "Duplicata imprime": "Duplicate printed",
+  "Ticket simplifie": "Summary receipt",
+  "Ticket simplifie imprime": "Summary receipt printed",
+  "Erreur impression": "Printing failed",
+  "Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.": "No receipt printer is set up. Use the Ready button in the Preparing column to move the order on without printing.",
 } as const satisfies Record<string, string>;

@@ -15,6 +15,7 @@ import { remainingDue } from "./orderMoney";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 import { PaidWith } from "./PaidWith";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
+import { Reprints } from "./Reprints";
 
 export interface OrderDetailInputs extends CardRetry {
   order: Order;
@@ -96,6 +97,7 @@ function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0,
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
             {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={onConfirm} />}
+            <Reprints order={order} />
             {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
             <GivingBack order={order} selected={selected} onCancel={onCancel} onRefund={mayRefund ? onRefund : undefined} />
           </>

@@ -8,6 +8,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { saleOf } from "@/core/testing/tillWindow";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
@@ -104,6 +105,32 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   await press("Rembourser la commande");
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
   await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));
+});
+
+it("prints again what did not come out, where the till reaches a printer", async () => {
+  const { displayOrderNumber } = await sell("Quiche");
+  open();
+  await press(`#${displayOrderNumber}`);
+  await screen.findByRole("button", { name: "Rembourser la commande" });
+  expect(screen.queryByRole("button", { name: "Ticket detail" })).toBeNull();
+  cleanup();
+
+  const shell = openInShell();
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+  try {
+    open();
+    await press(`#${displayOrderNumber}`);
+    const printed = (printer: string, text: string) => waitFor(() => expect(shell.tickets(printer).at(-1)).toContain(text), { timeout: 15_000 });
+    await press("Ticket detail");
+    await printed(COUNTER, "*** DUPLICATA ***");
+    await waitFor(() => expect(screen.getByRole("button", { name: "Bon cuisine" })).toHaveProperty("disabled", false), { timeout: 15_000 });
+    await press("Bon cuisine");
+    await printed(KITCHEN, "1x  Quiche");
+  } finally {
+    deviceSettingsStore.getState().setPrinters(null, null);
+    cleanup();
+    shell.close();
+  }
 });
 
 describe("the list", () => {

@@ -1,0 +1,75 @@
+import { Printer } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { tr } from "@/i18n";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { knownPrinterCount } from "@/settings/printers/knownPrinters";
+import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { POSButton } from "@/ui/kit";
+import { getKitchenPrinter } from "../kitchen/kitchenPrinter";
+import { tableTicketFromOutsideOrder } from "../kitchen/outsideOrders";
+
+/** The kitchen has these, or should have. */
+const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
+
+function printsOf(order: Order) {
+  const receipts = () => import("@/printing/service/receipts");
+  const ofCustomer = [
+    { label: tr("Ticket detail"), done: tr("Duplicata imprime"), print: async () => (await receipts()).printReceipt(order, undefined, true) },
+    { label: tr("Ticket simplifie"), done: tr("Ticket simplifie imprime"), print: async () => (await receipts()).printSimplifiedReceipt(order) },
+  ];
+  const ofKitchen = {
+    label: tr("Bon cuisine"),
+    done: tr("Envoyé en cuisine"),
+    print: async () => {
+      const printer = await getKitchenPrinter();
+      await printer?.printKitchenTickets(tableTicketFromOutsideOrder(order), undefined, printer.createPrintedCopySet());
+    },
+  };
+  return { ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [], ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [] };
+}
+
+/** Prints again what an order has on paper: for the customer who asks, and for the ticket that never came out. */
+export function Reprints({ order }: { order: Order }) {
+  const { can } = usePermissions();
+  const hasReceiptPrinter = useStore(deviceSettingsStore, (settings) => Boolean(applySinglePrinterFallback(settings, knownPrinterCount()).printerCaisse));
+  const [isPrinting, setPrinting] = useState(false);
+  const { ofCustomer, ofKitchen } = printsOf(order);
+  if (!supportsDirectPrinting() || !can("reprint_receipt") || ofCustomer.length + ofKitchen.length === 0) return null;
+
+  const run = async (print: () => Promise<void>, done: string) => {
+    setPrinting(true);
+    try {
+      await print();
+      toast(done, "success");
+    } catch (error) {
+      reportError("OrderDetailModal:reprint", error);
+      toast(`${tr("Erreur impression")} — ${printerErrorMessage(error)}`, "error");
+    } finally {
+      setPrinting(false);
+    }
+  };
+  const button = ({ label, done, print }: (typeof ofCustomer)[number], isReady: boolean) => (
+    <POSButton key={label} variant="secondary" disabled={isPrinting || !isReady} onClick={() => void run(print, done)} className="px-2 last:odd:col-span-2">
+      <Printer aria-hidden size={18} />
+      {label}
+    </POSButton>
+  );
+  return (
+    <div className="space-y-2">
+      <div className="grid grid-cols-2 gap-2">
+        {ofCustomer.map((receipt) => button(receipt, hasReceiptPrinter))}
+        {ofKitchen.map((ticket) => button(ticket, true))}
+      </div>
+      {ofCustomer.length > 0 && !hasReceiptPrinter && (
+        <p className="text-sm text-warning">{tr("Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.")}</p>
+      )}
+    </div>
+  );
+}
