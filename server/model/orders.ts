@@ -1,3 +1,5 @@
+import type { SelectedOption } from "@/core/orders/order";
+
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
 export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY"];
 
@@ -14,7 +16,7 @@ export interface OrderOption {
   /** The shared ingredient whose stock it uses. */
   catalogId?: string;
   /** The options of an option that is itself a product. Their prices are part of `price`. */
-  subOptions?: Array<{ id: string; name: string; price: number }>;
+  subOptions?: SelectedOption[];
 }
 
 export interface OrderComboSelection {

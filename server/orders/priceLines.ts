@@ -143,7 +143,7 @@ export class LinePricer {
           ...option,
           isDefault: option.isDefault ?? false,
           ...(place.catalogId ? { catalogId: place.catalogId } : {}),
-          ...(subOptions ? { subOptions: subOptions.map(({ id, name, price }) => ({ id, name, price })) } : {}),
+          ...(subOptions ? { subOptions } : {}),
         };
       }),
     };
@@ -158,7 +158,8 @@ export class LinePricer {
       ...option,
       name: `${option.name} · ${inner.lines.map(({ name }) => name).join(", ")}`,
       price: round2(option.price + inner.surcharge),
-      subOptions: inner.lines.map(({ id, name, price }) => ({ id: id ?? "", name, price })),
+      // Whole: an order that is changed later is priced from them again.
+      subOptions: inner.lines.map(({ id = "", name, price, removed, subOptions: further }) => ({ id, name, price, ...(removed ? { removed } : {}), ...(further ? { subOptions: further } : {}) })),
     };
   }
 }

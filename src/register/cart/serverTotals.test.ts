@@ -2,12 +2,13 @@ import fc from "fast-check";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder, fullEditOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { round2 } from "@/core/lib/money";
 import type { CustomerGroup } from "@/customers/records";
+import { editingOrderStore } from "@/orders/editingOrderStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
 import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
@@ -21,6 +22,7 @@ import { offerReward } from "../loyalty/offerReward";
 import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
 import { buildRewardRedemption, clampRedeemPoints, type LoyaltyRedemption, withRedemptionEuros } from "../pricing/loyalty";
 import { defaultGroupSelection, isIngredientGroup, optionsSurcharge, priceOptionSelections, toOptionSelection, withRemovedOptions } from "../pricing/options";
+import { loadOrderIntoCart } from "../page/editedOrder";
 import { CartStore, cartTotals } from "./CartStore";
 
 const RESTAURANT = "resto-1";
@@ -133,20 +135,22 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-async function orderedTotal(): Promise<number> {
+function currentRequest() {
   const { items, loyalty, tip, customerGroup } = cart();
-  const { order } = await createOrder(
-    buildOrderInput({
-      items,
-      restaurantId: RESTAURANT,
-      discountAmount: cartTotals().discountAmount,
-      loyalty,
-      tip,
-      customerGroupId: customerGroup?.id ?? null,
-      serviceMode: serviceModeStore.getState().mode,
-    }),
-  );
-  return round2(order.totalAmount + tip);
+  return buildOrderInput({
+    items,
+    restaurantId: RESTAURANT,
+    discountAmount: cartTotals().discountAmount,
+    loyalty,
+    tip,
+    customerGroupId: customerGroup?.id ?? null,
+    serviceMode: serviceModeStore.getState().mode,
+  });
+}
+
+async function orderedTotal(): Promise<number> {
+  const { order } = await createOrder(currentRequest());
+  return round2(order.totalAmount + cart().tip);
 }
 
 /** Chooses options as the picker does; `picks` decides each question in turn. */
@@ -210,6 +214,30 @@ it("asks the customer for exactly what the back end charges, whatever was tapped
       expect(await orderedTotal()).toBe(cartTotals().total);
     }),
     { numRuns: 150 },
+  );
+}, 60_000);
+
+it("asks for exactly what the back end charges when an order is changed", async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 6 }), fc.array(step, { maxLength: 6 }), fc.option(percentOrAmount), fc.boolean(), async (steps, changes, discount, hasGroup) => {
+      cart().clear();
+      steps.forEach(take);
+      cart().setDiscount(discount);
+      cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
+      cart().setTip(1.5);
+      if (cart().items.length === 0) return;
+      const { order } = await createOrder(currentRequest());
+      editingOrderStore.getState().enterEditMode(order);
+      loadOrderIntoCart(order);
+      // What the restaurant says of the group comes a moment later.
+      if (hasGroup) cart().setCustomerGroup({ ...group, source: "manual" });
+      expect(cartTotals().total).toBe(round2(order.totalAmount + 1.5));
+      changes.forEach(take);
+      const { order: changed } = await fullEditOrder(order.id, currentRequest());
+      expect(round2(changed.totalAmount + 1.5)).toBe(cartTotals().total);
+      editingOrderStore.getState().exitEditMode();
+    }),
+    { numRuns: 100 },
   );
 }, 60_000);
 
