@@ -63,7 +63,7 @@ it("makes what was created offline once, under its right parent and with real id
   await vi.waitFor(async () => {
     await till.admin.replayAdminMutations();
     expect(menu().products[0]?.name).toBe("Tarte au citron");
-  }, 5000);
+  });
   expect(lost.size).toBe(3);
   const { categories, products } = menu();
   expect([categories.length, products.length]).toEqual([1, 1]);
