@@ -26,13 +26,22 @@ function priceDrift(desk: Desk, { serviceMode }: OrderRecord, { productId, combo
   return round2(grossUnitPrice - now.grossUnitPrice);
 }
 
+/** Delays count from when the order was taken. The register gives a new one from now on, and does not know those that run. */
+function withDelay(desk: Desk, order: OrderRecord, line: OrderLine, old: OrderLine | undefined): OrderLine {
+  if (!line.isHeld) return line;
+  const minutesSince = Math.ceil((desk.now.getTime() - Date.parse(order.createdAt)) / 60_000);
+  const holdDelayMinutes = line.holdDelayMinutes === undefined ? old?.holdDelayMinutes : line.holdDelayMinutes + minutesSince;
+  return { ...line, ...definedOnly({ holdDelayMinutes }) };
+}
+
 /** A line that was there before keeps its price, its id and its moment in the kitchen: tables and tickets point to it. */
 function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLine[]): OrderLine[] {
   const free = [...order.items];
-  return after.map((line) => {
-    const same = free.findIndex((old) => sameDish(old, line) && old.note === line.note);
-    const index = same < 0 ? free.findIndex((old) => sameDish(old, line)) : same;
+  return after.map((sent) => {
+    const same = free.findIndex((old) => sameDish(old, sent) && old.note === sent.note);
+    const index = same < 0 ? free.findIndex((old) => sameDish(old, sent)) : same;
     const [old] = index < 0 ? [] : free.splice(index, 1);
+    const line = withDelay(desk, order, sent, old);
     if (!old) return line;
     const priced = { ...line, grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))) };
     // Another note is news to the kitchen.

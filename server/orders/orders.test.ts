@@ -286,6 +286,20 @@ it("finds orders by what people remember of them, and exports them safely", asyn
   expect(csv).toContain(";7,9;");
 });
 
+it("still sends a held dish in time when its order was rewritten meanwhile", async () => {
+  const held = await order([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }]);
+  const tick = async (minutes: number) => {
+    clock = START + minutes * 60_000;
+    runOrderClock(server.context, kinds(server.context.store));
+    return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order.items.map((line: { isHeld?: boolean }) => line.isHeld === true);
+  };
+  await tick(20);
+  // A delay that runs is not sent back by the register; a new one begins now.
+  await owner("PATCH", `/api/orders/${held.id}/full-edit`, { items: [{ productId: "fondant", quantity: 1, isHeld: true }, { productId: "frites", quantity: 1, isHeld: true, holdDelayMinutes: 15 }], tip: 0 });
+  expect([await tick(29), await tick(31), await tick(36)]).toEqual([[true, true], [false, true], [false, false]]);
+  clock = START;
+});
+
 it("sends held lines to the kitchen in time, and closes what everybody forgot", async () => {
   const { order: held } = (await owner("POST", "/api/orders", request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]))).body;
   await pay(held.id);
