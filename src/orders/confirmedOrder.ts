@@ -5,6 +5,7 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
+import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isCashInvolved } from "@/register/checkout/paymentDetails";
@@ -49,7 +50,7 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
       const printer = await getKitchenPrinter();
       if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
       const printed = printer.createPrintedCopySet();
-      await retryPrint(() => printer.printKitchenTickets(order, undefined, printed));
+      await keepKitchenPrint(order, () => retryPrint(() => printer.printKitchenTickets(order, undefined, printed)));
     },
   );
 }

@@ -13,6 +13,7 @@ import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 
@@ -40,6 +41,11 @@ export interface OrdersState {
   revertStatus: (orderId: string) => Promise<void>;
   fireHeldItem: (orderId: string, itemId: string) => Promise<void>;
 }
+
+/** A table keeps only what is still to be paid. */
+const releaseSettled = ({ id, status, paymentStatus }: Order) => {
+  if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") tableStore.getState().releaseOrder(id);
+};
 
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
 
@@ -139,7 +145,10 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     },
 
     onOrderCreated: (order) => receive({ type: "created", order }),
-    onOrderUpdated: (order) => receive({ type: "updated", order }),
+    onOrderUpdated: (order) => {
+      receive({ type: "updated", order });
+      releaseSettled(order);
+    },
     onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
 
     confirmOrder: async (orderId, method = "COUNTER", details, prints) => {
@@ -147,6 +156,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
         const { order, loyalty } = await confirmCounterPayment(orderId, method, details);
         set(({ orders }) => ({ orders: replaceOrder(orders, order) }));
+        releaseSettled(order);
         toast(tr("Paiement confirme"), "success");
         await finishConfirmedOrder(withLoyaltyBalance(order, loyalty), method, details, prints);
       });

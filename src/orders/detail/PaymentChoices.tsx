@@ -48,15 +48,18 @@ export function PaymentChoices({ hasDeposit, onCash, onConfirm, onRetryCard, isR
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       <div className="grid grid-cols-2 gap-2">
         <Choice icon={Banknote} label={tr("Espèces")} onClick={onCash} />
-        <Choice
-          icon={CreditCard}
-          label={tr("Carte integree")}
-          detail={isRetryingCard ? tr("Paiement...") : integratedCardLabel}
-          title={afterDeposit ?? (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)}
-          isBusy={isRetryingCard}
-          isDisabled={hasDeposit || !integratedCardReady || isRetryingCard || !onRetryCard}
-          onClick={onRetryCard}
-        />
+        {/* Where no card can be charged, nothing is said of the terminal. */}
+        {onRetryCard && (
+          <Choice
+            icon={CreditCard}
+            label={tr("Carte integree")}
+            detail={isRetryingCard ? tr("Paiement...") : integratedCardLabel}
+            title={afterDeposit ?? (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)}
+            isBusy={isRetryingCard}
+            isDisabled={hasDeposit || !integratedCardReady || isRetryingCard}
+            onClick={onRetryCard}
+          />
+        )}
         <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit} onClick={() => onConfirm("MEAL_VOUCHER")} />
         <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} onClick={() => onConfirm("COUNTER")} />
       </div>

@@ -9,15 +9,28 @@ import { formatMoney, tr } from "@/i18n";
 import { getDepositBalances } from "@/payments/credits/deposits";
 import { UnknownDeposit } from "@/payments/unpaid/UnknownDeposit";
 import { useAnswer } from "@/payments/useAnswer";
+import { tableStore } from "@/tables/store/tableStore";
+import { useCardRetry } from "../board/useCardRetry";
+import { isUnpaidKitchenOrder } from "../classifyOrders";
 import { awaitsPayment, isCancellable, isRefundable } from "../detail/orderCapabilities";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { readTableNote } from "../tableNote";
 
-/** Sales of this counter that stopped before their payment, and what was handed over to be paid later. A table pays at its table. */
+const tableSessionOf = ({ id }: Order) => Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(id));
+
+/** Where the customer sits who is about to pay. */
+function tableNameOf(order: Order): string | undefined {
+  const tableId = tableSessionOf(order)?.tableId;
+  return tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
+}
+
+/** Sales that stopped before their payment, what was handed over to be paid later, and what tables have been served. */
 function isCollectable(order: Order): boolean {
   if (!awaitsPayment(order)) return false;
   if (order.paymentDeferred || order.status === "AWAITING_PAYMENT") return true;
+  // A discount on the whole table is not in its orders: they would be collected at their full price.
+  if (isUnpaidKitchenOrder(order)) return !tableSessionOf(order)?.discount;
   return order.status === "PENDING" && order.source === "POS" && !readTableNote(order.kitchenNote).tableName;
 }
 
@@ -73,14 +86,26 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     }, tr("Echec du remboursement (deja rembourse ?)"));
   };
 
+  const card = useCardRetry(order, underWay, () => {
+    onClose();
+    onChanged();
+  });
+  const cardRetry = {
+    onRetryCard: () => void card.retrySelected(),
+    isRetryingCard: card.retryingId === order.id,
+    integratedCardReady: card.integratedCardReady,
+    integratedCardLabel: card.integratedCardLabel,
+  };
+
   const [turn, setTurn] = useState(0);
   const isOwed = isCollectable(order);
   const { value, isLoading } = useAnswer(`${isOwed ? order.id : ""} ${turn}`, async () => ({ id: order.id, deposit: isOwed ? ((await getDepositBalances([order.id]))[order.id] ?? 0) : 0 }));
   const deposit = value?.id === order.id ? value.deposit : undefined;
   // Without the deposit the till would ask for money that the customer has already paid.
+  const table = tableNameOf(order);
   const payment =
     isOwed && deposit !== undefined
-      ? { depositPaid: deposit, onConfirm: (method: PaymentMethod) => void collect(method) }
+      ? { depositPaid: deposit, onConfirm: (method: PaymentMethod) => void collect(method), paymentExtra: table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p> }
       : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={() => setTurn(turn + 1)} /> };
   return (
     <OrderDetailModal
@@ -90,6 +115,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       onCancel={can("cancel_order") && isCancellable(order) ? () => void cancel() : undefined}
       onRefund={can("refund") && isRefundable(order) ? refund : undefined}
       {...payment}
+      {...(order.status === "AWAITING_PAYMENT" ? cardRetry : {})}
     />
   );
 }

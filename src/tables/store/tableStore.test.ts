@@ -45,6 +45,23 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
   expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
 });
 
+it("frees a table once all that it ordered is paid", () => {
+  signIn("paying");
+  store().openSession("default-t1", 2);
+  const [first, second] = store().addLinesToTable("default-t1", [line, line]);
+  if (!first || !second) throw new Error("The table took no lines");
+  store().markSentToKitchen("default-t1", "order-1", [{ id: first.id, quantity: 2 }]);
+  store().markSentToKitchen("default-t1", "order-2", [{ id: second.id, quantity: 1 }]);
+  store().releaseOrder("order-1");
+  store().releaseOrder("of another till");
+  expect(store().sessions["default-t1"]).toMatchObject({ backendOrderIds: ["order-2"], items: [{ quantity: 1, sent: true }, { quantity: 1, sent: false }] });
+  store().releaseOrder("order-2");
+  expect(store().sessions["default-t1"]?.items).toMatchObject([{ sent: false }]);
+  store().markSentToKitchen("default-t1", "order-3", store().sessions["default-t1"]?.items ?? []);
+  store().releaseOrder("order-3");
+  expect(store().sessions).toEqual({});
+});
+
 it("keeps the tables that another window of the till serves", async () => {
   signIn("two-windows");
   store().setCurrentRoom("room-default");

@@ -35,6 +35,8 @@ export interface TableStoreState extends TableData {
   addLinesToTable: (tableId: string, lines: readonly NewTableLine[]) => TableLine[];
   /** What the kitchen has, as the server order that holds it. Without a list, every line of the table. */
   markSentToKitchen: (tableId: string, orderId: string | null, sent?: ReadonlyArray<{ id: string; quantity: number }>) => void;
+  /** Takes what was paid or cancelled off its table. A table with nothing left is free again. */
+  releaseOrder: (orderId: string) => void;
   setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
   loadFloorPlanFromBackend: () => Promise<void>;
   applyFloorRoomEvent: (kind: FloorChange, payload: unknown) => void;
@@ -182,6 +184,16 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
           ...(orderId ? { backendOrderIds: [...(session.backendOrderIds ?? []), orderId] } : {}),
         }),
       ),
+
+    releaseOrder: (orderId) => {
+      const { sessions } = latest();
+      const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+      if (!session) return;
+      const items = session.items.filter(({ backendOrderId }) => backendOrderId !== orderId);
+      const backendOrderIds = session.backendOrderIds?.filter((id) => id !== orderId) ?? [];
+      const { [session.tableId]: _left, ...others } = sessions;
+      change({ sessions: items.length > 0 ? { ...others, [session.tableId]: { ...session, items, backendOrderIds } } : others });
+    },
 
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
 
