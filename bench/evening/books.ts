@@ -110,7 +110,16 @@ function checkTickets({ sales, outside, tickets, heard }: Evening, orders: reado
     const offline = /OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
     return offline?.[1] ?? orders.find(({ kitchenNote }) => kitchenNote === mark)?.displayOrderNumber;
   };
-  const wasSaid = (mark: string) => failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text));
+  /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
+  const wasSaidOfTable = (table: string) => {
+    const index = failures.findIndex((text) => text.includes(`cuisine non imprime pour ${table} :`));
+    if (index >= 0) failures.splice(index, 1);
+    return index >= 0;
+  };
+  const wasSaid = (mark: string) => {
+    const table = sales.find((sale) => sale.mark === mark)?.table;
+    return failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) || (table !== undefined && wasSaidOfTable(table));
+  };
   const kitchen = tickets.of("cuisine");
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later" || sale.payment === "table");
   for (const mark of [...cooked.map((sale) => sale.mark), ...outside]) {

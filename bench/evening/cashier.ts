@@ -11,6 +11,8 @@ export interface Sale {
   due: number;
   /** What the till said about it. */
   said: string[];
+  /** Where the guest sits: the till calls the order by it. */
+  table?: string;
 }
 
 const tap = (name: string): Touch => ({ tap: name });
@@ -26,6 +28,9 @@ const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
   "credit-note": [tap("TPE externe")],
   later: [tap("^Payer plus tard"), tap("^Remettre")],
 };
+
+/** Out of reach without the back end, or until the till has heard of the terminal again. */
+const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 
 const VOUCHER_CAP = 2500;
 const IS_OVER = /encaissee|hors-ligne|remise :|envoyé en cuisine|conservee|Erreur|refus|impossible|indisponible/i;
@@ -72,9 +77,10 @@ export class Cashier {
   /** Waits until the till has said how it went. */
   async finish(patienceMs = 60_000): Promise<string[]> {
     const said: string[] = [];
-    const giveUpAt = Date.now() + patienceMs;
+    let looks = patienceMs / 10;
     while (!said.some((text) => IS_OVER.test(text))) {
-      if (Date.now() > giveUpAt) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")}`);
+      looks -= 1;
+      if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")}`);
       said.push(...this.listen());
       await this.page.waitForTimeout(10);
     }
@@ -86,7 +92,8 @@ export class Cashier {
   }
 
   /** Serves a guest to the end. Without its back end the till refuses some things: then the cashier finds another way. */
-  async serve(guest: Guest, isTroubled: boolean): Promise<Sale> {
+  async serve(wish: Guest, isTroubled: boolean): Promise<Sale> {
+    let guest = wish;
     for (let attempt = 1; ; attempt += 1) {
       try {
         const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);
@@ -97,10 +104,12 @@ export class Cashier {
           await this.takeCash();
           said.push(...(await this.finish()));
         }
-        return { mark: guest.mark, till: this.till, payment: isRefused ? "exact" : guest.payment, due, said };
+        const payment = isRefused ? "exact" : guest.payment;
+        return { mark: guest.mark, till: this.till, payment, due, said, ...(payment === "table" ? { table: guest.table } : {}) };
       } catch (error) {
         if (!isTroubled || attempt === 10) throw error;
         this.heard.push(`(again) ${guest.mark} ${String(error).slice(0, 400)}`);
+        if (NEEDS_TERMINAL.includes(guest.payment)) guest = { ...guest, payment: "exact" };
         await this.startOver();
       }
     }

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
@@ -9,10 +10,14 @@ import { Cashier, type Sale } from "./cashier";
 import { type Guest, nextGuest, PAYMENTS, type Random, randomOf } from "./guests";
 import { giveHands } from "./hands";
 
+/** For a machine that does much else. */
+const PATIENCE_MS = 300_000;
+
 const register = (page: Page) => page.getByRole("button", { name: /^Encaisser/ }).first();
 
 async function openTill(browser: Browser, url: string, name: string, member: number): Promise<Cashier> {
   const device = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" });
+  device.setDefaultTimeout(PATIENCE_MS);
   const heard: string[] = [];
   await giveHands(device, (text) => heard.push(text));
   const page = await device.newPage();
@@ -44,11 +49,23 @@ class Manager {
 
   constructor(private readonly backEnd: BackEnd) {}
 
-  async ask<T>(path: string, body?: unknown): Promise<T> {
-    const headers = { "content-type": "application/json", ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
-    const response = await fetch(this.backEnd.url + path, body === undefined ? { headers } : { method: "POST", headers, body: JSON.stringify(body) });
+  /** While the back end is down it is asked again, with the same key: nothing is given back twice. */
+  private async ask<T>(path: string, body?: unknown): Promise<T> {
+    const headers = { "content-type": "application/json", "idempotency-key": randomUUID(), ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
+    const request = body === undefined ? { headers } : { method: "POST", headers, body: JSON.stringify(body) };
+    let response = await fetch(this.backEnd.url + path, request).catch(() => null);
+    while (!response) {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      response = await fetch(this.backEnd.url + path, request).catch(() => null);
+    }
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
     return (await response.json()) as T;
+  }
+
+  /** What a guest orders with the code on the table. Gives back the mark by which the order is found. */
+  async orderAtTable(mark: string): Promise<string> {
+    await this.ask("/guests/order", { restaurantId: COMPTOIR.id, items: [{ productId: "linguine", quantity: 2 }], kitchenNote: mark, idempotencyKey: mark });
+    return mark;
   }
 
   async signIn(deviceId: string): Promise<void> {
@@ -131,6 +148,15 @@ async function withKitchen(state: string, { backEnd, cashier, guest }: Situation
   return sale;
 }
 
+/** One guest in eight meets with a trouble, the same ones for the same seed. */
+export function troublesOf(seed: number, guests: number): Record<string, Trouble> {
+  const random = randomOf(seed);
+  const kinds = Object.keys(TROUBLES) as Trouble[];
+  return Object.fromEntries(Array.from({ length: Math.floor(guests / 8) }, (_, index) => [markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)), kinds[index % kinds.length] ?? "reload"]));
+}
+
+const markOf = (till: string, count: number): string => `${till}${String(count).padStart(4, "0")}`;
+
 export interface Plan {
   seed: number;
   guests: number;
@@ -139,6 +165,8 @@ export interface Plan {
   log?: (text: string) => void;
 }
 
+/** What a till still has to do: sales to send, kitchen tickets to print. */
+const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending"];
 const QR_EVERY = 10;
 const COMPLAINT_EVERY = 6;
 
@@ -163,28 +191,24 @@ export async function playEvening({ seed, guests, troubles, log = () => undefine
       cashier.page.on("pageerror", (error) => cashier.heard.push(`PAGE ERROR ${error.stack}`));
       const deviceId = await deviceIdOf(cashier);
       for (let count = 0; count < guests / cashiers.length; count += 1) {
-        const mark = `${cashier.till}${String(count).padStart(4, "0")}`;
+        const mark = markOf(cashier.till, count);
         const trouble = troubles[mark];
         const wanted = PAYMENTS[count % PAYMENTS.length] ?? "exact";
         const guest = nextGuest(random, mark, trouble && wanted === "later" ? "exact" : wanted, trouble !== undefined);
-        if (guest.payment === "credit-note") guest.creditNote = manager.creditNotes.shift();
+        if (guest.payment === "credit-note" && !trouble) guest.creditNote = manager.creditNotes.shift();
         const start = performance.now();
         const served = trouble ? await TROUBLES[trouble]({ backEnd, cashier, guest }) : await cashier.serve(guest, isTroubled);
         const sale: Sale = { mark, till: cashier.till, payment: guest.payment, ...served };
         sales.push(sale);
         log(`${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`);
-        if (count % COMPLAINT_EVERY === 5) await manager.settleComplaint(`${cashier.till}${String(count - 3).padStart(4, "0")}`, deviceId, random).catch((error) => log(String(error)));
-        if (count % QR_EVERY === 7) {
-          const own = `Q${mark}`;
-          outside.push(own);
-          await manager.ask("/guests/order", { restaurantId: COMPTOIR.id, items: [{ productId: "linguine", quantity: 2 }], kitchenNote: own }).catch((error) => { outside.pop(); log(String(error)); });
-        }
+        if (count % COMPLAINT_EVERY === 5) await manager.settleComplaint(markOf(cashier.till, count - 3), deviceId, random);
+        if (count % QR_EVERY === 7) outside.push(await manager.orderAtTable(`Q${mark}`));
       }
     };
     await Promise.all(cashiers.map(work));
 
     for (const cashier of cashiers) {
-      await cashier.page.waitForFunction(() => (localStorage.getItem("caisse_offline_queue") ?? "[]") === "[]", undefined, { timeout: 90_000 });
+      await cashier.page.waitForFunction((keys) => keys.every((key) => (localStorage.getItem(key) ?? "[]") === "[]"), QUEUES);
       await cashier.page.waitForTimeout(3000);
     }
     for (const text of cashiers.flatMap(({ heard }) => heard)) if (text.startsWith("(again)")) log(text);

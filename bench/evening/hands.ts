@@ -48,18 +48,21 @@ function growHands(): void {
     return true;
   };
 
-  const pause = () => new Promise((resolve) => setTimeout(resolve, 4));
+  const PAUSE_MS = 4;
+  const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
   hands.work = async (touches, patienceMs) => {
     const read: string[] = [];
     for (const touch of touches) {
       const times = "tap" in touch ? (touch.times ?? 1) : 1;
       for (let left = times; left > 0; left -= 1) {
-        const giveUpAt = performance.now() + patienceMs;
+        // Counted in looks, not by the clock: a machine that stands still for a while uses up no patience.
+        let looks = patienceMs / PAUSE_MS;
         for (;;) {
           const done = attempt(touch);
           if (typeof done === "string") read.push(done);
           if (done !== false) break;
-          if (performance.now() > giveUpAt) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${[...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
+          looks -= 1;
+          if (looks < 0) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${[...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
           await pause();
         }
         await pause();

@@ -6,7 +6,7 @@ import { Desk } from "../../server/orders/desk";
 import { newOrder } from "../../server/orders/requests";
 import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
-import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
+import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
 import { desktopShell } from "../../shell/desktopShell";
 
 // The back end with its printers as a process of its own, so that it can be killed like one.
@@ -18,7 +18,12 @@ const { url } = await startServer({
   port: Number(process.env.PORT),
   demo: "quick",
   extend: async (app, context) => {
-    context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { outcome: "accept", seconds: 0 });
+    const setTerminal = (setting: SimulatorSetting) => context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
+    setTerminal({ outcome: "accept" });
+    app.post("/terminal", (request) => {
+      setTerminal(request.body as SimulatorSetting);
+      return {};
+    });
     const shared = kinds(context.store);
     // The cellar lasts the evening.
     for (const product of shared.products.list(COMPTOIR.id)) {
