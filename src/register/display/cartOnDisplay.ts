@@ -1,13 +1,14 @@
-import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay } from "@/core/display/cartDisplay";
+import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay, type ShownCart } from "@/core/display/cartDisplay";
 import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
 import { round2 } from "@/core/lib/money";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { loyaltyRewardName } from "../pricing/loyalty";
 
-setDisplayCartSource(() => {
+function readCart(): ShownCart {
   const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
   const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
   const { grandTotal, creditNoteApplied, restToPay } = currentAmounts();
@@ -25,7 +26,15 @@ setDisplayCartSource(() => {
     loyaltyDiscount: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount,
     ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
   };
+}
+
+/** What is tapped while a customer pays belongs to the next one: the screen goes on asking for this one's money. */
+let beingPaid: ShownCart | undefined;
+checkoutStore.subscribe(({ isProcessing }, previous) => {
+  if (isProcessing !== previous.isProcessing) beingPaid = isProcessing ? readCart() : undefined;
 });
+
+setDisplayCartSource(() => beingPaid ?? readCart());
 
 let shown: CheckoutAmounts | undefined;
 

@@ -58,6 +58,10 @@ it("shows the amount that the cashier will ask for", () => {
   expect(next(() => setMode("DELIVERY"))).toMatchObject({ total: 13.5, deliveryFee: 3.5 });
   expect(next(() => cart().setCreditNote({ code: "AV1", available: 5 }))).toMatchObject({ total: 8.5, deliveryFee: 3.5, creditNote: 5 });
   expect(shown.at(-1)?.total).toBe(currentAmounts().restToPay);
+  checkoutStore.setState({ isProcessing: true });
+  expect(next(() => cart().addItem({ menuItemId: "next", name: "Café of the next customer", price: 2 }))).toMatchObject({ total: 8.5, items: [{}] });
+  checkoutStore.setState({ isProcessing: false });
+  expect(next(() => cart().setTip(0))).toMatchObject({ total: 8.5, items: [{}, {}] });
   const messages = shown.length;
   cart().clear();
   next(() => deliveryDraftStore.getState().reset());
