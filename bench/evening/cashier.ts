@@ -80,9 +80,10 @@ export class Cashier {
     let looks = patienceMs / 10;
     while (!said.some((text) => IS_OVER.test(text))) {
       looks -= 1;
-      if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")}`);
+      if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`);
       said.push(...this.listen());
-      await this.page.waitForTimeout(10);
+      // In the page: its clock stands still with it.
+      await this.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
     }
     return said;
   }

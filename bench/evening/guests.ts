@@ -17,7 +17,7 @@ const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(rando
 const tap = (name: string, times = 1): Touch => ({ tap: name, times });
 const add = tap("^Ajouter au panier");
 
-const COMBO: readonly Touch[] = [tap("^Burgers"), tap("Menu burger"), tap("^Burger poulet"), add, tap("^Suivant"), tap("^Frites"), tap("^Suivant"), tap("^Cola"), tap("^Ajouter [0-9]")];
+const COMBO: readonly Touch[] = [tap("^Burgers"), tap("Menu burger"), tap("^Burger poulet"), tap("^Valider"), tap("^Suivant"), tap("^Frites"), tap("^Suivant"), tap("^Cola"), tap("^Ajouter [0-9]")];
 
 const DISHES: ReadonlyArray<readonly Touch[]> = [
   [tap("^Entrées"), tap("^Terrine")],
