@@ -110,10 +110,12 @@ function GuestName() {
 
 /** What is due, and how the customer pays it. */
 export function PaymentModal(props: PaymentModalProps) {
-  const { cartItems, cartTotal, tip, isProcessing, onTipChange, onPayLater, onSplitFromItem, onCancel } = props;
+  const { cartItems, cartTotal, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
   const trap = useFocusTrap();
   const customer = useStore(CartStore, (state) => state.customer);
   const isEditing = useIsEditing();
+  // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
+  const onPayLater = isEditing ? undefined : props.onPayLater;
   const canSplit = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("MIXED", state.paymentMethods)) && onSplitFromItem !== undefined;
   return (
     <DialogLayer className={ds.overlay} {...(isProcessing ? {} : { onDismiss: onCancel })}>
