@@ -3,6 +3,7 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { hostPage } from "./scripts/vite/hostPage.ts";
+import { tillChunks } from "./scripts/vite/tillChunks.ts";
 
 const backEnd = process.env.BACK_END ?? "http://127.0.0.1:3000";
 const served = ["/api", "/health", "/uploads", "/shell-bridge"];
@@ -17,7 +18,10 @@ export default defineConfig({
     // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 700,
-    rolldownOptions: { input: ["index.html", "confidentialite.html"] },
+    rolldownOptions: {
+      input: ["index.html", "confidentialite.html"],
+      output: { codeSplitting: { groups: [{ debugName: "till", name: tillChunks() }] } },
+    },
   },
   server: {
     port: 5173,

@@ -1,8 +1,10 @@
 import type { BrowserContext, Page } from "playwright-core";
 import { type Figures, percentile } from "./figures";
-import { FIRST_PRODUCT, firstTile, type MeasuredTill, openRegister, scriptsBefore, slowDown } from "./till";
+import { FIRST_PRODUCT, firstTile, type MeasuredTill, newUsedDevice, openRegister, scriptsBefore, slowDown } from "./till";
 
 const TAPS = 60;
+/** A finger stays on the glass: what answers it there does not stand between its lifting and the new line. */
+const PRESS_MS = 60;
 const STARTS = 7;
 /** Between two keys of somebody who types fast. */
 const KEY_PAUSE_MS = 100;
@@ -66,7 +68,7 @@ async function measureTaps(page: Page): Promise<number[]> {
   for (let tap = 0; tap < TAPS; tap += 1) {
     await page.evaluate(armTapTimer, 350);
     const { x, y } = places[(tap * 7) % places.length] ?? { x: 0, y: 0 };
-    await page.mouse.click(x, y);
+    await page.mouse.click(x, y, { delay: PRESS_MS });
     times.push(await paintTime(page));
   }
   return times;
@@ -111,7 +113,7 @@ async function measureStart(context: BrowserContext, address: string): Promise<n
 }
 
 export async function measureRegister(till: MeasuredTill): Promise<Figures> {
-  const first = await openRegister(till);
+  const first = await openRegister({ ...till, newDevice: newUsedDevice });
   const device = first.context();
   // Until everything that a start fetches ahead of need is there.
   await first.waitForTimeout(5000);
@@ -128,6 +130,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   const keys = await measureSearch(page);
   const taps = await measureTaps(page);
   // Last: a session that is renewed meanwhile leaves its copies signed out.
+  await page.close();
   const storageState = await device.storageState();
   await device.close();
 

@@ -1,6 +1,9 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import type { Page } from "playwright-core";
-import { openCash, signIn, startTill, type Till, unlock } from "../e2e/harness";
+import type { BrowserContext, Page } from "playwright-core";
+import { openCash, openProfile, signIn, startTill, type Till, unlock } from "../e2e/harness";
 import { makeLargeRestaurant } from "../server/demo/large";
 import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
@@ -15,6 +18,21 @@ export interface MeasuredTill extends Till {
   restaurant: DemoRestaurant;
 }
 
+async function measurable(context: BrowserContext): Promise<BrowserContext> {
+  // The compiler wraps named functions in a helper that the page does not have.
+  await context.addInitScript("globalThis.__name = (named) => named");
+  return context;
+}
+
+/** A device that was used before. A private window, as tests have it, would compile the till anew at every start. */
+export async function newUsedDevice(): Promise<BrowserContext> {
+  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
+  const context = await openProfile(folder);
+  // The browser goes on writing there for a moment after it was closed.
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return measurable(context);
+}
+
 /** The built till with the largest restaurant that it is made for. */
 export async function startLargeTill(options: Parameters<typeof startTill>[0] = {}): Promise<MeasuredTill> {
   const till = await startTill({ demo: "none", ...options });
@@ -22,12 +40,7 @@ export async function startLargeTill(options: Parameters<typeof startTill>[0] = 
   const { restaurantId, email } = makeLargeRestaurant(till.server.context);
   const owner = { id: "patron", name: "Patron", email, role: "ADMIN", pin: "1234" } as const;
   sessions.accounts.patch(restaurantId, owner.id, { passwordDigest: digestSecret(demoPassword()), pinDigest: digestSecret(owner.pin) });
-  const newDevice: Till["newDevice"] = async (device) => {
-    const context = await till.newDevice(device);
-    // The compiler wraps named functions in a helper that the page does not have.
-    await context.addInitScript("globalThis.__name = (named) => named");
-    return context;
-  };
+  const newDevice: Till["newDevice"] = async (device) => measurable(await till.newDevice(device));
   return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] } };
 }
 

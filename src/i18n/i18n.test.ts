@@ -94,6 +94,14 @@ describe("money", () => {
     const { formatMoney } = await startWith();
     expect(formatMoney(value, options)).toBe(text);
   });
+
+  it("writes euros exactly as the browser does", async () => {
+    const { formatMoney } = await startWith();
+    const browser = new Intl.NumberFormat("fr-FR", { style: "currency", currency: "EUR" });
+    for (const amount of [0, -0, 0.01, -0.05, 0.1 + 0.2, 1.005, 2.675, 999.99, 999.995, 1000, -1234.5, 1234567.89, 999999999.99, 1e9, 1e21]) {
+      expect(formatMoney(amount)).toBe(browser.format(amount).replace(/\s/g, " "));
+    }
+  });
 });
 
 describe("a package's own translator", () => {

@@ -27,11 +27,26 @@ function toAmount(value: unknown): number {
   return typeof number === "number" && Number.isFinite(number) ? number : 0;
 }
 
+const THOUSANDS = /\B(?=(\d{3})+$)/g;
+
+/**
+ * An amount of whole cents the way the French write euros, spaces aside like everywhere here. The browser's own
+ * formatter takes a slow tablet a tenth of a second to get ready, just when it should show its first screen.
+ */
+function writtenEuros(amount: number): string | null {
+  const text = Math.abs(amount).toFixed(2);
+  if (Number(text) !== Math.abs(amount) || Math.abs(amount) >= 1e9 || Object.is(amount, -0)) return null;
+  return `${amount < 0 ? "-" : ""}${text.slice(0, -3).replace(THOUSANDS, " ")},${text.slice(-2)} €`;
+}
+
 /** An amount as people read it: always two decimals, in the restaurant's currency and that currency's habits. */
 export function formatMoney(value: unknown, options: MoneyOptions = {}): string {
   const currency = options.currency ?? getCurrency();
   const locale = options.locale ?? (isSupportedCurrency(currency) ? CURRENCY_LOCALES[currency] : "fr-FR");
-  const text = formatterFor(locale, currency, SIGN_DISPLAY[options.sign ?? "never"]).format(toAmount(value));
+  const amount = toAmount(value);
+  const sign = SIGN_DISPLAY[options.sign ?? "never"];
+  const euros = currency === "EUR" && locale === "fr-FR" && sign === "auto" ? writtenEuros(amount) : null;
+  const text = euros ?? formatterFor(locale, currency, sign).format(amount);
   return options.compact ? text.replace(/\s/g, "") : text.replace(/[\u00a0\u202f]/g, " ");
 }
 

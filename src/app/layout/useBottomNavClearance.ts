@@ -22,6 +22,7 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     let marked = new Set<HTMLElement>();
     const watched = new Set<HTMLElement>();
     let frame = 0;
+    let look: ReturnType<typeof setTimeout> | undefined;
 
     const evaluate = () => {
       frame = 0;
@@ -40,9 +41,12 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
       for (const element of found) if (!element.classList.contains(MARK)) element.classList.add(MARK);
       marked = found;
     };
-    // Never straight from an observer: what the evaluation changes would call it again within the same frame.
+    // Never straight from an observer: what the evaluation changes would call it again within the same frame. And only
+    // once that frame is on its way: the room is missed by nobody until then, a tap's new line is.
     const request = () => {
-      frame ||= requestAnimationFrame(evaluate);
+      frame ||= requestAnimationFrame(() => {
+        look = setTimeout(evaluate);
+      });
     };
 
     const sizes = new ResizeObserver(request);
@@ -54,6 +58,7 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     request();
     return () => {
       cancelAnimationFrame(frame);
+      clearTimeout(look);
       clearTimeout(lateLook);
       sizes.disconnect();
       changes.disconnect();

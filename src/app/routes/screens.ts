@@ -16,10 +16,9 @@ export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
 });
 
 /** For a start with a session: all that stands between here and the screen of the address is fetched side by side. */
-export function fetchScreenOf(hash: string): void {
-  void signedIn.load();
-  void dashboard.load();
+export async function fetchScreenOf(hash: string): Promise<void> {
+  const frame = [signedIn.load(), dashboard.load()];
   const path = hash.replace(/^#/, "").split("?")[0] || "/";
   const page = path === "/" ? (FRAME_PARTS.orderBoard ?? PAGES[0]?.page) : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
-  void page?.load();
+  await Promise.all([...frame, page?.load()]);
 }

@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { startDeviceHeartbeat } from "@/core/device/heartbeat";
 import { reportError } from "@/core/errors/reportError";
+import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { hydrateAuthFromDesktopShell, hydrateAuthFromNative } from "@/core/session/tokenStorage";
 import { i18n } from "@/i18n";
@@ -10,6 +11,8 @@ import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
 import { mirrorPersistedKeys, PERSISTED_KEYS, restoreNativePreferences } from "./nativePreferences";
 import { restoreSession } from "./restoreSession";
+
+const SCREEN_PATIENCE_MS = 400;
 
 /** A till without its shell's settings or its English texts still sells. */
 async function optional(context: string, work: Promise<unknown>) {
@@ -28,16 +31,21 @@ export async function bootstrap(): Promise<void> {
     return;
   }
   // Fetched while the steps below run, not after them.
-  if (authStore.getState().token) fetchScreenOf(globalThis.location.hash);
+  const screen = authStore.getState().token ? fetchScreenOf(globalThis.location.hash) : undefined;
   mirrorPersistedKeys();
   ConnectionStore.getState().reloadPersistedQueues();
   await hydrateAuthFromDesktopShell();
   await hydrateAuthFromNative();
   restoreSession();
   await optional("bootstrap:desktopConfig", deviceSettingsStore.getState().hydrateFromDesktopConfig());
-  const { token, user } = authStore.getState();
-  if (token && user?.restaurantId) startDeviceHeartbeat();
   await optional("bootstrap:texts", i18n.ready());
+  // Mostly it is there by now: drawn at once, the screen costs a slow tablet less than a sign of waiting before it.
+  if (screen) await Promise.race([screen, wait(SCREEN_PATIENCE_MS)]);
   const root = document.getElementById("root");
   if (root) createRoot(root).render(<AppRoot />);
+  // The first screen goes before it.
+  setTimeout(() => {
+    const { token, user } = authStore.getState();
+    if (token && user?.restaurantId) startDeviceHeartbeat();
+  });
 }

@@ -1,5 +1,5 @@
 // First: see there.
-import "./displayAhead";
+import "./screenAhead";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
