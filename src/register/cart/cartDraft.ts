@@ -105,10 +105,22 @@ export function loadCartDraft(): CartDraft {
   return latest;
 }
 
+/** A changed line is a new record: the others of a long cart are not written out again at each tap. */
+const lineTexts = new WeakMap<CartLine, string>();
+
+function lineText(line: CartLine): string {
+  const text = lineTexts.get(line) ?? storedJson(line);
+  lineTexts.set(line, text);
+  return text;
+}
+
 export function saveCartDraft({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder }: CartDraft): void {
   const draft: CartDraft = { items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder };
   latest = draft;
-  const saved = [storage.setJson(DRAFT_KEY, draft), storage.setJson(ITEMS_KEY, items)];
+  const lines = `[${items.map(lineText).join(",")}]`;
+  const { items: _lines, ...order } = draft;
+  // As `storedJson(draft)` writes it: the other windows compare the two.
+  const saved = [storage.set(DRAFT_KEY, `{"items":${lines},${storedJson(order).slice(1)}`), storage.set(ITEMS_KEY, lines)];
   if (saved.includes(false)) console.error("[CartStore] The cart could not be saved on this device");
 }
 
