@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
+import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
 import { REMOVED_LINE_PREFIX } from "@/orders/kitchen/ticketDiff";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "../model/layouts";
@@ -26,7 +27,10 @@ export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization,
   return {
     orderNumber: getDisplayOrderNumber(order),
     ...(kitchenTableName ? { tableName: kitchenTableName } : {}),
-    items: order.items.map((item) => ({ name: item.name, quantity: item.quantity, price: 0, options: printedOptions(item.options), ...(item.note?.trim() ? { note: item.note.trim() } : {}) })),
+    items: order.items.map((item) => {
+      const lineNote = [item.isHeld ? tr("Plus tard") : "", item.note?.trim()].filter(Boolean).join(" · ");
+      return { name: item.name, quantity: item.quantity, price: 0, options: printedOptions(item.options), ...(lineNote ? { note: lineNote } : {}) };
+    }),
     total: 0,
     date: order.createdAt,
     isKitchenReceipt: true,

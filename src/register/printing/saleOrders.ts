@@ -3,21 +3,25 @@ import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { type CartLine, isFreeTextLine } from "../cart/cartLine";
+import { holdLabel } from "../cart/lines/hold";
 import { paymentLinesFromDetails } from "./autoPrintPlan";
 
 /** The server lists the free-price lines after the others; an order made offline keeps the order of the cart. */
 const inOrderOf = (order: Pick<Order, "id">, lines: readonly CartLine[]): readonly CartLine[] =>
   order.id.startsWith(OFFLINE_ORDER_PREFIX) ? lines : [...lines.filter((line) => !isFreeTextLine(line)), ...lines.filter(isFreeTextLine)];
 
-/** The order as the kitchen gets it: with the notes that the cashier typed. */
+/** The order as the kitchen gets it: with the notes that the cashier typed, and when a dish is wanted that waits. */
 export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitchenNote">>(order: T, cartLines: readonly CartLine[], cartKitchenNote?: string): T {
   const lines = inOrderOf(order, cartLines);
   return {
     ...order,
     kitchenNote: order.kitchenNote?.trim() || cartKitchenNote?.trim() || null,
     items: order.items.map(({ note: known, ...item }, index) => {
-      const note = lines[index]?.note?.trim() || known?.trim();
-      return note ? { ...item, note } : item;
+      const line = lines[index];
+      const typed = line?.note?.trim() || known?.trim();
+      if (!line?.isHeld) return typed ? { ...item, note: typed } : item;
+      const wanted = holdLabel(true, line.holdDelayMinutes);
+      return { ...item, isHeld: false, note: typed ? `${wanted} · ${typed}` : wanted };
     }),
   };
 }
