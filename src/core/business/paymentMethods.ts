@@ -16,6 +16,9 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
   get MEAL_VOUCHER() {
     return tr("Ticket resto");
   },
+  get MIXED() {
+    return tr("Mixte");
+  },
   get CREDIT_NOTE() {
     return tr("Avoir");
   },
