@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import type { SimulatedOutcome } from "../../server/tpe/simulator";
 
 /** A back end that can lose its power at any moment. */
 export class BackEnd {
@@ -21,6 +22,12 @@ export class BackEnd {
       child.stdout.once("data", (data: Buffer) => resolve(data.toString().trim()));
       child.once("exit", () => reject(new Error("The back end does not start")));
     });
+  }
+
+  /** What becomes of the cards from now on. */
+  async setTerminal(outcome: SimulatedOutcome): Promise<void> {
+    const request = { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ outcome }) };
+    while (!(await fetch(`${this.url}/terminal`, request).catch(() => null))) await new Promise((resolve) => setTimeout(resolve, 500));
   }
 
   /** Both tills may lose their back end at once: it comes back once. */

@@ -93,6 +93,11 @@ interface Situation {
   guest: Guest;
 }
 
+/** On this machine the page comes from the back end, which may be down. */
+async function untilServed(page: Page, load: () => Promise<unknown>): Promise<void> {
+  while (!(await load().then(() => true).catch(() => false))) await page.waitForTimeout(500);
+}
+
 /** What goes wrong while a guest is served. Each ends with the guest served. */
 const TROUBLES = {
   /** The back end loses its power in the middle of the payment. */
@@ -112,13 +117,19 @@ const TROUBLES = {
   /** The page is loaded anew in the middle of the payment. The cashier takes the money if the cart is still there. */
   reload: async ({ cashier, guest }: Situation) => {
     const due = await cashier.ringUp(guest);
-    // On this machine the page comes from the back end, which may be down.
-    while (!(await cashier.page.reload().catch(() => null))) await cashier.page.waitForTimeout(500);
+    await untilServed(cashier.page, () => cashier.page.reload());
     await register(cashier.page).waitFor();
     await cashier.page.waitForTimeout(500);
     if (await cashier.page.getByText("Panier vide").isVisible()) return { due, said: ["(reloaded)", ...cashier.listen()] };
     await cashier.takeCash();
     return { due, said: await cashier.finish() };
+  },
+  /** The bank refuses every card for a moment: the orders await another payment. */
+  cardRefused: async ({ backEnd, cashier, guest }: Situation) => {
+    await backEnd.setTerminal("refuse");
+    const sale = await cashier.serve({ ...guest, payment: "card" }, true);
+    await backEnd.setTerminal("accept");
+    return sale;
   },
   /** The kitchen's printer is off, and then on again. */
   kitchenOff: (situation: Situation) => withKitchen("off", situation),
@@ -128,7 +139,7 @@ const TROUBLES = {
   secondWindow: async ({ cashier, guest }: Situation) => {
     const first = cashier.page;
     cashier.page = await cashier.device.newPage();
-    await cashier.page.goto(first.url());
+    await untilServed(cashier.page, () => cashier.page.goto(first.url()));
     await register(cashier.page).waitFor();
     const sale = await cashier.serve(guest, false);
     await cashier.page.waitForTimeout(1500);
