@@ -1,6 +1,6 @@
 import { gzipSync } from "node:zlib";
 import type { BrowserContext, Page, Response } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { englishTexts } from "../src/i18n/en";
 import { openCash, openTill, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
@@ -13,6 +13,10 @@ beforeAll(async () => {
   till = await startTill({ demo: "quick" });
 });
 afterAll(() => till.close());
+// A till left open goes on drawing and asking its server, and slows the next ones down.
+afterEach(async () => {
+  for (const device of till.browser.contexts()) await device.close();
+});
 
 const coldStart = async (device?: Parameters<Till["newDevice"]>[0]) => {
   const page = await (await till.newDevice(device)).newPage();
@@ -235,23 +239,63 @@ it("meets no French on a walk through its screens in English", async () => {
   expect(french).toEqual([]);
 });
 
-it("keeps the header's controls apart, however much there is to say", async () => {
-  const page = await coldStart({ viewport: { width: 390, height: 844 } });
+describe("the header, however much there is to say", () => {
+  const WIDTHS = [390, 768, 1024, 1280];
   const update = { updateAvailable: true, allowed: true, version: "12.10.100", downloadUrl: "https://varno.example", mandatory: false };
-  await page.route("**/api/admin/app-update/check*", (route) => route.fulfill({ json: update }));
-  await signIn(page);
-  await unlock(page, CLAIRE);
-  await page.getByRole("banner").getByRole("button", { name: "Mise a jour 12.10.100" }).waitFor();
-  for (const width of [390, 768, 1024, 1280]) {
-    await page.setViewportSize({ width, height: 800 });
-    const overlaps = await page.evaluate(() => {
-      const parts = [...(document.querySelector("header")?.children ?? [])].map((part) => part.getBoundingClientRect()).filter((box) => box.width > 0);
-      return parts.filter((box, index) => index > 0 && box.left < (parts[index - 1]?.right ?? 0) - 1).length;
-    });
-    const modes = await page.getByRole("group", { name: "Mode de service" }).boundingBox();
-    const language = await page.getByRole("button", { name: /^Langue/ }).boundingBox();
-    expect([width, overlaps, (modes?.x ?? 0) + (modes?.width ?? 0) <= (language?.x ?? 0)]).toEqual([width, 0, true]);
-  }
+  /** A sale of another restaurant waits for its own: nothing sends it off while we look. */
+  const sale = { id: "offline-1", payload: { restaurantId: "elsewhere", items: [] }, paymentMethod: "CASH", createdAt: "2026-01-05T12:00:00Z" };
+
+  /** The controls of the header that something else covers. What its strip has scrolled away is not covered. */
+  const coveredControls = (page: Page) =>
+    page.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>("header button")].flatMap((button) => {
+        const box = button.getBoundingClientRect();
+        const strip = button.closest("[data-strip]")?.getBoundingClientRect();
+        const x = box.left + box.width / 2;
+        if (box.width === 0 || (strip && (box.left < strip.left - 2 || box.right > strip.right + 2))) return [];
+        const top = document.elementFromPoint(x, box.top + box.height / 2);
+        return button.contains(top) ? [] : [button.title];
+      }),
+    );
+
+  it.each([
+    ["fr", ["Sur place", "Livraison", "Mouvement", "Cloture", "Deconnexion"]],
+    ["en", ["Dine-in", "Delivery", "Movement", "Closing", "Sign out"]],
+    ["ar", ["Sur place", "Livraison", "Mouvement", "Cloture", "Deconnexion"]],
+  ])("keeps its controls in sight and apart in %s", async (language, controls) => {
+    const page = await openTill(till, CLAIRE, { serviceWorkers: "block" });
+    await page.route("**/api/admin/app-update/check*", (route) => route.fulfill({ json: update }));
+    await page.route("**/api/admin/tpe/status*", (route) => route.fulfill({ json: { data: { provider: "sumup", displayName: "SumUp", connected: false } } }));
+    await page.evaluate(
+      ([code, queue]) => {
+        localStorage.setItem("caisse-language", code);
+        localStorage.setItem("caisse_offline_queue", queue);
+        localStorage.setItem("caisse_training_mode", "true");
+      },
+      [language, JSON.stringify([sale])] as const,
+    );
+    await page.reload();
+    const header = page.getByRole("banner").first();
+    await header.getByTitle(/12\.10\.100/).waitFor();
+    await header.getByTitle(language === "en" ? "Payment terminal down" : "TPE HS").waitFor();
+    const look = async () => {
+      for (const width of WIDTHS) {
+        await page.setViewportSize({ width, height: 800 });
+        for (const name of controls) {
+          const control = header.getByRole("button", { name });
+          await expect.poll(() => control.evaluate((element) => {
+            const box = element.getBoundingClientRect();
+            return element.contains(document.elementFromPoint(box.left + box.width / 2, box.top + box.height / 2));
+          }), { message: `${name} at ${width}` }).toBe(true);
+        }
+        expect([width, await coveredControls(page)]).toEqual([width, []]);
+      }
+    };
+    await look();
+    await page.context().setOffline(true);
+    await header.getByText(language === "en" ? "Offline" : "Hors ligne", { exact: true }).waitFor({ state: "attached" });
+    await look();
+  });
 });
 
 it("loads within its budget before the sign-in screen", async () => {

@@ -3,6 +3,7 @@ import { useId, useState } from "react";
 import { tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 
 interface OwnerPinDialogProps {
   title: string;
@@ -25,6 +26,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
   const [digits, setDigits] = useState("");
   const [error, setError] = useState("");
   const [isBusy, setBusy] = useState(false);
+  const isShown = useIsShown();
 
   const press = (digit: number) => {
     if (digits.length >= maxDigits) return;
@@ -35,6 +37,8 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
     setBusy(true);
     // A device that cannot check a code lets nobody in.
     const isRight = await verify(digits).catch(() => false);
+    // Closed meanwhile: whoever gave up no longer wants what the code was for.
+    if (!isShown.current) return;
     setBusy(false);
     if (isRight) {
       onSuccess();

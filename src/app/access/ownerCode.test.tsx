@@ -63,7 +63,10 @@ it("runs a guarded action after the code, and not after a refusal to give it", a
   }
   render(<Screen />);
   press("Cloture", "Fermer");
+  press("Cloture", "2", "4", "6", "8", "OK", "Fermer");
+  await waitFor(() => expect(isOwnerAccessUnlocked()).toBe(true));
   expect(action).not.toHaveBeenCalled();
+  await setOwnerPin("2468");
   press("Cloture", "2", "4", "6", "8", "OK");
   await waitFor(() => expect(action).toHaveBeenCalledOnce());
   expect(isOwnerAccessUnlocked()).toBe(true);

@@ -1,4 +1,4 @@
-import { LogOut, UsersRound } from "lucide-react";
+import { GraduationCap, LogOut, UsersRound } from "lucide-react";
 import { useLocation, useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -14,7 +14,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { BottomNav } from "./BottomNav";
 import { CashButtons } from "./CashButtons";
 import { ConnectionIndicator } from "./connection/ConnectionIndicator";
-import { headerButton } from "./headerStyles";
+import { headerButton, noNames, noWords } from "./headerStyles";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { isTablesSubPath } from "./navigation";
 import { RefusedEdits } from "./connection/RefusedEdits";
@@ -22,6 +22,7 @@ import { SalesBacklog } from "./connection/SalesBacklog";
 import { ServiceModeSwitch } from "./ServiceModeSwitch";
 import { TerminalChip } from "./TerminalChip";
 import { UpdateBadge } from "./UpdateBadge";
+import { useTightHeader } from "./useTightHeader";
 
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
@@ -35,9 +36,9 @@ function Clock() {
 function Identity() {
   const name = useStore(authStore, (state) => state.user?.name);
   return (
-    <div className="flex min-w-0 shrink-0 items-center gap-3">
-      <img src={appIconUrl} alt="" title={name ?? undefined} draggable={false} width={38} height={38} className="hidden rounded-md sm:block" />
-      <div className="hidden max-w-40 leading-tight xl:block">
+    <div className="hidden min-w-0 shrink-0 items-center gap-3 sm:flex">
+      <img src={appIconUrl} alt="" title={name ?? undefined} draggable={false} width={38} height={38} className="rounded-md" />
+      <div className="hidden max-w-40 leading-tight xl:block group-data-[tight~=names]/header:hidden">
         <p className="font-display text-sm font-bold tracking-wider text-main">VARNO</p>
         {name && <p className="truncate text-xs text-muted">{name}</p>}
       </div>
@@ -55,15 +56,19 @@ export function AppHeader() {
   const showLanguageSwitcher = useStore(deviceSettingsStore, (state) => state.showLanguageSwitcher);
   const { pathname } = useLocation();
   const navigate = useNavigate();
+  const { header, strip } = useTightHeader();
   return (
     <>
-      <header className="flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-2 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] md:px-3 lg:gap-3 lg:px-4">
+      <header
+        ref={header}
+        className="group/header flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-1.5 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] sm:gap-2 md:px-3 lg:gap-3 lg:px-4"
+      >
         <Identity />
         <Clock />
         {isTraining && (
-          <span className="flex shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2.5 py-1 text-xs font-bold text-varno-green-900">
-            <span aria-hidden className="size-2 animate-pulse rounded-full bg-varno-green-900" />
-            {tr("FORMATION")}
+          <span title={tr("FORMATION")} className="flex h-7 shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2 text-xs font-bold text-varno-green-900">
+            <GraduationCap aria-hidden size={16} className="animate-pulse" />
+            <span className={noWords}>{tr("FORMATION")}</span>
           </span>
         )}
         {/* Never narrower than its buttons: the strip beside it gives way and scrolls. */}
@@ -76,22 +81,27 @@ export function AppHeader() {
             }}
           />
         </div>
-        <div className="scrollbar-none flex min-w-0 items-center overflow-x-auto py-1 sm:gap-1">
-          {showLanguageSwitcher && <LanguageSwitcher />}
-          <UpdateBadge />
-          <TerminalChip />
-          <SalesBacklog />
-          <RefusedEdits />
-          <CashButtons />
-          {/* Whatever else the strip holds, that the server is away must be seen. */}
-          <div className="sticky end-0 bg-surface">
-            <ConnectionIndicator />
+        {/* Written against the reading direction, it starts scrolled to its end: there are the cash buttons. */}
+        <div
+          ref={strip}
+          data-strip
+          className="scrollbar-none min-w-0 overflow-x-auto py-1 [direction:rtl] data-scrolls:mask-l-from-[calc(100%-1rem)] rtl:[direction:ltr] rtl:data-scrolls:mask-l-from-100% rtl:data-scrolls:mask-r-from-[calc(100%-1rem)]"
+        >
+          <div className="flex w-max items-center [direction:ltr] sm:gap-1 rtl:[direction:rtl]">
+            {showLanguageSwitcher && <LanguageSwitcher />}
+            <UpdateBadge />
+            <TerminalChip />
+            <SalesBacklog />
+            <RefusedEdits />
+            <CashButtons />
           </div>
         </div>
-        <div className="flex shrink-0 items-center gap-1 border-s border-border ps-2">
+        {/* Beside what scrolls: that the server is away must always be seen. */}
+        <ConnectionIndicator />
+        <div className="flex shrink-0 items-center gap-1 border-border sm:border-s sm:ps-2">
           <button type="button" title={tr("Changer de compte")} onClick={handOver} className={cn(headerButton, "text-main can-hover:bg-surface-2 max-sm:hidden")}>
             <UsersRound aria-hidden size={18} />
-            <span className="max-xl:sr-only">{tr("Changer de compte")}</span>
+            <span className={cn("max-xl:sr-only", noNames)}>{tr("Changer de compte")}</span>
           </button>
           <button type="button" title={tr("Deconnexion")} aria-label={tr("Deconnexion")} onClick={handOver} className={cn(headerButton, "text-muted can-hover:bg-surface-2 can-hover:text-main")}>
             <LogOut aria-hidden size={18} className="rtl:-scale-x-100" />

@@ -5,6 +5,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { cn } from "@/ui/kit";
+import { noModes } from "./headerStyles";
 import { availableServiceModes, coerceServiceMode } from "./serviceModes";
 
 const ICONS: Readonly<Record<ServiceMode, LucideIcon>> = { DINE_IN: Utensils, TAKEAWAY: ShoppingBag, DELIVERY: Bike };
@@ -49,7 +50,7 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
             )}
           >
             <Icon aria-hidden size={18} />
-            <span className="hidden md:inline">{labelOf(mode)}</span>
+            <span className={cn("hidden md:inline", noModes)}>{labelOf(mode)}</span>
           </button>
         );
       })}

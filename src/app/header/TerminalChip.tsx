@@ -5,7 +5,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { getTpeStatus } from "@/register/terminal/tpeStatus";
 import { cn } from "@/ui/kit";
-import { headerChip } from "./headerStyles";
+import { headerChip, noNotes } from "./headerStyles";
 
 const POLL_MS = 30_000;
 
@@ -39,7 +39,7 @@ export function TerminalChip() {
   return (
     <span title={text} className={cn(headerChip, "px-2.5", connected ? "text-muted max-sm:hidden" : "bg-error/10 text-error")}>
       <CreditCard aria-hidden size={17} />
-      <span className={connected ? "max-xl:sr-only" : "max-md:sr-only"}>{text}</span>
+      <span className={cn(connected ? "max-xl:sr-only" : "max-md:sr-only", noNotes)}>{text}</span>
     </span>
   );
 }

@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
-import { headerChip } from "../headerStyles";
+import { headerChip, noWords } from "../headerStyles";
 import { formatDuration } from "./formatDuration";
 
 /** Whether the server answers, and since when it does not. */
@@ -19,13 +19,16 @@ export function ConnectionIndicator() {
     );
   }
   return (
-    <span className={`${headerChip} bg-error/10 text-error max-sm:gap-1.5 max-sm:px-2`}>
-      <span aria-hidden className="size-2 rounded-full bg-error-solid" />
+    <span className={`${headerChip} bg-error/10 text-error max-sm:px-1.5`}>
+      <span aria-hidden className="size-2 rounded-full bg-error-solid max-sm:group-data-[tight~=words]/header:hidden" />
       {/* The seconds that follow would be read out one by one. */}
-      <span role="status" className="max-sm:sr-only">
+      <span role="status" className={`max-sm:sr-only ${noWords}`}>
         {tr("Hors ligne")}
       </span>
-      <span className="tabular-nums">{formatDuration(offlineSince === null ? 0 : now - offlineSince)}</span>
+      {/* On a phone in two lines: the cash buttons beside it need the room. */}
+      <span className="tabular-nums max-sm:max-w-11 max-sm:whitespace-normal max-sm:text-center max-sm:text-xs max-sm:leading-3.5">
+        {formatDuration(offlineSince === null ? 0 : now - offlineSince)}
+      </span>
     </span>
   );
 }

@@ -7,7 +7,7 @@ import { reportError } from "@/core/errors/reportError";
 import { dateLocale, tr } from "@/i18n";
 import { ModalShell, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { headerButton } from "../headerStyles";
+import { headerButton, noNotes } from "../headerStyles";
 import { describeRefusedEdit } from "./refusedEditLabels";
 
 interface RefusedEditProps {
@@ -83,11 +83,15 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
 
 function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
   const [isOpen, setIsOpen] = useState(false);
+  const text = tr("{{p0}} modification(s) refusée(s)", { p0: kept.length });
   return (
     <>
-      <button type="button" onClick={() => setIsOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
+      <button type="button" title={text} onClick={() => setIsOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
         <span aria-hidden className="size-2 rounded-full bg-error-solid" />
-        {tr("{{p0}} modification(s) refusée(s)", { p0: kept.length })}
+        <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
+          {kept.length}
+        </span>
+        <span className={noNotes}>{text}</span>
       </button>
       {isOpen && <RefusedEditsDialog kept={kept} onClose={() => setIsOpen(false)} />}
     </>
