@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { addCashMovement, fetchCashMovements } from "@/core/cash/cashService";
 import type { CashMovement, CashMovementType } from "@/core/cash/reports";
+import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
@@ -26,7 +27,7 @@ export function useCashMovement() {
   };
 
   const save = async () => {
-    const value = Number(amount);
+    const value = round2(Number(amount));
     if (!(value > 0)) return;
     const { addNotif } = notifStore.getState();
     const text = cashMovementReasonText(reason, note);

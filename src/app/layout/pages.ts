@@ -1,6 +1,7 @@
 import { matchPath } from "react-router";
 import type { BusinessFeatures } from "@/core/business/features";
 import { i18n } from "@/i18n";
+import { offerModuleSettings } from "@/ui/kit";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 /** A page without code of its own is named all the same: its address says so, and nothing on screen offers it. */
@@ -38,6 +39,8 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
 ];
+
+offerModuleSettings(PAGES.some(({ path, page }) => path === "/settings" && page !== null));
 
 /** What other parts of the till put into the frame. Null: not there, and not offered. */
 interface FrameParts {

@@ -2,7 +2,7 @@ export { AdminEmptyState, AdminPanel, AdminSegmentButton, AdminSegmentedControl,
 export { cn } from "./cn";
 export { EmptyState, type EmptyStateProps } from "./EmptyState";
 export { ErrorRetry, type ErrorRetryProps } from "./ErrorRetry";
-export { ModuleSettingsLink, type ModuleSettingsSection } from "./ModuleSettingsLink";
+export { ModuleSettingsLink, type ModuleSettingsSection, offerModuleSettings } from "./ModuleSettingsLink";
 export { LanguageFlag } from "./LanguageFlag";
 export { type ModuleTab, ModuleTabs, type ModuleTabsProps } from "./ModuleTabs";
 export { PageHeader, type PageHeaderProps } from "./PageHeader";
