@@ -6,6 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { sweepRecentExternalOrders } from "@/orders/kitchen/externalOrderPrinting";
+import { hasOpenTableSends } from "@/orders/kitchen/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/orders/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -26,11 +27,21 @@ async function catchUpOrders(): Promise<void> {
   }
 }
 
+/** What sends to the kitchen comes with the table picker: nobody else need wait for it. */
+async function catchUpTableSends(): Promise<void> {
+  try {
+    if (hasOpenTableSends()) await (await import("@/orders/kitchen/sendTableItems")).resumeTableSends();
+  } catch (error) {
+    reportError("useSocket:tableSends", error);
+  }
+}
+
 function catchUp(isReconnection: boolean): void {
   const { markServerReachable, processOfflineQueue, bumpMenuRefresh } = ConnectionStore.getState();
   markServerReachable();
   void processOfflineQueue().catch(() => undefined);
   void catchUpOrders();
+  void catchUpTableSends();
   tableStore
     .getState()
     .loadFloorPlanFromBackend()

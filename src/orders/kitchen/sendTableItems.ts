@@ -3,28 +3,22 @@ import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { failedAnswer } from "@/core/http/failedAnswer";
 import { asText } from "@/core/lib/json";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder, reapplyFormulas } from "@/core/orders/orderService";
+import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
-import { trainingGuard } from "@/core/training/trainingMode";
+import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { printTableKitchenTicket } from "@/printing/service/tableKitchenPrints";
 import { formulasStore } from "@/register/formulas/formulasStore";
-import type { TableLine, TableSession } from "@/tables/store/tableData";
+import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
-
-export interface TableSendRequest {
-  tableId: string;
-  tableName: string;
-  restaurantId: string;
-  items: readonly TableLine[];
-  customer?: TableSession["customer"];
-  kitchenNote?: string | null;
-}
+import { abandonedTableSends, endTableSend, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
 
 /** The shared floor plan's table, once the server knows it. */
 function orderTable(tableId: string, session: TableSession | undefined): Pick<RegisterOrderInput, "table"> {
@@ -86,12 +80,17 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   const { addNotif } = notifStore.getState();
 
   let order: Order;
+  keepTableSend(request);
   try {
     order = await postOrder(orderInput(request));
   } catch (error) {
+    const isUnanswered = isNoResponseError(error);
+    if (isUnanswered) leaveTableSend(request);
+    else endTableSend(request);
     console.error("[tableKitchen] send error", error);
     const reason = asText(failedAnswer(error).body.message);
     addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
+    if (isUnanswered) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
     return null;
   }
 
@@ -103,6 +102,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   );
   reapplyTableFormulas(tableId, order.id);
   void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers: sessions[tableId]?.couverts }, tableName));
+  endTableSend(request);
   try {
     await updateKdsStatus(order.id, "PREPARING");
     addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });
@@ -111,4 +111,23 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
   }
   return order;
+}
+
+let nextLook: ReturnType<typeof setTimeout> | undefined;
+
+/** Sends what no answer came for, or what a page left behind. Lines that went to the kitchen since stay out of it. */
+export async function resumeTableSends(): Promise<void> {
+  clearTimeout(nextLook);
+  if (trainingModeStore.getState().isTraining) return;
+  const restaurantId = authStore.getState().user?.restaurantId;
+  // Two windows would each print the ticket.
+  await withWindowLock("table_sends", async () => {
+    for (const request of abandonedTableSends(restaurantId).free) {
+      const lines = tableStore.getState().sessions[request.tableId]?.items ?? [];
+      const items = request.items.filter(({ id }) => lines.some((line) => line.id === id && !line.sent));
+      endTableSend(request);
+      await sendTableItemsToKitchen({ ...request, items });
+    }
+  });
+  if (abandonedTableSends(restaurantId).isSomeBusy) nextLook = setTimeout(() => void resumeTableSends(), LONGEST_SEND_MS);
 }

@@ -10,6 +10,7 @@ import { formatLoyaltyResult, type LoyaltyResult, withLoyaltyBalance } from "@/c
 import { isOrderAlreadyConfirmed, isOrderNotReady, printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
+import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
 import { loadPrintRun } from "../laterParts";
 import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment } from "./paymentDetails";
@@ -85,10 +86,10 @@ export function openDrawerFor(order: Order, method: string, payment: CheckoutPay
 const paidButNotPrinted = (p0: string): string => tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0 });
 
 /** Prints while the next sale begins. The print service is only fetched by tills that get here. */
-export function printInBackground(print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>, failureText = paidButNotPrinted): void {
-  void loadPrintRun().then(print).catch((error: unknown) => {
+export function printInBackground(order: Order, print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>, failureText = paidButNotPrinted): void {
+  void retryPrint(loadPrintRun).then(print).catch((error: unknown) => {
     reportError("ManualOrderPage:printSetup", error);
-    toast(failureText(printerErrorMessage(error)), "error");
+    toast(failureText(`#${orderNumberText(order)} : ${printerErrorMessage(error)}`), "error");
   });
 }
 
@@ -98,5 +99,5 @@ export function finishPaidSale(sale: Sale, payment: CheckoutPayment, confirmatio
   const withLoyalty = withLoyaltyBalance(confirmation.order, confirmation.loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   openDrawerFor(order, sale.method, payment);
-  if (confirmation.canPrint) printInBackground(({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty }));
+  if (confirmation.canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty }));
 }

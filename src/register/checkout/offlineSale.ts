@@ -54,7 +54,7 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   const local = ConnectionStore.getState().addToOfflineQueue({ ...request, idempotencyKey: idempotencyKeyFor(request) }, toOfflinePaymentMethod(payment.method), payment.details, priceLines);
   const order = cart.tip > 0 ? { ...local, tip: cart.tip } : local;
   openDrawerFor(order, method, payment, true);
-  printInBackground(({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
+  printInBackground(order, ({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
   resetAfterOrder(sale);
   toast(tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", { p0: order.orderNumber }), "success");
 }

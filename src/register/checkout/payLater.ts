@@ -15,6 +15,7 @@ import { createSaleOrder } from "./saleKey";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
   printInBackground(
+    order,
     ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
     (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
   );

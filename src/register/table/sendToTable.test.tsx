@@ -5,6 +5,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { hasOpenTableSends } from "@/orders/kitchen/openTableSends";
+import { resumeTableSends } from "@/orders/kitchen/sendTableItems";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -104,6 +106,26 @@ it("makes one order though the answer is lost twice, and leaves the lines to be 
   expect(session("default-t4")?.items).toMatchObject([{ sent: false }]);
   expect(messages()).toContain("Erreur lors de l'envoi en cuisine");
   vi.restoreAllMocks();
+
+  // The order is there, and its answers were lost: it is not made again.
+  await Promise.all([resumeTableSends(), resumeTableSends()]);
+  await resumeTableSends();
+  expect(session("default-t4")?.items).toMatchObject([{ sent: true }]);
+  expect(orders()).toHaveLength(before + 2);
+  expect(messages().filter((text) => text === "T4 : envoyé en cuisine")).toHaveLength(1);
+  expect(hasOpenTableSends()).toBe(false);
+});
+
+it("sends on what a page was sending when it went away", async () => {
+  kitchen = new Promise(() => undefined);
+  openDialog();
+  await press(/^T9/);
+  void press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(hasOpenTableSends()).toBe(true));
+  globalThis.dispatchEvent(new Event("pagehide"));
+  kitchen = undefined;
+  await resumeTableSends();
+  expect(session("default-t9")?.items).toMatchObject([{ sent: true }, { sent: true }]);
 });
 
 it("closes nothing any more once it was closed itself", async () => {
