@@ -92,21 +92,26 @@ export class Cashier {
     return this.touch([tap("^Encaisser"), ...PAY.exact]);
   }
 
+  /** Waits for the end of a sale. What the till cannot do without its back end, the cashier does in another way. */
+  async conclude(guest: Guest): Promise<Pick<Sale, "payment" | "said" | "table">> {
+    const said = await this.finish();
+    while (/veuillez reessayer/.test(said.at(-1) ?? "")) {
+      await this.touch([tap("^Remettre")]);
+      said.push(...(await this.finish()));
+    }
+    if (!said.some((text) => IS_REFUSED.test(text))) return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
+    await this.takeCash();
+    said.push(...(await this.finish()));
+    return { payment: "exact", said };
+  }
+
   /** Serves a guest to the end. Without its back end the till refuses some things: then the cashier finds another way. */
   async serve(wish: Guest, isTroubled: boolean): Promise<Sale> {
     let guest = wish;
     for (let attempt = 1; ; attempt += 1) {
       try {
         const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);
-        const said = await this.finish();
-        const isRefused = said.some((text) => IS_REFUSED.test(text));
-        if (isRefused) {
-          if (!isTroubled) throw new Error(said.join(" / "));
-          await this.takeCash();
-          said.push(...(await this.finish()));
-        }
-        const payment = isRefused ? "exact" : guest.payment;
-        return { mark: guest.mark, till: this.till, payment, due, said, ...(payment === "table" ? { table: guest.table } : {}) };
+        return { mark: guest.mark, till: this.till, due, ...(await this.conclude(guest)) };
       } catch (error) {
         if (!isTroubled || attempt === 10) throw error;
         this.heard.push(`(again) ${guest.mark} ${String(error).slice(0, 400)}`);

@@ -104,7 +104,7 @@ const TROUBLES = {
   powerCut: async ({ backEnd, cashier, guest }: Situation) => {
     const due = await cashier.ringUp(guest);
     await backEnd.cutPower(2000);
-    return { due, said: await cashier.finish() };
+    return { due, ...(await cashier.conclude(guest)) };
   },
   /** This till alone does not reach the back end any more. */
   networkCut: async ({ cashier, guest }: Situation) => {
@@ -120,9 +120,9 @@ const TROUBLES = {
     await untilServed(cashier.page, () => cashier.page.reload());
     await register(cashier.page).waitFor();
     await cashier.page.waitForTimeout(500);
-    if (await cashier.page.getByText("Panier vide").isVisible()) return { due, said: ["(reloaded)", ...cashier.listen()] };
+    if (await cashier.page.getByText("Panier vide").isVisible()) return { due, said: ["(reloaded)", ...cashier.listen()], ...(guest.payment === "table" ? { table: guest.table } : {}) };
     await cashier.takeCash();
-    return { due, said: await cashier.finish() };
+    return { due, ...(await cashier.conclude({ ...guest, payment: "exact" })) };
   },
   /** The bank refuses every card for a moment: the orders await another payment. */
   cardRefused: async ({ backEnd, cashier, guest }: Situation) => {
@@ -177,7 +177,7 @@ export interface Plan {
 }
 
 /** What a till still has to do: sales to send, kitchen tickets to print. */
-const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending"];
+const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending", "caisse_open_table_sends"];
 const QR_EVERY = 10;
 const COMPLAINT_EVERY = 6;
 
