@@ -15,6 +15,7 @@ export const SESSION_RESET_KEYS = [
   "caisse_history_orders_cache",
   "caisse_menu_cache",
   "caisse_combos_cache",
+  "caisse_formulas_cache",
   "caisse_admin_categories_cache",
   "caisse_admin_products_cache",
   "caisse_admin_menus_cache",

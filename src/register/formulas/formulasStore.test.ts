@@ -1,0 +1,30 @@
+import { afterAll, expect, it, vi } from "vitest";
+import { authStore } from "@/core/session/authStore";
+import { openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../../server/demo/signIn";
+
+const backEnd = await openPageOnBackEnd();
+afterAll(() => backEnd.dispose());
+
+it("sells by the restaurant's deals on a till that starts without its server, and asks again once it is back", async () => {
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  const { formulasStore } = await import("./formulasStore");
+  await formulasStore.getState().load();
+  const { length } = formulasStore.getState().formulas;
+  expect(length).toBeGreaterThan(0);
+
+  vi.resetModules();
+  const { ConnectionStore } = await import("@/core/connection/connectionStore");
+  backEnd.faults.dropAnswer = () => true;
+  const page = await import("./formulasStore");
+  const stop = page.startFormulasPolling();
+  expect(page.formulasStore.getState().formulas).toHaveLength(length);
+  ConnectionStore.getState().markServerUnreachable();
+  backEnd.faults.dropAnswer = () => false;
+  page.formulasStore.setState({ formulas: [] });
+  ConnectionStore.getState().markServerReachable();
+  await vi.waitFor(() => expect(page.formulasStore.getState().formulas).toHaveLength(length));
+  stop();
+});
