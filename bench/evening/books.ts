@@ -55,7 +55,13 @@ export interface Evening {
 }
 
 /** An order whose card was refused awaits another payment. */
-const isSold = ({ payment, said }: Sale) => payment !== "later" && payment !== "table" && !said.some((text) => /conservee en attente/.test(text));
+const isSold = ({ payment, said }: Sale) => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
+
+/** A till with old prices takes no money and says what the order costs. */
+function correctedTotal({ said }: Sale): number | undefined {
+  const total = /Total recalcule par le serveur : ([\d ]+\.\d\d) /.exec(said.join())?.[1];
+  return total === undefined ? undefined : centsOf(total);
+}
 
 /** Everything in which the cashiers, the back end, the reports and the printers do not agree. */
 export async function disagreements(dataDir: string, evening: Evening): Promise<string[]> {
@@ -97,7 +103,8 @@ function checkOrders({ sales, outside }: Evening, orders: readonly OrderRecord[]
     }
     const paid = legs.filter(({ orderId, kind }) => orderId === order.id && kind !== "REFUND");
     const asked = isSold(sale) ? sum(paid, (leg) => (leg.method === "CREDIT_NOTE" ? 0 : leg.amount)) : cents(order.total + order.tip);
-    if (asked !== sale.due) problems.push(`${name}: the guest owed ${money(sale.due)}, the back end has ${money(asked)}`);
+    const due = correctedTotal(sale) ?? sale.due;
+    if (asked !== due) problems.push(`${name}: the guest owed ${money(due)}, the back end has ${money(asked)}`);
     if (isSold(sale) !== order.isFinalized) problems.push(`${name} is ${order.status}, ${order.paymentStatus}`);
     if (isSold(sale) && sum(paid, (leg) => leg.amount) !== cents(order.total + order.tip)) problems.push(`${name}: its payments are not its total`);
   }
@@ -121,13 +128,13 @@ function checkTickets({ sales, outside, tickets, heard }: Evening, orders: reado
     return failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) || (table !== undefined && wasSaidOfTable(table));
   };
   const kitchen = tickets.of("cuisine");
-  const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later" || sale.payment === "table");
+  const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
   for (const mark of [...cooked.map((sale) => sale.mark), ...outside]) {
     const count = kitchen.filter((ticket) => new RegExp(`(?<!Q)${mark}`).test(ticket)).length;
     if (count !== 1 && !(count === 0 && wasSaid(mark))) problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets`);
   }
   const receipts = tickets.of("comptoir");
-  for (const sale of sales.filter(isSold)) {
+  for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table")) {
     const order = orders.find(({ kitchenNote }) => kitchenNote === sale.mark);
     const isOffline = /OFF-/.test(sale.said.join());
     const title = new RegExp(isOffline ? `N° ${numberOf(sale.mark)}\\s` : `Ticket fiscal N° ${order?.fiscalNumber}\\s`);

@@ -42,6 +42,14 @@ async function openCustomerDisplay({ page, device }: Cashier): Promise<void> {
   await register(page).waitFor();
 }
 
+interface ListedOrder {
+  id: string;
+  kitchenNote?: string;
+  paymentStatus: string;
+  totalAmount: number;
+  items: Array<{ id: string }>;
+}
+
 /** The manager in the back room, who gives back what guests complain about. */
 class Manager {
   private token = "";
@@ -73,10 +81,23 @@ class Manager {
     this.token = token;
   }
 
+  private async find(mark: string): Promise<ListedOrder | undefined> {
+    const { orders } = await this.ask<{ orders: ListedOrder[] }>("/api/admin/orders?limit=100");
+    return orders.find(({ kitchenNote }) => kitchenNote === mark);
+  }
+
+  /** The guests of a table pay what it ordered. False as long as the order has not arrived. */
+  async collectAtTable(mark: string, deviceId: string): Promise<boolean> {
+    const order = await this.find(mark);
+    if (!order) return false;
+    await this.ask("/api/payments/counter", { orderId: order.id });
+    await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", deviceId });
+    return true;
+  }
+
   /** Gives money back for an order, or for one of its dishes, or owes the guest a part of it. */
   async settleComplaint(mark: string, deviceId: string, random: Random): Promise<void> {
-    const { orders } = await this.ask<{ orders: Array<{ id: string; kitchenNote?: string; paymentStatus: string; totalAmount: number; items: Array<{ id: string }> }> }>("/api/admin/orders?limit=60");
-    const order = orders.find(({ kitchenNote }) => kitchenNote === mark);
+    const order = await this.find(mark);
     if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
     const [dish] = order.items;
     const way = random();
@@ -179,6 +200,8 @@ export interface Plan {
 /** What a till still has to do: sales to send, kitchen tickets to print. */
 const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending", "caisse_open_table_sends"];
 const QR_EVERY = 10;
+/** So many guests later than a table was served, it pays. */
+const MEAL = 3;
 const COMPLAINT_EVERY = 6;
 
 /** Two tills and a customer's screen sell to so many guests. Gives back everything in which the books do not agree afterwards. */
@@ -197,6 +220,14 @@ export async function playEvening({ seed, guests, troubles, log = () => undefine
     const outside: string[] = [];
     const isTroubled = Object.keys(troubles).length > 0;
 
+    /** The tables whose guests have not paid. */
+    let eating: Array<{ mark: string; deviceId: string }> = [];
+    const collect = async () => {
+      const leaving = eating;
+      eating = [];
+      for (const table of leaving) if (!(await manager.collectAtTable(table.mark, table.deviceId))) eating.push(table);
+    };
+
     const work = async (cashier: Cashier, index: number) => {
       const random = randomOf(seed + index);
       cashier.page.on("pageerror", (error) => cashier.heard.push(`PAGE ERROR ${error.stack}`));
@@ -212,6 +243,8 @@ export async function playEvening({ seed, guests, troubles, log = () => undefine
         const sale: Sale = { mark, till: cashier.till, payment: guest.payment, ...served };
         sales.push(sale);
         log(`${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`);
+        if (sale.payment === "table") eating.push({ mark, deviceId });
+        if (count % PAYMENTS.length === MEAL) await collect();
         if (count % COMPLAINT_EVERY === 5) await manager.settleComplaint(markOf(cashier.till, count - 3), deviceId, random);
         if (count % QR_EVERY === 7) outside.push(await manager.orderAtTable(`Q${mark}`));
       }
@@ -222,6 +255,7 @@ export async function playEvening({ seed, guests, troubles, log = () => undefine
       await cashier.page.waitForFunction((keys) => keys.every((key) => (localStorage.getItem(key) ?? "[]") === "[]"), QUEUES);
       await cashier.page.waitForTimeout(3000);
     }
+    await collect();
     for (const text of cashiers.flatMap(({ heard }) => heard)) if (text.startsWith("(again)")) log(text);
     await browser.close();
     await backEnd.kill();
