@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
-import { LineIcon } from "./lines/lineIcons";
+import { LINE_ICONS } from "./lines/lineIcons";
 
 export interface CartItemCardProps {
   ref?: Ref<HTMLDivElement>;
@@ -69,10 +69,9 @@ export function CartItemCard(props: CartItemCardProps) {
                 event.stopPropagation();
                 onShowInfo();
               }}
+              data-line-icon={LINE_ICONS.info}
               className="touch-target focus-halo relative flex size-6 shrink-0 items-center justify-center rounded-full text-muted can-hover:bg-surface-2 active:bg-surface-2"
-            >
-              <LineIcon name="info" size={16} />
-            </button>
+            />
           )}
         </div>
         {editBadge || (optionsLabel && cartOptions && <p className="truncate text-sm text-muted">{optionsLabel}</p>)}
@@ -94,9 +93,9 @@ function CartThumbnail({ image, isCombo, isCustom, fallbackInitial }: CartItemCa
   const [failed, setFailed] = useState<string | null>(null);
   const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
   return (
-    <span aria-hidden className="flex size-9 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-surface-2 font-display font-bold text-muted">
+    <span aria-hidden className="flex size-9 shrink-0 items-center justify-center rounded-sm bg-surface-2 font-display font-bold text-muted">
       {image && failed !== image ? (
-        <img src={image} alt="" decoding="async" draggable={false} onError={() => setFailed(image)} className="size-full object-contain" />
+        <img src={image} alt="" decoding="async" draggable={false} onError={() => setFailed(image)} className="size-full rounded-sm object-contain" />
       ) : Mark ? (
         <Mark size={18} />
       ) : (

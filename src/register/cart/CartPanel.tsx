@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
@@ -25,6 +25,7 @@ import { CART_TITLE, EMPTY_CART_TEXT, KITCHEN_NOTE_PLACEHOLDER, payButtonLabel, 
 import { CartStore, useCartTotals } from "./CartStore";
 import { hasGroupConflict } from "./groupConflict";
 import { CartLines } from "./lines/CartLines";
+import { loadLineIcons } from "./lines/lineIcons";
 import { CartQuickActions } from "./panel/CartQuickActions";
 import { CartTotalRows } from "./panel/CartTotalRows";
 import { DeliveryBanner } from "../delivery/DeliveryBanner";
@@ -60,6 +61,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const groups = useCustomerGroups();
   useCustomerGroupSync(groups);
   const { clearCart, dialog: clearCartDialog } = useClearCart();
+  useEffect(loadLineIcons, []);
   const [editingNoteId, setEditingNoteId] = useState<string | null>(null);
 
   const { items, customer, customerGroup, discount, kitchenNote } = cart;
@@ -85,6 +87,15 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
     ),
     [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder],
   );
+  const clearButton = useMemo(
+    () => (
+      <button type="button" onClick={clearCart} className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}>
+        <Trash2 aria-hidden size={18} />
+        {tr("Vider")}
+      </button>
+    ),
+    [clearCart],
+  );
   const due = formatMoney(amounts.restToPay, { compact: true });
 
   const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
@@ -99,14 +110,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
           </span>
         }
         itemCount={items.length}
-        headerAction={
-          !isEmpty && (
-            <button type="button" onClick={clearCart} className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}>
-              <Trash2 aria-hidden size={18} />
-              {tr("Vider")}
-            </button>
-          )
-        }
+        headerAction={!isEmpty && clearButton}
         isEmpty={isEmpty}
         emptyLabel={tr(EMPTY_CART_TEXT)}
         emptyHint={tr("Ajoute un article pour demarrer la commande.")}

@@ -14,7 +14,7 @@ import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";
 import { holdLabel } from "./hold";
-import { LineIcon } from "./lineIcons";
+import { LINE_ICONS } from "./lineIcons";
 import { LineNoteEditor } from "./LineNoteEditor";
 
 export interface CartLineRowProps {
@@ -69,16 +69,19 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
   const edit = canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
   const isWritingNote = editingNoteId === cartId;
 
-  const quantityButton = cn(ds.iconButton, "border border-border bg-surface text-main");
+  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
+  const quantityButton = cn(ds.iconButton, "transition-[background-color] border border-border bg-surface text-main");
   const quantityControls = (
     <div className="flex items-center gap-1">
-      <button type="button" aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")} onClick={() => updateQuantity(cartId, quantity - 1)} className={cn(quantityButton, quantity === 1 && "text-error")}>
-        {quantity === 1 ? <LineIcon name="trash" size={18} /> : <LineIcon name="minus" size={20} />}
-      </button>
+      <button
+        type="button"
+        aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")}
+        data-line-icon={quantity === 1 ? LINE_ICONS.trash : LINE_ICONS.minus}
+        onClick={() => updateQuantity(cartId, quantity - 1)}
+        className={cn(quantityButton, quantity === 1 && "text-error")}
+      />
       <span className="min-w-9 text-center text-xl font-bold tabular-nums">{quantity}</span>
-      <button type="button" aria-label={tr("Un de plus")} onClick={() => updateQuantity(cartId, quantity + 1)} className={quantityButton}>
-        <LineIcon name="plus" size={20} />
-      </button>
+      <button type="button" aria-label={tr("Un de plus")} data-line-icon={LINE_ICONS.plus} onClick={() => updateQuantity(cartId, quantity + 1)} className={quantityButton} />
     </div>
   );
 
@@ -109,23 +112,27 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           aria-label={note ? `${tr("Note")} : ${note}` : tr("Ajouter une note")}
           aria-expanded={isWritingNote}
           onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
+          data-line-icon={LINE_ICONS.note}
           className={actionClass(Boolean(note))}
-        >
-          <LineIcon name="note" size={16} />
-        </button>
+        />
         <button
           type="button"
           title={isHeld ? tr("Envoyer maintenant") : tr("Envoyer plus tard")}
           aria-pressed={Boolean(isHeld)}
           onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}
+          data-line-icon={LINE_ICONS.clock}
           className={actionClass(Boolean(isHeld))}
         >
-          <LineIcon name="clock" size={16} />
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
         {anyLine && (
-          <button type="button" title={tr("Remise sur cet article")} onClick={() => setDiscountOpen(true)} className={actionClass(lineDiscount !== undefined)}>
-            {!lineDiscount && <LineIcon name="percent" size={16} />}
+          <button
+            type="button"
+            title={tr("Remise sur cet article")}
+            data-line-icon={lineDiscount ? undefined : LINE_ICONS.percent}
+            onClick={() => setDiscountOpen(true)}
+            className={actionClass(lineDiscount !== undefined)}
+          >
             {discountLabel(lineDiscount)}
           </button>
         )}
