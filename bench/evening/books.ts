@@ -57,10 +57,10 @@ export interface Evening {
 /** An order whose card was refused awaits another payment. */
 const isSold = ({ payment, said }: Sale) => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
 
-/** A till with old prices takes no money and says what the order costs. */
-function correctedTotal({ said }: Sale): number | undefined {
+/** What an order costs that was not paid after all: without the credit note, and by the server's prices where the till had old ones. */
+function unpaidTotal({ said, due }: Sale): number {
   const total = /Total recalcule par le serveur : ([\d ]+\.\d\d) /.exec(said.join())?.[1];
-  return total === undefined ? undefined : centsOf(total);
+  return total === undefined ? due + centsOf(/Avoir \S+ applique \(-([\d,]+)/.exec(said.join())?.[1] ?? "0") : centsOf(total);
 }
 
 /** Everything in which the cashiers, the back end, the reports and the printers do not agree. */
@@ -103,7 +103,7 @@ function checkOrders({ sales, outside }: Evening, orders: readonly OrderRecord[]
     }
     const paid = legs.filter(({ orderId, kind }) => orderId === order.id && kind !== "REFUND");
     const asked = isSold(sale) ? sum(paid, (leg) => (leg.method === "CREDIT_NOTE" ? 0 : leg.amount)) : cents(order.total + order.tip);
-    const due = correctedTotal(sale) ?? sale.due;
+    const due = isSold(sale) ? sale.due : unpaidTotal(sale);
     if (asked !== due) problems.push(`${name}: the guest owed ${money(due)}, the back end has ${money(asked)}`);
     if (isSold(sale) !== order.isFinalized) problems.push(`${name} is ${order.status}, ${order.paymentStatus}`);
     if (isSold(sale) && sum(paid, (leg) => leg.amount) !== cents(order.total + order.tip)) problems.push(`${name}: its payments are not its total`);
@@ -114,7 +114,7 @@ function checkOrders({ sales, outside }: Evening, orders: readonly OrderRecord[]
 function checkTickets({ sales, outside, tickets, heard }: Evening, orders: readonly OrderRecord[], problems: string[]): void {
   const failures = heard.filter((text) => /impression|imprime|Imprimante/i.test(text));
   const numberOf = (mark: string) => {
-    const offline = /OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
+    const offline = /Vente OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
     return offline?.[1] ?? orders.find(({ kitchenNote }) => kitchenNote === mark)?.displayOrderNumber;
   };
   /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
@@ -136,7 +136,7 @@ function checkTickets({ sales, outside, tickets, heard }: Evening, orders: reado
   const receipts = tickets.of("comptoir");
   for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table")) {
     const order = orders.find(({ kitchenNote }) => kitchenNote === sale.mark);
-    const isOffline = /OFF-/.test(sale.said.join());
+    const isOffline = /Vente OFF-/.test(sale.said.join());
     const title = new RegExp(isOffline ? `N° ${numberOf(sale.mark)}\\s` : `Ticket fiscal N° ${order?.fiscalNumber}\\s`);
     const own = receipts.filter((receipt) => title.test(receipt));
     const [total] = own.map((receipt) => centsOf(/TOTAL TTC: +([\d ]+\.\d\d)/.exec(receipt)?.[1]));

@@ -33,7 +33,10 @@ const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
 const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 
 const VOUCHER_CAP = 2500;
-const IS_OVER = /encaissee|hors-ligne|remise :|envoyé en cuisine|conservee|Erreur|refus|impossible|indisponible/i;
+/** What ends a sale; the till also speaks of earlier ones. */
+const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible/i;
+const IS_SERVED = /envoyé en cuisine|envoi en cuisine/i;
+const TRY_AGAIN = /veuillez reessayer/;
 const IS_REFUSED = /hors-ligne : encaissez|indisponible/i;
 
 /** Somebody who sells at a till, and remembers everything that it said. */
@@ -75,10 +78,11 @@ export class Cashier {
   }
 
   /** Waits until the till has said how it went. */
-  async finish(patienceMs = 60_000): Promise<string[]> {
+  async finish(payment: Payment, patienceMs = 60_000): Promise<string[]> {
     const said: string[] = [];
     let looks = patienceMs / 10;
-    while (!said.some((text) => IS_OVER.test(text))) {
+    const isOver = payment === "table" ? IS_SERVED : IS_OVER;
+    while (!said.some((text) => isOver.test(text))) {
       looks -= 1;
       if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`);
       said.push(...this.listen());
@@ -94,14 +98,15 @@ export class Cashier {
 
   /** Waits for the end of a sale. What the till cannot do without its back end, the cashier does in another way. */
   async conclude(guest: Guest): Promise<Pick<Sale, "payment" | "said" | "table">> {
-    const said = await this.finish();
-    while (/veuillez reessayer/.test(said.at(-1) ?? "")) {
+    const said = await this.finish(guest.payment);
+    const isLater = guest.payment === "later";
+    while (isLater && TRY_AGAIN.test(said.at(-1) ?? "")) {
       await this.touch([tap("^Remettre")]);
-      said.push(...(await this.finish()));
+      said.push(...(await this.finish(guest.payment)));
     }
-    if (!said.some((text) => IS_REFUSED.test(text))) return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
+    if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text)))) return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
     await this.takeCash();
-    said.push(...(await this.finish()));
+    said.push(...(await this.finish("exact")));
     return { payment: "exact", said };
   }
 

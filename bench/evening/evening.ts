@@ -45,6 +45,7 @@ async function openCustomerDisplay({ page, device }: Cashier): Promise<void> {
 interface ListedOrder {
   id: string;
   kitchenNote?: string;
+  status: string;
   paymentStatus: string;
   totalAmount: number;
   items: Array<{ id: string }>;
@@ -89,7 +90,8 @@ class Manager {
   /** The guests of a table pay what it ordered. False as long as the order has not arrived. */
   async collectAtTable(mark: string, deviceId: string): Promise<boolean> {
     const order = await this.find(mark);
-    if (!order) return false;
+    // The till gives the table its deals before it has the kitchen begin.
+    if (order?.status !== "PREPARING") return false;
     await this.ask("/api/payments/counter", { orderId: order.id });
     await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", deviceId });
     return true;
