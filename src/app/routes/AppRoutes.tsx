@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
 import { acceptDecimalComma, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
@@ -11,7 +12,7 @@ import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { ToastContainer } from "@/ui/toasts";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
-import { FRAME_PARTS } from "../layout/pages";
+import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { UnbuiltPage } from "../layout/UnbuiltPage";
 import { LoginPage } from "../signin/LoginPage";
 import { GlobalOverlays } from "./GlobalOverlays";
@@ -20,6 +21,8 @@ import { appUpdates, signedIn } from "./screens";
 
 const CustomerScreen = ({ component }: { component: LazyComponent | null }) =>
   component ? <LazyPage component={component} fallback={<LoadingScreen fullScreen />} /> : <UnbuiltPage />;
+
+const canOpenLink = (link: string) => canOpen(link, businessStore.getState().features);
 
 /** Everything that a session brings is fetched while the person types their password. */
 function SignIn() {
@@ -50,7 +53,7 @@ function Root() {
         {isSignedIn && <LazyPart component={appUpdates} />}
         {isSignedIn && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
         {isSignedIn && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
-        <ToastContainer />
+        <ToastContainer canOpen={canOpenLink} />
         <UnsavedChangesDialog />
         {fieldEditor}
         <VirtualKeyboard />

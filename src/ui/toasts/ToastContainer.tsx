@@ -2,13 +2,18 @@ import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
 import { ToastItem } from "./ToastItem";
 
+interface ToastContainerProps {
+  /** Whether a message's link leads to a screen that is there. */
+  canOpen?: (link: string) => boolean;
+}
+
 /** The short messages, oldest first. The page between and beside them stays usable. */
-export function ToastContainer() {
+export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const notifs = useStore(notifStore, (state) => state.notifs);
   return (
     <div className="pointer-events-none fixed top-[76px] end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2">
       {notifs.map((notif) => (
-        <ToastItem key={notif.id} notif={notif} />
+        <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />
       ))}
     </div>
   );

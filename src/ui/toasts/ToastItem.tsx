@@ -11,7 +11,7 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
-export function ToastItem({ notif }: { notif: Notif }) {
+export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean }) {
   const [visible, setVisible] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setVisible(true), 10);
@@ -34,7 +34,7 @@ export function ToastItem({ notif }: { notif: Notif }) {
       )}
     >
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
-      {notif.link ? (
+      {isLinked ? (
         <button type="button" title={tr("Ouvrir")} onClick={open} className="flex min-h-11 min-w-0 flex-1 items-center gap-2 rounded-sm">
           {text}
           <ArrowRight aria-hidden size={18} className="shrink-0 text-muted rtl:-scale-x-100" />

@@ -38,6 +38,11 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
   expect(shown()).toEqual(["Encore débitée"]);
   fireEvent.click(screen.getByRole("button", { name: "Fermer" }));
   expect(shown()).toEqual([]);
+  cleanup();
+  render(<ToastContainer canOpen={(link) => link !== "/tables/3"} />);
+  act(() => ["/tables/3", "/history"].forEach((link) => addNotif(link, "info", { link })));
+  expect(screen.getByTitle("Ouvrir").textContent).toBe("/history");
+  notifStore.setState({ notifs: [] });
 });
 
 it("leaves a long error up long enough to be read", () => {
