@@ -11,6 +11,8 @@ export interface TableSendRequest {
   items: readonly TableLine[];
   customer?: TableSession["customer"];
   kitchenNote?: string | null;
+  /** The server's order, once there is one: what is left is to have the kitchen begin. */
+  orderId?: string;
 }
 
 interface OpenSend extends TableSendRequest {

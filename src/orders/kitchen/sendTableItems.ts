@@ -63,11 +63,11 @@ async function postOrder(input: RegisterOrderInput): Promise<Order> {
 }
 
 /** The deals of a table hold over everything that it ordered. */
-function reapplyTableFormulas(tableId: string, orderId: string): void {
+async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   if (formulasStore.getState().formulas.length === 0) return;
   const session = tableStore.getState().sessions[tableId];
   const orderIds = session?.backendOrderIds?.length ? session.backendOrderIds : [orderId];
-  reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) => console.error("[tableKitchen] formulas", error));
+  await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) => console.error("[tableKitchen] formulas", error));
 }
 
 /**
@@ -100,17 +100,25 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     order.id,
     items.map(({ id, quantity }) => ({ id, quantity })),
   );
-  reapplyTableFormulas(tableId, order.id);
   void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers: sessions[tableId]?.couverts }, tableName));
-  endTableSend(request);
+  await startInKitchen({ ...request, orderId: order.id });
+  return order;
+}
+
+/** What follows once the order is there. It stays written down until then: a page may go away in between. */
+async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
+  const { tableId, tableName, orderId } = request;
+  const { addNotif } = notifStore.getState();
+  keepTableSend(request);
+  const deals = reapplyTableFormulas(tableId, orderId);
   try {
-    await updateKdsStatus(order.id, "PREPARING");
+    await updateKdsStatus(orderId, "PREPARING");
     addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });
   } catch (error) {
     reportError("tableKitchen:status", error);
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
   }
-  return order;
+  void deals.then(() => endTableSend(request));
 }
 
 let nextLook: ReturnType<typeof setTimeout> | undefined;
@@ -123,6 +131,11 @@ export async function resumeTableSends(): Promise<void> {
   // Two windows would each print the ticket.
   await withWindowLock("table_sends", async () => {
     for (const request of abandonedTableSends(restaurantId).free) {
+      const { orderId } = request;
+      if (orderId) {
+        await startInKitchen({ ...request, orderId });
+        continue;
+      }
       const lines = tableStore.getState().sessions[request.tableId]?.items ?? [];
       const items = request.items.filter(({ id }) => lines.some((line) => line.id === id && !line.sent));
       endTableSend(request);

@@ -5,7 +5,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { hasOpenTableSends } from "@/orders/kitchen/openTableSends";
+import { createOrder } from "@/core/orders/orderService";
+import { hasOpenTableSends, leaveTableSend } from "@/orders/kitchen/openTableSends";
 import { resumeTableSends } from "@/orders/kitchen/sendTableItems";
 import { serviceModeStore } from "@/orders/serviceModeStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -126,6 +127,15 @@ it("sends on what a page was sending when it went away", async () => {
   kitchen = undefined;
   await resumeTableSends();
   expect(session("default-t9")?.items).toMatchObject([{ sent: true }, { sent: true }]);
+});
+
+it("has the kitchen begin although the page went away once the order was there", async () => {
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }] });
+  expect(order.status).toBe("PENDING");
+  leaveTableSend({ tableId: "default-t7", tableName: "T7", restaurantId: COMPTOIR.id, items: [], orderId: order.id });
+  await resumeTableSends();
+  expect(orders().find(({ id }) => id === order.id)?.status).toBe("PREPARING");
+  await waitFor(() => expect(hasOpenTableSends()).toBe(false));
 });
 
 it("closes nothing any more once it was closed itself", async () => {
