@@ -19,9 +19,9 @@ it("says after a reload which kitchen ticket may be missing, once", async () => 
   globalThis.dispatchEvent(new Event("pagehide"));
 
   const page = await openPage();
-  page.tellInterruptedPrints();
+  page.tellInterruptedPrints()();
   expect(page.messages()).toEqual([expect.stringContaining("commande 42")]);
-  page.tellInterruptedPrints();
+  page.tellInterruptedPrints()();
   expect(page.messages()).toHaveLength(1);
 });
 
@@ -35,5 +35,17 @@ it("gives the print of another window its time, and finds that of a till which l
   expect(page.messages()).toEqual([]);
   await vi.advanceTimersByTimeAsync(121_000);
   expect(page.messages()).toEqual([expect.stringContaining("commande 43")]);
+  stop();
+});
+
+it("tells of a window that was closed while it printed", async () => {
+  const page = await openPage();
+  const stop = page.tellInterruptedPrints();
+  const other = await openPage();
+  void other.keepKitchenPrint(order("44"), never);
+  globalThis.dispatchEvent(new Event("pagehide"));
+  const key = "caisse_open_kitchen_prints";
+  globalThis.dispatchEvent(new StorageEvent("storage", { key, newValue: localStorage.getItem(key) }));
+  expect(page.messages()).toEqual([expect.stringContaining("commande 44")]);
   stop();
 });

@@ -58,8 +58,17 @@ export function tellInterruptedPrints(): () => void {
       save(load().filter((print) => print.orderId !== orderId));
       askForLook(tr("Cuisine"), number, orderId);
     }
+    clearTimeout(timer);
     if (!prints.every(isOver)) timer = setTimeout(check, LONGEST_PRINT_MS);
   };
+  // Another window may be closed while it prints.
+  const onStorage = ({ key, newValue }: StorageEvent) => {
+    if (key === KEY && newValue) check();
+  };
   check();
-  return () => clearTimeout(timer);
+  globalThis.addEventListener?.("storage", onStorage);
+  return () => {
+    clearTimeout(timer);
+    globalThis.removeEventListener?.("storage", onStorage);
+  };
 }
