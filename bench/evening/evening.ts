@@ -166,6 +166,8 @@ const TROUBLES = {
     await register(cashier.page).waitFor();
     const sale = await cashier.serve(guest, false);
     await cashier.page.waitForTimeout(1500);
+    // What it said in its last moment.
+    cashier.heard.push(...(await cashier.page.getByRole("alert").allInnerTexts()));
     await cashier.page.close();
     cashier.page = first;
     return sale;
@@ -200,7 +202,7 @@ export interface Plan {
 }
 
 /** What a till still has to do: sales to send, kitchen tickets to print. */
-const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending", "caisse_open_table_sends"];
+const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending", "caisse_open_table_sends", "caisse_open_kitchen_prints"];
 const QR_EVERY = 10;
 /** So many guests later than a table was served, it pays. */
 const MEAL = 3;
