@@ -1,6 +1,6 @@
-import type { BrowserContext, Page } from "playwright-core";
 import { type Figures, percentile } from "./figures";
-import { FIRST_PRODUCT, firstTile, type MeasuredTill, newUsedDevice, openRegister, scriptsBefore, slowDown } from "./till";
+import { openQuietBrowser, type QuietBrowser, type QuietPage } from "./quietBrowser";
+import { CPU_SLOWDOWN, FIRST_PRODUCT, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore } from "./till";
 
 const TAPS = 60;
 /** A finger stays on the glass: what answers it there does not stand between its lifting and the new line. */
@@ -8,7 +8,7 @@ const PRESS_MS = 60;
 const STARTS = 7;
 /** Between two keys of somebody who types fast. */
 const KEY_PAUSE_MS = 100;
-const SEARCHES = ["saumon", "chocolat 12", "tomate maison"];
+const SEARCHES = ["saumon", "chocolat 12", "tomate maison", "poulet rôti", "citron du marché", "crème 8"];
 
 /** The time from the next click to the paint that shows the last text it changed in the cart. */
 function armTapTimer(settleMs: number) {
@@ -55,48 +55,55 @@ function armKeyTimer() {
   });
 }
 
-const paintTime = (page: Page) => page.evaluate(() => (window as Window & { paintTime?: Promise<number> }).paintTime ?? Number.NaN);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const paintTime = (page: QuietPage) => page.run(() => (window as Window & { paintTime?: Promise<number> }).paintTime ?? Number.NaN, null);
+
+/** Where the finger goes for the controls that start with this text, left out those further down than it reaches. */
+const placesOf = (page: QuietPage, text: string) =>
+  page.run((wanted) => {
+    const found = [...document.querySelectorAll("main button")].filter((button) => button.textContent.toLowerCase().startsWith(wanted) && !button.textContent.includes("Options"));
+    return found.map((button) => button.getBoundingClientRect()).filter(({ bottom }) => bottom < 690).map(({ x, y }) => ({ x: x + 20, y: y + 20 }));
+  }, text.toLowerCase());
+
+const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
+  page.until((wanted) => [...document.querySelectorAll("main .tile")].at(0)?.textContent.startsWith(wanted) ?? false, product);
 
 /** Every tap adds a product of its own until the category is through, then another of each. */
-async function measureTaps(page: Page): Promise<number[]> {
-  await page.getByRole("button", { name: /^Catégorie 2\b/i }).first().click();
-  const tiles = page.locator("main button", { hasText: /^Saumon (?!.*Options)/ });
-  await tiles.first().waitFor();
-  // Clicked by place: looking for each tile anew would be the test's work, not the till's.
-  const places = await tiles.evaluateAll((found) => found.map((tile) => tile.getBoundingClientRect()).filter(({ bottom }) => bottom < 690).map(({ x, y }) => ({ x: x + 20, y: y + 20 })));
+async function measureTaps(page: QuietPage): Promise<number[]> {
+  const [category] = await placesOf(page, "Catégorie 2");
+  if (!category) throw new Error("The register shows no second category");
+  await page.press(category, PRESS_MS);
+  await showsFirst(page, "Saumon");
+  // Looked for once: looking for each tile anew would be the test's work, not the till's.
+  const places = await placesOf(page, "Saumon");
   const times: number[] = [];
   for (let tap = 0; tap < TAPS; tap += 1) {
-    await page.evaluate(armTapTimer, 350);
-    const { x, y } = places[(tap * 7) % places.length] ?? { x: 0, y: 0 };
-    await page.mouse.click(x, y, { delay: PRESS_MS });
+    await page.run(armTapTimer, 350);
+    await page.press(places[(tap * 7) % places.length] ?? { x: 0, y: 0 }, PRESS_MS);
     times.push(await paintTime(page));
   }
   return times;
 }
 
-async function measureSearch(page: Page): Promise<number[]> {
-  const field = page.getByPlaceholder("Rechercher un article...");
+async function measureSearch(page: QuietPage): Promise<number[]> {
+  const selectSearch = () => document.querySelector<HTMLInputElement>("input[placeholder='Rechercher un article...']")?.select();
   const times: number[] = [];
   for (const search of SEARCHES) {
-    await field.click();
+    await page.run(selectSearch, null);
     for (const key of search) {
-      await page.evaluate(armKeyTimer);
-      await page.keyboard.type(key);
+      await page.run(armKeyTimer, null);
+      await page.type(key);
       times.push(await paintTime(page));
-      await page.waitForTimeout(KEY_PAUSE_MS);
+      await pause(KEY_PAUSE_MS);
     }
-    await field.fill("");
-    await firstTile(page).waitFor();
   }
   return times;
 }
 
 /** From opening the page to the paint of the first product. */
-async function measureStart(context: BrowserContext, address: string): Promise<number> {
-  const page = await context.newPage();
-  await slowDown(page);
-  await page.goto(address, { waitUntil: "commit" });
-  const time = await page.evaluate(
+async function measureStart(browser: QuietBrowser, address: string): Promise<number> {
+  const page = await browser.open(address, CPU_SLOWDOWN);
+  const time = await page.run(
     (product) =>
       new Promise<number>((resolve) => {
         const look = () => {
@@ -113,36 +120,35 @@ async function measureStart(context: BrowserContext, address: string): Promise<n
 }
 
 export async function measureRegister(till: MeasuredTill): Promise<Figures> {
-  const first = await openRegister({ ...till, newDevice: newUsedDevice });
-  const device = first.context();
+  const { folder, device } = await newKeptDevice();
+  const first = await openRegister({ ...till, newDevice: async () => device });
   // Until everything that a start fetches ahead of need is there.
   await first.waitForTimeout(5000);
-  await first.close();
-  const address = `${till.server.url}#/manual`;
-  const starts: number[] = [];
-  for (let start = 0; start < STARTS; start += 1) starts.push(await measureStart(device, address));
-
-  const page = await device.newPage();
-  await page.goto(address);
-  await firstTile(page).waitFor();
-  await page.waitForTimeout(2000);
-  await slowDown(page);
-  const keys = await measureSearch(page);
-  const taps = await measureTaps(page);
-  // Last: a session that is renewed meanwhile leaves its copies signed out.
-  await page.close();
-  const storageState = await device.storageState();
   await device.close();
 
+  const address = `${till.server.url}#/manual`;
+  const browser = await openQuietBrowser(folder);
+  const starts: number[] = [];
+  for (let start = 0; start < STARTS; start += 1) starts.push(await measureStart(browser, address));
+
+  const page = await browser.open(address, 1);
+  await showsFirst(page);
+  await pause(2000);
+  await page.slowDown(CPU_SLOWDOWN);
+  const keys = await measureSearch(page);
+  await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);
+  await showsFirst(page);
+  const taps = await measureTaps(page);
+  await page.close();
+  await browser.close();
+
   // Without the worker every script comes over the network, where it can be counted.
-  const measureScripts = async (url: string, text: string, options: Parameters<MeasuredTill["newDevice"]>[0] = {}) => {
-    const fresh = await (await till.newDevice({ serviceWorkers: "block", ...options })).newPage();
-    const size = await scriptsBefore(fresh, url, text);
-    await fresh.context().close();
-    return size;
-  };
-  const signInScripts = await measureScripts(till.server.url, "Email");
-  const registerScripts = await measureScripts(address, FIRST_PRODUCT, { storageState });
+  const newDevice = () => till.newDevice({ serviceWorkers: "block" });
+  const stranger = await newDevice();
+  const signInScripts = await scriptsBefore(await stranger.newPage(), till.server.url, "Email");
+  const member = (await openRegister({ ...till, newDevice })).context();
+  const registerScripts = await scriptsBefore(await member.newPage(), address, FIRST_PRODUCT);
+  await Promise.all([stranger.close(), member.close()]);
 
   return {
     "tap on a product → line and total painted, 95th percentile": { amount: percentile(taps, 0.95), unit: "ms" },

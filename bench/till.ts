@@ -9,7 +9,7 @@ import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
 
 /** A tablet of some years ago against the machine of a developer. */
-const CPU_SLOWDOWN = 4;
+export const CPU_SLOWDOWN = 4;
 
 /** The first product that the register shows. */
 export const FIRST_PRODUCT = "Bœuf grillé 1";
@@ -24,13 +24,12 @@ async function measurable(context: BrowserContext): Promise<BrowserContext> {
   return context;
 }
 
-/** A device that was used before. A private window, as tests have it, would compile the till anew at every start. */
-export async function newUsedDevice(): Promise<BrowserContext> {
+/** A new device and the folder in which its browser keeps everything. A private window, as tests have it, would compile the till anew at every start. */
+export async function newKeptDevice(): Promise<{ folder: string; device: BrowserContext }> {
   const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
-  const context = await openProfile(folder);
   // The browser goes on writing there for a moment after it was closed.
   process.once("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
-  return measurable(context);
+  return { folder, device: await measurable(await openProfile(folder)) };
 }
 
 /** The built till with the largest restaurant that it is made for. */
@@ -42,11 +41,6 @@ export async function startLargeTill(options: Parameters<typeof startTill>[0] = 
   sessions.accounts.patch(restaurantId, owner.id, { passwordDigest: digestSecret(demoPassword()), pinDigest: digestSecret(owner.pin) });
   const newDevice: Till["newDevice"] = async (device) => measurable(await till.newDevice(device));
   return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] } };
-}
-
-export async function slowDown(page: Page, rate = CPU_SLOWDOWN): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Emulation.setCPUThrottlingRate", { rate });
 }
 
 export const firstTile = (page: Page) => page.getByRole("button", { name: new RegExp(`^${FIRST_PRODUCT}\\b`) }).first();

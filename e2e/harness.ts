@@ -12,12 +12,12 @@ export interface Till {
   close: () => Promise<void>;
 }
 
-const BROWSER = {
+export const BROWSER = {
   executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
   // till.test stands for the address of this machine in the restaurant's network.
   args: ["--host-resolver-rules=MAP till.test 127.0.0.1", "--disable-gpu", "--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update", "--disable-sync"],
 };
-const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
+export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
 /** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
 export const openProfile = (folder: string): Promise<BrowserContext> => chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE });

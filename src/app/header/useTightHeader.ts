@@ -24,20 +24,27 @@ export function useTightHeader(): { header: RefObject<HTMLElement | null>; strip
       if (shape === shapeOf(bar)) return;
       shape = shapeOf(bar);
       for (let gone = 0; gone <= STEPS.length; gone += 1) {
-        bar.dataset.tight = STEPS.slice(0, gone).join(" ");
+        const tight = STEPS.slice(0, gone).join(" ");
+        // The same again would have the browser work out all styles below anew.
+        if ((bar.dataset.tight ?? "") !== tight) bar.dataset.tight = tight;
         if (!scrolls(content)) break;
       }
       content.toggleAttribute("data-scrolls", scrolls(content));
     };
-    fit();
-    // Answers before the next picture is painted, so that nothing is seen to overflow first.
-    const changes = new MutationObserver(fit);
-    changes.observe(bar, { subtree: true, childList: true, characterData: true });
+    // Both answer before the next picture is painted, so that nothing is seen to overflow first, and neither has the
+    // page laid out while it is still being built: what is newly observed is reported once the layout is there.
     const size = new ResizeObserver(fit);
     size.observe(bar);
+    let frame = 0;
+    const changes = new MutationObserver(() => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(fit);
+    });
+    changes.observe(bar, { subtree: true, childList: true, characterData: true });
     return () => {
       changes.disconnect();
       size.disconnect();
+      cancelAnimationFrame(frame);
     };
   }, []);
   return { header, strip };

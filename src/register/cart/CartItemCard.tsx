@@ -28,6 +28,9 @@ export interface CartItemCardProps {
   onClick?: () => void;
 }
 
+/** A name up to this length needs no more than two lines. One that is cut off costs every frame a clip. */
+const SHORT_NAME = 28;
+
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /** One line of a cart. */
@@ -50,7 +53,7 @@ export function CartItemCard(props: CartItemCardProps) {
       {cartImages && <CartThumbnail {...props} />}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">
-          <p className="line-clamp-2 min-w-0 flex-1 leading-snug font-semibold break-words">
+          <p className={cn("min-w-0 flex-1 leading-snug font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
             {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px text-muted" />}
             {name}
             {addedByCustomer && (

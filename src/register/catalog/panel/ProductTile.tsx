@@ -50,6 +50,7 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
   const isAvailable = status === "available";
   const { shown, struck, isSpecial, badge } = tilePrice(item);
   const hasBadge = !isAvailable || badge !== null;
+  const hasOptions = options.optionsLabel && hasOptionGroups(item);
   const hasInfo = onShowInfo !== undefined && options.productInfoButton;
   return (
     <div className="tile">
@@ -67,10 +68,10 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
         <span className="tile-name" data-allergens={(item.allergens.length > 0 && options.allergenBadge) || undefined}>
           {item.name}
         </span>
-        <span className="tile-price" data-special={isSpecial || undefined} data-info={hasInfo || undefined}>
+        <span className="tile-price" data-special={isSpecial || undefined} data-info={hasInfo || undefined} data-more={struck !== null || hasOptions || undefined}>
           {formatMoney(shown)}
           {struck !== null && <s>{formatMoney(struck)}</s>}
-          {hasOptionGroups(item) && options.optionsLabel && <small>Options</small>}
+          {hasOptions && <small>Options</small>}
         </span>
       </button>
       {hasBadge && (
