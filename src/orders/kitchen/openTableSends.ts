@@ -1,5 +1,5 @@
-import { asList, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
 
@@ -20,44 +20,40 @@ interface OpenSend extends TableSendRequest {
   startedAt: number;
 }
 
-const KEY = "caisse_open_table_sends";
 /** Longer than all attempts of a send take: the page that made it has gone away. */
 export const LONGEST_SEND_MS = 60_000;
 
 const isOpenSend = (value: unknown): value is OpenSend => isRecord(value) && typeof value.tableId === "string" && typeof value.startedAt === "number" && Array.isArray(value.items);
-const load = (): OpenSend[] => asList(storage.getJson(KEY)).filter(isOpenSend);
-const save = (sends: readonly OpenSend[]) => (sends.length > 0 ? void storage.setJson(KEY, sends) : storage.remove(KEY));
-
-export const hasOpenTableSends = (): boolean => load().length > 0;
-
 const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
-const others = (request: TableSendRequest) => load().filter((send) => keyOf(send) !== keyOf(request));
+const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf);
+
+export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 
 const own = new Map<string, TableSendRequest>();
 
 /** Writes down what is about to be sent: the kitchen gets it although the answer is lost, or the page. */
 export function keepTableSend(request: TableSendRequest): void {
   own.set(keyOf(request), request);
-  save([...others(request), { ...request, startedAt: Date.now() }]);
+  openSends.put({ ...request, startedAt: Date.now() });
 }
 
 /** The server has answered. */
 export function endTableSend(request: TableSendRequest): void {
   own.delete(keyOf(request));
-  save(others(request));
+  openSends.drop(keyOf(request));
 }
 
 /** No answer came: it is sent again, with the same key, once the server is there. */
 export function leaveTableSend(request: TableSendRequest): void {
   own.delete(keyOf(request));
-  save([...others(request), { ...request, startedAt: 0 }]);
+  openSends.put({ ...request, startedAt: 0 });
 }
 
 globalThis.addEventListener?.("pagehide", () => [...own.values()].forEach(leaveTableSend));
 
 /** What this restaurant's tables still have to get to the kitchen, and whether some of it is still being sent. */
 export function abandonedTableSends(restaurantId: string | undefined, now = Date.now()): { free: TableSendRequest[]; isSomeBusy: boolean } {
-  const sends = load().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
+  const sends = openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
   const free = sends.filter(({ startedAt }) => now - startedAt > LONGEST_SEND_MS);
   return { free: free.map(({ startedAt: _startedAt, ...request }) => request), isSomeBusy: free.length < sends.length };
 }

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { asList, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
@@ -16,8 +16,7 @@ interface OpenPrint {
 }
 
 const isOpenPrint = (value: unknown): value is OpenPrint => isRecord(value) && typeof value.orderId === "string" && typeof value.number === "string" && typeof value.startedAt === "number";
-const load = (): OpenPrint[] => asList(storage.getJson(KEY)).filter(isOpenPrint);
-const save = (prints: readonly OpenPrint[]) => (prints.length > 0 ? void storage.setJson(KEY, prints) : storage.remove(KEY));
+const openPrints = storedRecords(KEY, isOpenPrint, ({ orderId }) => orderId);
 
 /** Asks somebody to see whether a kitchen ticket is there. With the order's id the question stays until it is closed. */
 export function askForLook(zones: string, number: string, orderId?: string): void {
@@ -31,18 +30,18 @@ const own = new Set<string>();
 /** Prints for the kitchen. A page that goes away meanwhile leaves the order's number to the next one. */
 export async function keepKitchenPrint<T>(order: Pick<Order, "id" | "orderNumber"> & Partial<Order>, print: () => Promise<T>): Promise<T> {
   own.add(order.id);
-  save([...load().filter(({ orderId }) => orderId !== order.id), { orderId: order.id, number: getDisplayOrderNumber(order), startedAt: Date.now() }]);
+  openPrints.put({ orderId: order.id, number: getDisplayOrderNumber(order), startedAt: Date.now() });
   try {
     return await print();
   } finally {
     own.delete(order.id);
-    save(load().filter(({ orderId }) => orderId !== order.id));
+    openPrints.drop(order.id);
   }
 }
 
 // Nobody finishes them any more: the page that comes next need not wait to say so.
 globalThis.addEventListener?.("pagehide", () => {
-  if (own.size > 0) save(load().map((print) => (own.has(print.orderId) ? { ...print, startedAt: 0 } : print)));
+  if (own.size > 0) openPrints.write(openPrints.read().map((print) => (own.has(print.orderId) ? { ...print, startedAt: 0 } : print)));
 });
 
 /**
@@ -52,10 +51,10 @@ globalThis.addEventListener?.("pagehide", () => {
 export function tellInterruptedPrints(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const check = () => {
-    const prints = load().filter(({ orderId }) => !own.has(orderId));
+    const prints = openPrints.read().filter(({ orderId }) => !own.has(orderId));
     const isOver = ({ startedAt }: OpenPrint) => Date.now() - startedAt > LONGEST_PRINT_MS;
     for (const { orderId, number } of prints.filter(isOver)) {
-      save(load().filter((print) => print.orderId !== orderId));
+      openPrints.drop(orderId);
       askForLook(tr("Cuisine"), number, orderId);
     }
     clearTimeout(timer);

@@ -1,6 +1,6 @@
 import { getClient } from "@/core/http/client";
-import { asList, asRecord, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { asRecord, isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { parseTpePayment, type TpePaymentResult } from "./tpePayment";
 
 /** A card payment that was asked for, and of which this till has not heard the end. */
@@ -13,20 +13,19 @@ export interface OpenCharge {
   isInApp?: boolean;
 }
 
-const KEY = "caisse_open_card_charges";
 /** Far more than a till leaves open in a year; a list without end would fill the storage. */
 const MAX_OPEN = 200;
 
 const isOpenCharge = (value: unknown): value is OpenCharge => isRecord(value) && typeof value.requestId === "string" && typeof value.orderId === "string" && typeof value.amount === "number";
 
-const load = (): OpenCharge[] => asList(storage.getJson(KEY)).filter(isOpenCharge);
+const charges = storedRecords("caisse_open_card_charges", isOpenCharge, ({ requestId }) => requestId, MAX_OPEN);
 
-export const openChargeOf = (orderId: string): OpenCharge | undefined => load().find((charge) => charge.orderId === orderId);
+export const openChargeOf = (orderId: string): OpenCharge | undefined => charges.read().find((charge) => charge.orderId === orderId);
 
 /** Written down before the terminal is asked: a reload in the middle must not forget that a card may have been charged. */
-export const rememberCharge = (charge: OpenCharge): void => void storage.setJson(KEY, [...load().filter(({ requestId }) => requestId !== charge.requestId), charge].slice(-MAX_OPEN));
+export const rememberCharge = (charge: OpenCharge): void => charges.put(charge);
 
-export const forgetCharge = (requestId: string): void => void storage.setJson(KEY, load().filter((charge) => charge.requestId !== requestId));
+export const forgetCharge = (requestId: string): void => charges.drop(requestId);
 
 /** What became of a charge: its result, "none" when it never reached the terminal, "unknown" when nobody can say yet. */
 export type ChargeOutcome = TpePaymentResult | "none" | "unknown";

@@ -1,5 +1,5 @@
-import { asList, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { TpePaymentResult } from "@/register/terminal/tpePayment";
@@ -18,19 +18,17 @@ export interface CardSale extends Sale {
   isCartCleared?: boolean;
 }
 
-const KEY = "caisse_card_sales";
-
 const isCardSale = (value: unknown): value is CardSale => isRecord(value) && typeof value.id === "string" && isRecord(value.order) && isRecord(value.cart) && isRecord(value.amounts);
 
-/** The card sales that this device has not seen the end of. */
-export const loadCardSales = (): CardSale[] => asList(storage.getJson(KEY)).filter(isCardSale);
+const sales = storedRecords("caisse_card_sales", isCardSale, ({ id }) => id);
 
-const save = (sales: readonly CardSale[]) => (sales.length > 0 ? void storage.setJson(KEY, sales) : storage.remove(KEY));
+/** The card sales that this device has not seen the end of. */
+export const loadCardSales = sales.read;
 
 /** Written down before the terminal is asked: money that moved must be found again after any reload. */
-export const keepCardSale = (sale: CardSale): void => save([...loadCardSales().filter(({ id }) => id !== sale.id), sale]);
+export const keepCardSale = sales.put;
 
-export const dropCardSale = (id: string): void => save(loadCardSales().filter((sale) => sale.id !== id));
+export const dropCardSale = sales.drop;
 
 // A logout empties the cart: what it holds afterwards was never part of these sales.
-onLogout(() => save(loadCardSales().map((sale) => ({ ...sale, isCartCleared: true }))));
+onLogout(() => sales.write(loadCardSales().map((sale) => ({ ...sale, isCartCleared: true }))));
