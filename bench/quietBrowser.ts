@@ -1,8 +1,12 @@
 import { spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
+import { wait } from "@/core/lib/wait";
 import { BROWSER, DEVICE } from "../e2e/harness";
 
 type Send = (method: string, params?: object, sessionId?: string) => Promise<unknown>;
+
+/** The compiler wraps named functions in a helper that the page does not have. */
+export const COMPILER_HELPER = "globalThis.__name = (named) => named";
 
 /** What a measurement does with a page. Functions run in the page: they see their argument and nothing else. */
 export interface QuietPage {
@@ -19,8 +23,6 @@ export interface QuietBrowser {
   open: (address: string, slowdown: number) => Promise<QuietPage>;
   close: () => Promise<void>;
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** The messages of the browser's own remote control, each ended by a zero byte. */
 function connect(input: Writable, output: Readable): Send {
@@ -46,8 +48,7 @@ function connect(input: Writable, output: Readable): Send {
 
 function controlPage(send: Send, targetId: string, sessionId: string): QuietPage {
   const run: QuietPage["run"] = async (work, argument) => {
-    // The compiler wraps named functions in a helper that the page does not have.
-    const expression = `globalThis.__name ??= (named) => named; (${work.toString()})(${JSON.stringify(argument)})`;
+    const expression = `${COMPILER_HELPER}; (${work.toString()})(${JSON.stringify(argument)})`;
     const { result, exceptionDetails } = (await send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true }, sessionId)) as {
       result: { value: never };
       exceptionDetails?: { exception?: { description?: string } };
@@ -61,14 +62,14 @@ function controlPage(send: Send, targetId: string, sessionId: string): QuietPage
       const end = Date.now() + 30_000;
       while (!(await run(condition, argument))) {
         if (Date.now() > end) throw new Error(`The page never came to: ${condition.toString()}`);
-        await pause(50);
+        await wait(50);
       }
     },
     press: async (place, lastingMs) => {
       const mouse = (type: string, buttons: number) => send("Input.dispatchMouseEvent", { ...place, type, button: type === "mouseMoved" ? "none" : "left", buttons, clickCount: 1 }, sessionId);
       await mouse("mouseMoved", 0);
       await mouse("mousePressed", 1);
-      await pause(lastingMs);
+      await wait(lastingMs);
       await mouse("mouseReleased", 0);
     },
     type: async (key) => {

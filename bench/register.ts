@@ -1,3 +1,4 @@
+import { wait } from "@/core/lib/wait";
 import { type Figures, percentile } from "./figures";
 import { openQuietBrowser, type QuietBrowser, type QuietPage } from "./quietBrowser";
 import { CPU_SLOWDOWN, FIRST_PRODUCT, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore } from "./till";
@@ -55,7 +56,6 @@ function armKeyTimer() {
   });
 }
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const paintTime = (page: QuietPage) => page.run(() => (window as Window & { paintTime?: Promise<number> }).paintTime ?? Number.NaN, null);
 
 /** Where the finger goes for the controls that start with this text, left out those further down than it reaches. */
@@ -94,7 +94,7 @@ async function measureSearch(page: QuietPage): Promise<number[]> {
       await page.run(armKeyTimer, null);
       await page.type(key);
       times.push(await paintTime(page));
-      await pause(KEY_PAUSE_MS);
+      await wait(KEY_PAUSE_MS);
     }
   }
   return times;
@@ -133,7 +133,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
 
   const page = await browser.open(address, 1);
   await showsFirst(page);
-  await pause(2000);
+  await wait(2000);
   await page.slowDown(CPU_SLOWDOWN);
   const keys = await measureSearch(page);
   await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);

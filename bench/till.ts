@@ -7,6 +7,7 @@ import { openCash, openProfile, signIn, startTill, type Till, unlock } from "../
 import { makeLargeRestaurant } from "../server/demo/large";
 import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
+import { COMPILER_HELPER } from "./quietBrowser";
 
 /** A tablet of some years ago against the machine of a developer. */
 export const CPU_SLOWDOWN = 4;
@@ -19,8 +20,7 @@ export interface MeasuredTill extends Till {
 }
 
 async function measurable(context: BrowserContext): Promise<BrowserContext> {
-  // The compiler wraps named functions in a helper that the page does not have.
-  await context.addInitScript("globalThis.__name = (named) => named");
+  await context.addInitScript(COMPILER_HELPER);
   return context;
 }
 

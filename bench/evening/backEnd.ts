@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { wait } from "@/core/lib/wait";
 import type { SimulatedOutcome } from "../../server/tpe/simulator";
 
 /** A back end that can lose its power at any moment. */
@@ -24,16 +25,24 @@ export class BackEnd {
     });
   }
 
+  /** Asks until there is an answer: it may be down. */
+  async ask(path: string, request: RequestInit): Promise<Response> {
+    for (;;) {
+      const response = await fetch(this.url + path, request).catch(() => null);
+      if (response) return response;
+      await wait(500);
+    }
+  }
+
   /** What becomes of the cards from now on. */
   async setTerminal(outcome: SimulatedOutcome): Promise<void> {
-    const request = { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ outcome }) };
-    while (!(await fetch(`${this.url}/terminal`, request).catch(() => null))) await new Promise((resolve) => setTimeout(resolve, 500));
+    await this.ask("/terminal", { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ outcome }) });
   }
 
   /** Both tills may lose their back end at once: it comes back once. */
   cutPower(ms: number): Promise<void> {
     this.cut ??= this.kill()
-      .then(() => new Promise((resolve) => setTimeout(resolve, ms)))
+      .then(() => wait(ms))
       .then(() => this.start())
       .finally(() => {
         this.cut = undefined;

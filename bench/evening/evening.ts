@@ -62,11 +62,7 @@ class Manager {
   private async ask<T>(path: string, body?: unknown): Promise<T> {
     const headers = { "content-type": "application/json", "idempotency-key": randomUUID(), ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
     const request = body === undefined ? { headers } : { method: "POST", headers, body: JSON.stringify(body) };
-    let response = await fetch(this.backEnd.url + path, request).catch(() => null);
-    while (!response) {
-      await new Promise((resolve) => setTimeout(resolve, 500));
-      response = await fetch(this.backEnd.url + path, request).catch(() => null);
-    }
+    const response = await this.backEnd.ask(path, request);
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
     return (await response.json()) as T;
   }

@@ -21,8 +21,9 @@ export function useTightHeader(): { header: RefObject<HTMLElement | null>; strip
     if (!bar || !content) return;
     let shape = "";
     const fit = () => {
-      if (shape === shapeOf(bar)) return;
-      shape = shapeOf(bar);
+      const next = shapeOf(bar);
+      if (shape === next) return;
+      shape = next;
       for (let gone = 0; gone <= STEPS.length; gone += 1) {
         const tight = STEPS.slice(0, gone).join(" ");
         // The same again would have the browser work out all styles below anew.

@@ -201,14 +201,18 @@ function take(action: Step): void {
   else serviceModeStore.getState().setMode(action.mode);
 }
 
+function ringUp(steps: readonly Step[], discount: Parameters<ReturnType<typeof cart>["setDiscount"]>[0], hasGroup: boolean): void {
+  cart().clear();
+  steps.forEach(take);
+  cart().setDiscount(discount);
+  cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
+  cart().setTip(1.5);
+}
+
 it("asks the customer for exactly what the back end charges, whatever was tapped", async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 12 }), fc.option(percentOrAmount), fc.boolean(), fc.option(fc.oneof(fc.nat(900), fc.constant("reward" as const))), async (steps, discount, hasGroup, wish) => {
-      cart().clear();
-      steps.forEach(take);
-      cart().setDiscount(discount);
-      cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
-      cart().setTip(1.5);
+      ringUp(steps, discount, hasGroup);
       if (cart().items.length === 0) return;
       cart().setLoyalty(loyaltyUse(wish));
       expect(await orderedTotal()).toBe(cartTotals().total);
@@ -220,11 +224,7 @@ it("asks the customer for exactly what the back end charges, whatever was tapped
 it("asks for exactly what the back end charges when an order is changed", async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 6 }), fc.array(step, { maxLength: 6 }), fc.option(percentOrAmount), fc.boolean(), async (steps, changes, discount, hasGroup) => {
-      cart().clear();
-      steps.forEach(take);
-      cart().setDiscount(discount);
-      cart().setCustomerGroup(hasGroup ? { ...group, source: "manual" } : null);
-      cart().setTip(1.5);
+      ringUp(steps, discount, hasGroup);
       if (cart().items.length === 0) return;
       const { order } = await createOrder(currentRequest());
       editingOrderStore.getState().enterEditMode(order);
