@@ -14,7 +14,7 @@ export interface CustomerModalProps {
 
 /** Attaches a customer to the cart or the table. */
 export function CustomerModal({ customer, onChange, onClose }: CustomerModalProps) {
-  const trap = useFocusTrap({ alwaysFocusFirst: true });
+  const trap = useFocusTrap({ focus: "first" });
   const change = (chosen: CustomerRef | null) => {
     onChange(chosen);
     onClose();

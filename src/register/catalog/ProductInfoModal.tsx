@@ -12,7 +12,7 @@ export interface ProductInfoModalProps {
 
 /** What staff and customers may want to know of a product. It sells nothing. */
 export function ProductInfoModal({ item, onClose }: ProductInfoModalProps) {
-  const trap = useFocusTrap({ alwaysFocusFirst: true });
+  const trap = useFocusTrap({ focus: "first" });
   return (
     <DialogLayer className={cn(ds.overlay, "p-4")} onDismiss={onClose}>
       <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Détails du produit")} className={cn(ds.modal, "flex max-h-full w-full max-w-md flex-col overflow-hidden")}>

@@ -27,7 +27,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
   const [picks, setPicks] = useState<ComboPicks>({});
   /** The product whose options are open. */
   const [optionsOf, setOptionsOf] = useState<Product | null>(null);
-  const trap = useFocusTrap({ alwaysFocusFirst: true });
+  const trap = useFocusTrap({ focus: "first" });
 
   const step = steps[stepIndex];
   if (!step) return null;

@@ -25,7 +25,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const [picks, setPicks] = useState<FormulaPicks>(() => groups.map(() => []));
   const [current, setCurrent] = useState(0);
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
-  const trap = useFocusTrap({ alwaysFocusFirst: true });
+  const trap = useFocusTrap({ focus: "first" });
 
   const picksOf = (index: number, all = picks) => all[index] ?? [];
   const isComplete = (index: number, all = picks) => isFormulaGroupComplete(groups[index] as FormulaGroup, picksOf(index, all));

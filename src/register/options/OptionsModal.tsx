@@ -50,7 +50,7 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
   const [activeIndex, setActiveIndex] = useState(0);
   const [composition, setComposition] = useState<Composition | null>(null);
-  const trap = useFocusTrap({ alwaysFocusFirst: true });
+  const trap = useFocusTrap({ focus: "first" });
   const active = groups[activeIndex];
   const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
   useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);

@@ -1,4 +1,5 @@
 export { ConfirmDialog, type ConfirmDialogProps, type ConfirmVariant } from "./ConfirmDialog";
+export { DialogBody, DialogFrame, type DialogFrameProps, DialogHeader, type DialogHeaderProps } from "./DialogFrame";
 export { DialogLayer, type DialogLayerProps } from "./DialogLayer";
 export { LazyDialog } from "./LazyDialog";
 export { ModalShell, type ModalShellProps } from "./ModalShell";

@@ -19,19 +19,23 @@ function keepInside(container: HTMLElement, event: KeyboardEvent) {
   const elements = focusableIn(container);
   const first = elements[0];
   const last = elements.at(-1);
-  const wrapped = event.shiftKey ? (document.activeElement === first ? last : undefined) : document.activeElement === last ? first : undefined;
+  const wrapped = event.shiftKey ? (document.activeElement === first || document.activeElement === container ? last : undefined) : document.activeElement === last ? first : undefined;
   if (!wrapped) return;
   event.preventDefault();
   wrapped.focus();
 }
 
+/** "free": on the first control, unless the dialog has put it elsewhere. "first": always there. "dialog": on the dialog itself, which hears the keys. */
+export type OpeningFocus = "free" | "first" | "dialog";
+
 /** Keeps Tab inside the container until the returned function is called, which also gives the focus back. */
-function trapFocus(container: HTMLElement, alwaysFocusFirst: boolean): () => void {
+function trapFocus(container: HTMLElement, focus: OpeningFocus): () => void {
   const before = document.activeElement;
   let giveBack: HTMLElement | undefined;
-  if (alwaysFocusFirst || !container.contains(before)) {
+  if (focus !== "free" || !container.contains(before)) {
     giveBack = before instanceof HTMLElement ? before : undefined;
-    focusableIn(container)[0]?.focus({ preventScroll: true });
+    const start = focus === "dialog" ? container : focusableIn(container)[0];
+    start?.focus({ preventScroll: true });
   }
   const onKeyDown = (event: KeyboardEvent) => keepInside(container, event);
   container.addEventListener("keydown", onKeyDown);
@@ -45,12 +49,11 @@ function trapFocus(container: HTMLElement, alwaysFocusFirst: boolean): () => voi
  * The `ref` of a dialog's container: while it is shown, keyboard focus starts inside it, stays inside it
  * and goes back where it was afterwards.
  */
-export function useFocusTrap<T extends HTMLElement = HTMLDivElement>(options: { alwaysFocusFirst?: boolean } = {}): RefCallback<T> {
-  const alwaysFocusFirst = options.alwaysFocusFirst ?? false;
+export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({ focus = "free" }: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
   return useCallback(
     (container: T | null) => {
-      if (container) return trapFocus(container, alwaysFocusFirst);
+      if (container) return trapFocus(container, focus);
     },
-    [alwaysFocusFirst],
+    [focus],
   );
 }
