@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { useNetworkRecovery } from "@/core/connection/useNetworkRecovery";
-import { isNetworkError } from "@/core/http/networkError";
+import { isNetworkError } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchCurrentUser } from "@/core/session/accountService";

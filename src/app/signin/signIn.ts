@@ -1,4 +1,4 @@
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";

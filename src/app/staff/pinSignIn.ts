@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer } from "@/core/http/failedAnswer";
-import { isNetworkError } from "@/core/http/networkError";
+import { failedAnswer } from "@/core/http/failures";
+import { isNetworkError } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";

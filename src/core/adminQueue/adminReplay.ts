@@ -1,4 +1,4 @@
-import { describeFailure, hasNoAnswer, isSessionFatalError, retryAfterMs } from "@/core/http/failures";
+import { readFailure, retryAfterMs } from "@/core/http/failures";
 import { probeServerHealth } from "@/core/http/health";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
@@ -27,12 +27,7 @@ const RETRY_DELAY_MS = 30_000;
 const MAX_FAILED_PASSES = 5;
 
 /** Whether a failed write may succeed later, unchanged. */
-export function isRetriableAdminError(error: unknown): boolean {
-  if (globalThis.navigator?.onLine === false) return true;
-  const { status } = describeFailure(error);
-  if (status === undefined) return hasNoAnswer(error);
-  return status === 401 || status === 408 || status === 429 || status >= 500;
-}
+export const isRetriableAdminError = (error: unknown): boolean => readFailure(error).kind !== "refused";
 
 /** Sends a write as the server expects it. The key makes a repeat find the first one's answer. */
 export async function sendMutation(client: MutationClient, { method, path, data, idempotencyKey }: Pick<AdminMutation, "method" | "path" | "data" | "idempotencyKey">, config: object = {}) {
@@ -69,8 +64,8 @@ const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   reportError("OfflineAdminSync:mutationReplayFailed", error);
-  const { status } = describeFailure(error);
-  const fallback = hasNoAnswer(error) ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
+  const { kind, status } = readFailure(error);
+  const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
   const reason = apiErrorMessage(error, status ? String(status) : fallback);
   await saveAdminMutation({ ...mutation, refusal: { reason, at: new Date().toISOString() } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
@@ -81,8 +76,7 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
  * not counted; but one on which the server always fails must not hold back all that was done after it.
  */
 async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise<boolean> {
-  const { status } = describeFailure(error);
-  if (status === 429 || !(await probeServerHealth().catch(() => false))) return false;
+  if (readFailure(error).status === 429 || !(await probeServerHealth().catch(() => false))) return false;
   mutation.retries += 1;
   await saveAdminMutation(mutation);
   return mutation.retries >= MAX_FAILED_PASSES;
@@ -139,14 +133,14 @@ async function replayAll(mutations: readonly AdminMutation[], isHeld: () => bool
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;
       // Nothing is wrong with the edit: it waits for the next sign-in.
-      if (isSessionFatalError(error)) return RETRY_DELAY_MS;
+      if (readFailure(error).kind === "session") return RETRY_DELAY_MS;
       if (!isRetriableAdminError(error) || (await isAlwaysFailing(mutation, error))) {
         await keepRefused(mutation, error);
         continue;
       }
       // Whatever follows may build on this one: it waits with it.
       const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
-      if (describeFailure(error).status !== undefined) pausedUntil = Date.now() + delay;
+      if (readFailure(error).kind !== "unanswered") pausedUntil = Date.now() + delay;
       return delay;
     }
   }

@@ -1,7 +1,7 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { getClient } from "@/core/http/client";
-import { isNetworkError } from "@/core/http/networkError";
+import { isNetworkError } from "@/core/http/failures";
 import { writeOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText } from "@/core/lib/json";

@@ -1,11 +1,10 @@
 import { reportError } from "@/core/errors/reportError";
-import { isNetworkError } from "@/core/http/networkError";
 import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { describeFailure, hasNoAnswer, isServerBusy, isSessionFatalError, retryAfterMs } from "../http/failures";
+import { readFailure, retryAfterMs } from "../http/failures";
 import type { OfflineSaleEntry } from "./offlineQueues";
 import { sendOfflineSale } from "./sendOfflineSale";
 
@@ -17,7 +16,7 @@ export const signedInRestaurant = (): string | null => authStore.getState().user
 
 /** Why the server refused a sale, in its own words. */
 export function offlineRejectionReason(error: unknown): string {
-  const { status, code, message } = describeFailure(error);
+  const { status, code, message } = readFailure(error);
   return [status, code, message].filter(Boolean).join(" ") || "Refus serveur";
 }
 
@@ -53,32 +52,40 @@ export function createSaleReplay(sales: WaitingSales) {
       );
   };
 
-  const afterFailure = (entry: OfflineSaleEntry, error: unknown, failuresInRow: number): "next" | "again" | "stop" => {
-    if (isSessionFatalError(error)) return "stop";
-    if (isServerBusy(error)) {
-      pauseAfter(error);
-      return "stop";
-    }
-    if ((describeFailure(error).status ?? 0) >= 500 || isOrderNotReady(error)) {
-      const serverFailures = (entry.serverFailures ?? 0) + 1;
-      if (serverFailures >= MAX_SERVER_FAILURES) {
-        refuse(entry, error);
-        return "next";
-      }
-      sales.failed(entry.id, serverFailures);
-      pauseAfter(error);
-      return "stop";
-    }
-    if (!hasNoAnswer(error) && !isNetworkError(error)) {
+  /** The server failed on this very sale. After too many times it is put aside, so that it holds back no other. */
+  const afterServerFailure = (entry: OfflineSaleEntry, error: unknown): "next" | "stop" => {
+    const serverFailures = (entry.serverFailures ?? 0) + 1;
+    if (serverFailures >= MAX_SERVER_FAILURES) {
       refuse(entry, error);
       return "next";
     }
-    // The same sale again, not the next one: sales must arrive in the order in which they were made.
-    if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
-    const runs = (silentRuns.get(entry.id) ?? 0) + 1;
-    silentRuns.set(entry.id, runs);
-    // Runs start when the server answers: a sale to which it never does must not hold back all the others.
-    return runs < MAX_SERVER_FAILURES ? "stop" : "next";
+    sales.failed(entry.id, serverFailures);
+    pauseAfter(error);
+    return "stop";
+  };
+
+  const afterFailure = (entry: OfflineSaleEntry, error: unknown, failuresInRow: number): "next" | "again" | "stop" => {
+    switch (readFailure(error).kind) {
+      case "session":
+        return "stop";
+      case "busy":
+        pauseAfter(error);
+        return "stop";
+      case "broken":
+        return afterServerFailure(entry, error);
+      case "refused":
+        if (isOrderNotReady(error)) return afterServerFailure(entry, error);
+        refuse(entry, error);
+        return "next";
+      case "unanswered": {
+        // The same sale again, not the next one: sales must arrive in the order in which they were made.
+        if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
+        const runs = (silentRuns.get(entry.id) ?? 0) + 1;
+        silentRuns.set(entry.id, runs);
+        // Runs start when the server answers: a sale to which it never does must not hold back all the others.
+        return runs < MAX_SERVER_FAILURES ? "stop" : "next";
+      }
+    }
   };
 
   return {

@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { storage } from "@/core/lib/storage";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { getDesktopShell } from "@/core/platform/desktopShell";

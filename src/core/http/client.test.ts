@@ -5,7 +5,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { i18n } from "@/i18n";
 import { getClient, onServerAnswer, retryAfterDelayMs } from "./client";
-import { isNetworkError } from "./networkError";
+import { isNetworkError } from "./failures";
 import { apiErrorMessage, translateServerMessages } from "./serverMessages";
 
 let backEnd: BackEnd;

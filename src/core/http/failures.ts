@@ -1,27 +1,70 @@
 import axios, { AxiosHeaders } from "axios";
-import { failedAnswer } from "./failedAnswer";
-import { isNetworkError } from "./networkError";
-import { asText } from "@/core/lib/json";
+import { asRecord, asText, type JsonRecord } from "@/core/lib/json";
 
-/** The parts of a failed call that decide what happens to the work it was for. */
-export interface ServerFailure {
+export interface FailedAnswer {
   /** Absent when the server did not answer. */
+  status: number | undefined;
+  body: JsonRecord;
+  headers: unknown;
+}
+
+/** What the server said when a call failed. */
+export function failedAnswer(error: unknown): FailedAnswer {
+  const { status, data, headers } = asRecord(asRecord(error).response);
+  return { status: Number(status) || undefined, body: asRecord(data), headers };
+}
+
+const NO_ANSWER = /network|timeout|offline|failed to fetch|err_network|econnaborted/i;
+
+/** Whether a failed call means that the server was out of reach, so that the work may wait for it. */
+export function isNetworkError(error: unknown): boolean {
+  if (globalThis.navigator?.onLine === false) return true;
+  const failure = asRecord(error);
+  const status = failedAnswer(error).status ?? (Number(failure.status) || 0);
+  if (status > 0) return status >= 500;
+  return NO_ANSWER.test(`${String(failure.code ?? "")} ${String(failure.message ?? "")}`);
+}
+
+/**
+ * What a failed call means for the work it was for:
+ * - `unanswered`: nobody can say whether the server did it. Only a repeat under the same key tells.
+ * - `busy`: the server wants to be left alone for a while. Nothing is wrong with what was sent.
+ * - `broken`: the server failed on it. It may succeed later, or never.
+ * - `session`: whoever is signed in cannot go on. The work waits for the next session.
+ * - `refused`: the server said no, or the answer was not one. The same again brings the same.
+ */
+export type FailureKind = "unanswered" | "busy" | "broken" | "session" | "refused";
+
+export interface FailedCall {
+  kind: FailureKind;
   status?: number;
   code?: string;
   message?: string;
 }
 
-export function describeFailure(error: unknown): ServerFailure {
-  const { status, body } = failedAnswer(error);
-  const code = asText(body.code) || undefined;
-  const message = asText(body.message) || undefined;
-  return { ...(status ? { status } : {}), ...(code ? { code } : {}), ...(message ? { message } : {}) };
+const SESSION_ENDED: ReadonlySet<unknown> = new Set(["SESSION_REVOKED", "ACCOUNT_DISABLED", "TOKEN_INVALID"]);
+
+function kindOf(error: unknown, { status, body }: FailedAnswer): FailureKind {
+  if (status === 401 || (status === 403 && SESSION_ENDED.has(body.code))) return "session";
+  if (status === 408 || status === 429) return "busy";
+  if (status !== undefined && status >= 500) return "broken";
+  const gotNoAnswer = status === undefined && axios.isAxiosError(error) && !axios.isCancel(error);
+  return gotNoAnswer || isNetworkError(error) ? "unanswered" : "refused";
 }
 
-/** Nobody can say whether the server did the work: only a repeat under the same id tells. */
-export function hasNoAnswer(error: unknown): boolean {
-  if (describeFailure(error).status !== undefined) return false;
-  return (axios.isAxiosError(error) && !axios.isCancel(error)) || isNetworkError(error);
+export function readFailure(error: unknown): FailedCall {
+  const answer = failedAnswer(error);
+  const { status } = answer;
+  const code = asText(answer.body.code);
+  const message = asText(answer.body.message);
+  return { kind: kindOf(error, answer), ...(status ? { status } : {}), ...(code ? { code } : {}), ...(message ? { message } : {}) };
+}
+
+/** Whether the server may have done what it was asked, although the call failed: before anything is done anew, the same request again tells. */
+export function mayHaveBeenDone(error: unknown): boolean {
+  const { kind, status } = readFailure(error);
+  // An answer that could not be read was given after the work.
+  return kind === "refused" ? status === undefined : kind !== "session";
 }
 
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */
@@ -33,14 +76,3 @@ export function retryAfterMs(error: unknown, now = Date.now()): number | undefin
   const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(String(value)) - now;
   return delay > 0 ? delay : undefined;
 }
-
-const SESSION_ENDED = new Set(["SESSION_REVOKED", "ACCOUNT_DISABLED", "TOKEN_INVALID"]);
-
-/** The session cannot go on: whatever waits must wait for the next one. */
-export function isSessionFatalError(error: unknown): boolean {
-  const { status, code } = describeFailure(error);
-  return status === 401 || (status === 403 && code !== undefined && SESSION_ENDED.has(code));
-}
-
-/** The server is too busy, or gave up waiting: nothing is wrong with what was sent. */
-export const isServerBusy = (error: unknown): boolean => [408, 429].includes(describeFailure(error).status ?? 0);

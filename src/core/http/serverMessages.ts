@@ -1,6 +1,6 @@
 import { asList, isRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { failedAnswer } from "./failedAnswer";
+import { failedAnswer } from "./failures";
 
 const isBlank = (text: string) => text.trim() === "";
 

@@ -1,6 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import { getClient } from "./client";
-import { mayHaveBeenDone } from "./failedAnswer";
+import { mayHaveBeenDone } from "./failures";
 
 /** A person tries again at once. The same write some minutes later is a new one: another coffee on the same order. */
 const RETRY_WINDOW_MS = 120_000;

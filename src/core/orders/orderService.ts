@@ -1,4 +1,4 @@
-import { isNetworkError } from "@/core/http/networkError";
+import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";

@@ -1,4 +1,4 @@
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { asRecord, asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";

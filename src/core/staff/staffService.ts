@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { getDeviceId } from "@/core/session/device";

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { asRecord, asText } from "@/core/lib/json";
 import { tr } from "@/i18n";
 

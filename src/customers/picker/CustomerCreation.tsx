@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";

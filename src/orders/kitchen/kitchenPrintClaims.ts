@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { asRecord, asText } from "@/core/lib/json";
 
 const MAX_CLAIMS = 500;

@@ -1,4 +1,4 @@
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 
 /** How often a table's lines are posted in all while no answer comes. */

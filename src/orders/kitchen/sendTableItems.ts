@@ -1,7 +1,7 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer } from "@/core/http/failedAnswer";
+import { failedAnswer } from "@/core/http/failures";
 import { asText } from "@/core/lib/json";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";

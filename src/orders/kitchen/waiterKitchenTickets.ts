@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failedAnswer";
-import { isNetworkError } from "@/core/http/networkError";
+import { failedAnswer } from "@/core/http/failures";
+import { isNetworkError } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";

@@ -1,5 +1,5 @@
 import { asRecord, asText } from "@/core/lib/json";
-import { wait } from "@/core/lib/wait";
+import { retry } from "@/core/lib/retry";
 import type { ShellResult } from "@/core/platform/desktopShell";
 import { tr } from "@/i18n";
 
@@ -63,13 +63,5 @@ export function requireSuccess({ success, error }: PrintResult, otherwise: strin
 const RETRY_DELAY_MS = 500;
 
 /** Tries a print again after a failure, but never one that may have come out. */
-export async function retryPrint<T>(print: () => Promise<T>, retries = 2): Promise<T> {
-  for (let left = retries; ; left -= 1) {
-    try {
-      return await print();
-    } catch (error) {
-      if (left <= 0 || isPrintMaybeSent(error)) throw error;
-    }
-    await wait(RETRY_DELAY_MS);
-  }
-}
+export const retryPrint = <T>(print: () => Promise<T>, retries = 2): Promise<T> =>
+  retry(print, { attempts: retries + 1, delayMs: () => RETRY_DELAY_MS, isWorthIt: (error) => !isPrintMaybeSent(error) });

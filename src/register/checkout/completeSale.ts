@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer, mayHaveBeenDone } from "@/core/http/failedAnswer";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { isOrderNotReady } from "@/core/payments/paymentRules";

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { mayHaveBeenDone } from "@/core/http/failedAnswer";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { formatMoney, getCurrency, tr } from "@/i18n";

@@ -1,0 +1,32 @@
+import { AxiosError, AxiosHeaders, CanceledError } from "axios";
+import { afterEach, expect, it, vi } from "vitest";
+import { mayHaveBeenDone, readFailure } from "./failures";
+
+const answered = (status: number, data: object = {}) => {
+  const config = { headers: new AxiosHeaders() };
+  return new AxiosError("failed", undefined, config, undefined, { status, data, statusText: "", headers: {}, config });
+};
+
+afterEach(() => vi.unstubAllGlobals());
+
+it.each([
+  ["no answer", new AxiosError("socket hang up"), "unanswered", true],
+  ["a time-out", new AxiosError("timeout of 10000ms exceeded", "ECONNABORTED"), "unanswered", true],
+  ["a call given up by its own screen", new CanceledError(), "refused", true],
+  ["an answer that does not read", new Error("Commande invalide"), "refused", true],
+  ["408", answered(408), "busy", true],
+  ["429", answered(429), "busy", true],
+  ["503", answered(503), "broken", true],
+  ["401", answered(401), "session", false],
+  ["403 of an ended session", answered(403, { code: "SESSION_REVOKED" }), "session", false],
+  ["403 of a missing right", answered(403, { code: "FORBIDDEN" }), "refused", false],
+  ["422", answered(422), "refused", false],
+] as const)("reads %s", (_name, error, kind, isDonePossible) => {
+  expect([readFailure(error).kind, mayHaveBeenDone(error)]).toEqual([kind, isDonePossible]);
+});
+
+it("blames no sale for a refusal that came while the device was offline", () => {
+  vi.stubGlobal("navigator", { onLine: false });
+  expect(readFailure(answered(404)).kind).toBe("unanswered");
+  expect(readFailure(answered(401)).kind).toBe("session");
+});
