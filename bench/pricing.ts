@@ -1,7 +1,7 @@
 import { type Figures, percentile } from "./figures";
-import type { CartLine } from "@/register/cart/cartLine";
-import type { Formula, FormulaGroup } from "@/register/pricing/formulas";
-import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "@/register/pricing/orderTotals";
+import type { CartLine } from "@/pricing/cartLine";
+import type { Formula, FormulaGroup } from "@/pricing/formulas";
+import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "@/pricing/orderTotals";
 
 const LINES = 60;
 const FORMULAS = 40;

@@ -1,7 +1,7 @@
 import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
-import { isFormulaAvailableAt, zonedDayTime } from "@/register/pricing/formulas";
+import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";

@@ -1,5 +1,5 @@
 import type { PermissionKey } from "@/core/permissions/catalogue";
-import { isDiscountRoleAllowed, readSalesRules } from "@/register/salesRules/salesRules";
+import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "./desk";
 import type { OrderEditRequest } from "./requests";

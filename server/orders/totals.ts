@@ -1,9 +1,9 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
-import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/register/pricing/formulas";
-import type { GroupRule } from "@/register/pricing/groupDiscount";
-import { amountDue, lineAmounts } from "@/register/pricing/orderTotals";
+import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/pricing/formulas";
+import type { GroupRule } from "@/pricing/groupDiscount";
+import { amountDue, lineAmounts } from "@/pricing/orderTotals";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 

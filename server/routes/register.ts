@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { DISCOUNT_ROLE_OPTIONS, readSalesRules } from "@/register/salesRules/salesRules";
+import { DISCOUNT_ROLE_OPTIONS, readSalesRules } from "@/pricing/salesRules/salesRules";
 import type { RouteFamily } from "../kernel/api";
 import { notFound } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";

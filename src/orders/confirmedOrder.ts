@@ -8,11 +8,11 @@ import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { isCashInvolved } from "@/register/checkout/paymentDetails";
+import { isCashInvolved } from "@/payments/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
-import { printExternalOrderKitchenTicket } from "./kitchen/externalOrderPrinting";
-import { getKitchenPrinter } from "./kitchen/kitchenPrinter";
-import { isOutsideOrder } from "./kitchen/outsideOrders";
+import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
+import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
+import { isOutsideOrder } from "@/kitchen/outsideOrders";
 
 /** What must not print although this till prints it by itself. */
 export interface ConfirmedOrderPrints {

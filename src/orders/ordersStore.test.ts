@@ -5,7 +5,7 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { classifyOrders, computeTodayStats } from "./classifyOrders";
+import { classifyOrders, computeTodayStats } from "@/core/orders/classifyOrders";
 import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
 import { ordersStore } from "./ordersStore";

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
-import { computeTodayStats } from "./classifyOrders";
+import { computeTodayStats } from "@/core/orders/classifyOrders";
 import { ordersStore } from "./ordersStore";
 
 const PAGE_SIZE = 100;

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";

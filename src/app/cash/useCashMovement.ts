@@ -6,7 +6,7 @@ import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
-import { useAnswer } from "@/payments/useAnswer";
+import { useAnswer } from "@/ui/page/useAnswer";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { CASH_MOVEMENT_REASONS, cashMovementReasonText } from "./cashMovements";
 

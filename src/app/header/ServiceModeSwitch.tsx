@@ -3,7 +3,7 @@ import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { cn } from "@/ui/kit";
 import { noModes } from "./headerStyles";
 import { availableServiceModes, coerceServiceMode } from "./serviceModes";

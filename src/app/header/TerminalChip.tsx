@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
-import { getTpeStatus } from "@/register/terminal/tpeStatus";
+import { getTpeStatus } from "@/payments/terminal/tpeStatus";
 import { cn } from "@/ui/kit";
 import { headerChip, noNotes } from "./headerStyles";
 

@@ -27,7 +27,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/customers", page: null },
   { path: "/customers/:id", page: null },
   { path: "/reservations", page: null, feature: "reservations" },
-  { path: "/sales", page: lazyComponent(() => import("@/payments/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
+  { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
   { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
   { path: "/menu", page: null, isGuarded: true },
   { path: "/stock", page: null, isGuarded: true },

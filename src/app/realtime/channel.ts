@@ -5,9 +5,9 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
-import { sweepRecentExternalOrders } from "@/orders/kitchen/externalOrderPrinting";
-import { hasOpenTableSends } from "@/orders/kitchen/openTableSends";
-import { catchUpWaiterKitchenTickets } from "@/orders/kitchen/waiterKitchenTickets";
+import { sweepRecentExternalOrders } from "@/kitchen/externalOrderPrinting";
+import { hasOpenTableSends } from "@/kitchen/openTableSends";
+import { catchUpWaiterKitchenTickets } from "@/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { handleServerEvents } from "./serverEvents";
@@ -30,7 +30,7 @@ async function catchUpOrders(): Promise<void> {
 /** What sends to the kitchen comes with the table picker: nobody else need wait for it. */
 async function catchUpTableSends(): Promise<void> {
   try {
-    if (hasOpenTableSends()) await (await import("@/orders/kitchen/sendTableItems")).resumeTableSends();
+    if (hasOpenTableSends()) await (await import("@/kitchen/sendTableItems")).resumeTableSends();
   } catch (error) {
     reportError("useSocket:tableSends", error);
   }

@@ -9,8 +9,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { startFormulasPolling } from "@/register/formulas/formulasStore";
-import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { startFormulasPolling } from "@/pricing/formulasStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
 
 /** Brings the signed-in account up to date. Whatever the server says, the till stays signed in. */

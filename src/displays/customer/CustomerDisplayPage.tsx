@@ -10,7 +10,7 @@ import { ProductInfoModal } from "@/register/catalog/ProductInfoModal";
 import type { DisplayPrompt } from "@/register/display/displaySteps";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { OptionsModal } from "@/register/options/OptionsModal";
-import { toOptionRefs } from "@/register/pricing/options";
+import { toOptionRefs } from "@/pricing/options";
 import { AttractSlideshow } from "./attract/AttractSlideshow";
 import { useAttractContent } from "./attract/useAttractContent";
 import { DisplayThankYou } from "./checkout/DisplayThankYou";

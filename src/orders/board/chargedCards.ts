@@ -1,6 +1,6 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import type { TpePaymentResult } from "@/register/terminal/tpePayment";
+import type { TpePaymentResult } from "@/payments/terminal/tpePayment";
 
 /** A card that was charged for an order whose payment is not booked yet. */
 interface ChargedCard {

@@ -5,7 +5,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
-import { editingOrderStore } from "../editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { isEditedInRegister } from "./orderCapabilities";
 
 /** Takes the order back to the register, where its lines can be changed. An order of an open table belongs to the table. */

@@ -12,8 +12,8 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { getKitchenPrinter } from "../kitchen/kitchenPrinter";
-import { tableTicketFromOutsideOrder } from "../kitchen/outsideOrders";
+import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
+import { tableTicketFromOutsideOrder } from "@/kitchen/outsideOrders";
 
 /** The kitchen has these, or should have. */
 const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];

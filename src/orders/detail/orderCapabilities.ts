@@ -1,5 +1,5 @@
 import type { Order } from "@/core/orders/order";
-import { isUnpaidKitchenOrder } from "../classifyOrders";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 
 /** Taken and not paid: to be collected later. An order that was closed without a payment still is. */
 export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pick<Order, "status"> & { paymentStatus?: string | undefined; paymentDeferred?: boolean | undefined }): boolean {

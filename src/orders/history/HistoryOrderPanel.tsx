@@ -7,15 +7,15 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { getDepositBalances } from "@/payments/credits/deposits";
-import { UnknownDeposit } from "@/payments/unpaid/UnknownDeposit";
-import { useAnswer } from "@/payments/useAnswer";
+import { UnknownDeposit } from "@/orders/unpaid/UnknownDeposit";
+import { useAnswer } from "@/ui/page/useAnswer";
 import { tableStore } from "@/tables/store/tableStore";
 import { useCardRetry } from "../board/useCardRetry";
-import { isUnpaidKitchenOrder } from "../classifyOrders";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { awaitsPayment, isCancellable, isRefundable } from "../detail/orderCapabilities";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectUnpaidOrder, ordersStore } from "../ordersStore";
-import { readTableNote } from "../tableNote";
+import { readTableNote } from "@/tables/tableNote";
 
 const tableSessionOf = ({ id }: Order) => Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(id));
 

@@ -3,7 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import type { Order } from "@/core/orders/order";
 import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
-import { table, tableFrame } from "@/payments/sales/tableStyles";
+import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { orderSourceBadge } from "@/printing/model/orderBadges";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { isDeferredUnpaid } from "../detail/orderCapabilities";

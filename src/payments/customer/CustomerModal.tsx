@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { tr } from "@/i18n";
 import type { CustomerRef } from "@/customers/records";
-import { CustomerPicker } from "@/register/customer/CustomerPicker";
+import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 

@@ -1,7 +1,7 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
-import { clampPointsChoice, pointsToEuros } from "@/register/pricing/loyalty";
+import { clampPointsChoice, pointsToEuros } from "@/pricing/loyalty";
 import { cn, ds, POSButton } from "@/ui/kit";
 
 export interface LoyaltyPointsPickerProps {

@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { isDiscountRoleAllowed } from "@/register/salesRules/salesRules";
-import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { isDiscountRoleAllowed } from "@/pricing/salesRules/salesRules";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 
 export interface LineDiscountRights {
   /** May take a percentage or an amount off. */

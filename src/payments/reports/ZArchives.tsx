@@ -7,9 +7,9 @@ import { notifStore } from "@/core/notify/notifStore";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { printZReport } from "@/printing/service/reportPrints";
 import { ds, Panel, SegmentButton } from "@/ui/kit";
-import { PlaceholderRows } from "../sales/PlaceholderRows";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { listCashClosures, reprintCashClosure } from "../session/cashClosures";
-import { useAnswer } from "../useAnswer";
+import { useAnswer } from "@/ui/page/useAnswer";
 
 const levels = (): Array<[ZLevel, string]> => [
   ["SESSION", tr("Sessions")],

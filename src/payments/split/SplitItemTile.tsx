@@ -1,6 +1,6 @@
 import { Check, Minus } from "lucide-react";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import { cartLineTotal } from "@/register/cart/cartLine";
+import { cartLineTotal } from "@/pricing/cartLine";
 import { cn } from "@/ui/kit";
 import type { SplitItem } from "./splitPayment";
 

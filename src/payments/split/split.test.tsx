@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CashCalculatorModal } from "../cash/CashCalculatorModal";
 import { type CashKey, pressCashKey, quickNotes, type Tender } from "../cash/cashTender";
 import { SplitPaymentModal, type SplitPaymentModalProps } from "./SplitPaymentModal";

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr, formatMoney } from "@/i18n";
-import { salesRulesStore } from "@/register/salesRules/salesRulesStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
 import {
   cycleUnit,

@@ -1,5 +1,5 @@
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "./layouts";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 /** One option of a printed line. */
 export interface PrintOption {

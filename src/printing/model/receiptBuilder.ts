@@ -1,4 +1,4 @@
-import type { ReceiptTextSize } from "./layouts";
+import type { ReceiptTextSize } from "@/settings/receipts/layouts";
 
 export interface ReceiptTableCell {
   text: string;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { setCurrency } from "@/i18n";
-import { RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "../model/layouts";
+import { RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { billVatSummary, buildReceiptPayload } from "../service/receiptPayload";
 import { printedBytes, printedText } from "../testing/printed";

@@ -7,7 +7,7 @@ import {
   type ReceiptCustomization,
   type ReceiptTextSize,
   resolveKitchenTextSize,
-} from "../model/layouts";
+} from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import type { ReceiptFormat } from "../model/receiptBuilder";
 

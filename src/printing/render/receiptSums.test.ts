@@ -4,7 +4,7 @@ import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { demoClient } from "../../../server/testing/demoClient";
 import { startTestServer, type TestServer } from "../../../server/testing/testServer";
 import { COMPTOIR } from "../../../server/demo/signIn";
-import { RECEIPT_LAYOUT_DEFAULTS } from "../model/layouts";
+import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import type { ReceiptOrder } from "../model/orderAmounts";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { buildReceiptPayload } from "../service/receiptPayload";

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { clampCutFeedLines, clampFeedLines } from "../model/layouts";
+import { clampCutFeedLines, clampFeedLines } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { vatBreakdownTotals } from "../model/vat";
 import { effectiveKitchenCustomization, receiptColumns, resolveReceiptFormat } from "./receiptFormat";

@@ -2,7 +2,7 @@ import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { GrandTotal, ReportSalesFigures } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import type { RestaurantInfo } from "@/core/session/user";
-import type { ReceiptCustomization } from "../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload, PrintRestaurant } from "../model/printPayload";
 import { buildSalesLines } from "./salesLines";
 

@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { getCurrency, tr } from "@/i18n";
-import type { ReceiptCustomization } from "../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { splitPaperWidth } from "../model/paperWidth";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";

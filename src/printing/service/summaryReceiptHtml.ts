@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
-import type { ReceiptCustomization } from "../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { escapeHtml, htmlLine, receiptHtmlFooter, receiptHtmlHeader } from "../render/html/htmlDocument";

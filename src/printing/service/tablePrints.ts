@@ -3,7 +3,7 @@ import type { RestaurantInfo } from "@/core/session/user";
 import { authStore } from "@/core/session/authStore";
 import { currencySymbol, tr } from "@/i18n";
 import { itemBasePrice } from "../model/itemBasePrice";
-import type { ReceiptCustomization } from "../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PaymentSlip, PrintItem } from "../model/printPayload";
 import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, receiptHtmlHeader, SEPARATOR } from "../render/html/htmlDocument";
 import { htmlOptionRows, htmlOptions } from "../render/html/receiptHtml";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { CustomerGroup } from "@/customers/records";
-import type { CartLine } from "./cartLine";
+import type { CartLine } from "@/pricing/cartLine";
 
 const shown = vi.fn();
 let store: typeof import("./CartStore");

@@ -9,11 +9,12 @@ import type { ComboChoice } from "@/core/orders/orderRequest";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CustomerRef } from "@/customers/records";
 import { catalogIndexes } from "../formulas/catalogIndexes";
-import { formulasStore } from "../formulas/formulasStore";
-import type { OrderTotals } from "../pricing/orderTotals";
-import { type LoyaltyRedemption, revalidateLoyalty } from "../pricing/loyalty";
+import { formulasStore } from "@/pricing/formulasStore";
+import type { OrderTotals } from "@/pricing/orderTotals";
+import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
+import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
-import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "./cartLine";
+import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { withoutSold } from "./soldCart";
 
@@ -245,6 +246,7 @@ onCartTaken(() => {
   CartStore.setState(EMPTY_CART);
 });
 setCartProbe(() => CartStore.getState().items.length > 0);
+readUnsoldTipFrom(() => CartStore.getState().tip);
 
 CartStore.subscribe(({ items }, previous) => {
   if (items.length === 0 && previous.items.length > 0) endTurn();

@@ -3,8 +3,8 @@ import { storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { OrderDiscount } from "@/core/orders/order";
-import { isValidRedemption, type LoyaltyRedemption } from "../pricing/loyalty";
-import { type CartLine, dedupeCartIds } from "./cartLine";
+import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
+import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 
 /** "manual" when it was chosen by hand, "customer" when it came with the customer. */
 export type CartCustomerGroup = CustomerGroup & { source: "manual" | "customer" };

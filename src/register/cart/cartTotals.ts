@@ -1,7 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";
-import { formulasStore } from "../formulas/formulasStore";
-import { computeOrderTotals, type OrderTotals } from "../pricing/orderTotals";
+import { formulasStore } from "@/pricing/formulasStore";
+import { computeOrderTotals, type OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./CartStore";
 
 const MINUTE_MS = 60_000;

@@ -1,4 +1,4 @@
-import type { OrderTotals } from "../pricing/orderTotals";
+import type { OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./CartStore";
 import { totalsOf } from "./cartTotals";
 

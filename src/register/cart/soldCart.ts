@@ -1,4 +1,4 @@
-import type { CartLine } from "./cartLine";
+import type { CartLine } from "@/pricing/cartLine";
 import type { CartState } from "./CartStore";
 
 /** The line that a part was split off from, for a discount: it is still that line. */

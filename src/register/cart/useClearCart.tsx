@@ -1,5 +1,5 @@
 import { type ReactElement, useCallback } from "react";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
 import { CartStore } from "./CartStore";

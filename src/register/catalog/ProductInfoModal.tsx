@@ -3,7 +3,7 @@ import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
-import { effectivePriceOf } from "../pricing/productPrice";
+import { effectivePriceOf } from "@/pricing/productPrice";
 
 export interface ProductInfoModalProps {
   item: Pick<Product, "name" | "image" | "price" | "effectivePrice" | "description" | "allergens">;

@@ -1,11 +1,11 @@
 import { round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
-import { serviceModeStore } from "@/orders/serviceModeStore";
-import { type CartLine, isComboLine } from "../cart/cartLine";
+import { serviceModeStore } from "@/register/serviceModeStore";
+import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
-import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "../pricing/productPrice";
+import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 
 /**
  * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever

@@ -2,13 +2,13 @@ import { useDeferredValue, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { sellableProduct } from "./cartPrices";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
 import { activeMenuCategories } from "./menuSelection";
-import { priceCategoryTree } from "../pricing/productPrice";
+import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { useTpeStatus } from "./useTpeStatus";
 

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
-import { refreshTpeStatus, type TpeStatus, tpeStatusStore } from "../terminal/tpeStatus";
+import { refreshTpeStatus, type TpeStatus, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 
 const POLL_MS = 30_000;
 

@@ -9,7 +9,7 @@ import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { tellInterruptedPrints } from "@/printing/service/interruptedPrints";
 import { PromptDialog } from "@/ui/dialogs";
 import { CartStore } from "../cart/CartStore";
-import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "../terminal/tpeStatus";
+import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { MealVoucherModal } from "./dialogs/MealVoucherModal";

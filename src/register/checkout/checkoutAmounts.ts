@@ -2,9 +2,9 @@ import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { ServiceMode } from "@/core/orders/order";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartCreditNote, CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
-import { creditNoteAppliedAmount } from "./paymentDetails";
+import { creditNoteAppliedAmount } from "@/payments/paymentDetails";
 
 export interface CheckoutAmounts {
   /** Tip and delivery included. */

@@ -5,7 +5,7 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { type TpePaymentResult, transactionOf } from "@/payments/terminal/tpePayment";
 import { type CardSale, dropCardSale, keepCardSale } from "./card/cardSales";
 import { awaitCharge, chargeCard, findCharge } from "./card/chargeCard";
 import { confirmPayment, finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./confirmSale";

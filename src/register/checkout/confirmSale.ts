@@ -13,7 +13,7 @@ import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
 import { loadPrintRun } from "../laterParts";
-import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment } from "./paymentDetails";
+import { type CheckoutPayment, isCashInvolved, normalizeCheckoutPayment } from "@/payments/paymentDetails";
 import type { Sale } from "./sale";
 
 const CONFIRM_ATTEMPTS = 6;

@@ -1,9 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
-import { isUnpaidKitchenOrder } from "@/orders/classifyOrders";
-import { buildKitchenModificationLines } from "@/orders/kitchen/modificationLines";
-import { readTableNote } from "@/orders/tableNote";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
+import { buildKitchenModificationLines } from "@/kitchen/modificationLines";
+import { readTableNote } from "@/tables/tableNote";
 import { loadKitchenChanges } from "../laterParts";
 
 /** Tells the kitchen what has changed in an order that it is already preparing. */

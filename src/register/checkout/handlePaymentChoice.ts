@@ -3,7 +3,7 @@ import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payment
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
-import { salesRulesStore } from "../salesRules/salesRulesStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { currentAmounts } from "./checkoutAmounts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { processOrder } from "./processOrder";

@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { openDrawerFor, printInBackground } from "./confirmSale";
-import { normalizeCheckoutPayment } from "./paymentDetails";
+import { normalizeCheckoutPayment } from "@/payments/paymentDetails";
 import { resetAfterOrder, type Sale } from "./sale";
 import { idempotencyKeyFor } from "./saleKey";
 

@@ -2,8 +2,8 @@ import { round2 } from "@/core/lib/money";
 import type { ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput, RequestLine } from "@/core/orders/orderRequest";
 import type { CustomerRef } from "@/customers/records";
-import type { CartLine } from "../cart/cartLine";
-import { type LoyaltyRedemption, toLoyaltyRedeem } from "../pricing/loyalty";
+import type { CartLine } from "@/pricing/cartLine";
+import { type LoyaltyRedemption, toLoyaltyRedeem } from "@/pricing/loyalty";
 
 export interface DeliveryAddress {
   zoneId?: string | null;

@@ -3,11 +3,11 @@ import { businessStore } from "@/core/business/businessStore";
 import type { ServiceMode } from "@/core/orders/order";
 import { getPermissions, usePermissions } from "@/core/permissions/usePermissions";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
-import { sendsToTableInsteadOfPay } from "../salesRules/salesRules";
-import { salesRulesStore } from "../salesRules/salesRulesStore";
+import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { checkoutStore } from "./checkoutStore";
 
 /**

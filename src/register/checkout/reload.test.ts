@@ -24,7 +24,7 @@ async function openPage() {
     processOrder,
     resumeCardSales,
     openPayment,
-    editing: (await import("@/orders/editingOrderStore")).editingOrderStore,
+    editing: (await import("@/register/editing/editingOrderStore")).editingOrderStore,
     loadOrderIntoCart: (await import("../page/editedOrder")).loadOrderIntoCart,
     /** From now on the page reaches nobody, as when it is reloaded in the middle of anything. */
     close: () => {

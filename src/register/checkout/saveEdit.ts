@@ -4,7 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { printEditModificationTicket } from "./editTicket";
 import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";

@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, EmptyState, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
-import { customerGroupScopeLabel } from "../pricing/groupDiscount";
+import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 
 export interface CustomerGroupDialogProps {
   groups: readonly CustomerGroup[];

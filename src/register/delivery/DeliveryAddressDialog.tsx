@@ -13,8 +13,8 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
-import { fetchAddressSuggestions } from "./addressLookup";
-import { CustomerPicker } from "../customer/CustomerPicker";
+import { fetchAddressSuggestions } from "@/customers/picker/addressLookup";
+import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
 import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
 

@@ -5,7 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore } from "../cart/CartStore";

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
-import { matchDeliveryZone } from "./addressLookup";
+import { serviceModeStore } from "@/register/serviceModeStore";
+import { matchDeliveryZone } from "@/customers/picker/addressLookup";
 
 /** `error`: nobody could tell which zone it is. Only `no-match` means that there is none. */
 export type ZoneStatus = "idle" | "searching" | "matched" | "no-match" | "error";

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { isDeliveryAddressSet } from "./deliveryDraft";
 

@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { isProductAvailableNow } from "../catalog/catalogHelpers";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { resolveOptionSelection } from "../pricing/options";
+import { resolveOptionSelection } from "@/pricing/options";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import type { UpsellOffer } from "./upsell";
 

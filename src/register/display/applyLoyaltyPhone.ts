@@ -1,7 +1,7 @@
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { searchCustomers } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { formatPhone, samePhoneFr } from "@/core/lib/phone";

@@ -2,11 +2,11 @@ import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay, type ShownC
 import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
 import { round2 } from "@/core/lib/money";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { loyaltyRewardName } from "../pricing/loyalty";
+import { loyaltyRewardName } from "@/pricing/loyalty";
 
 function readCart(): ShownCart {
   const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();

@@ -5,7 +5,7 @@ import { testProduct } from "@/core/testing/testProduct";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import type { TestServer } from "../../../server/testing/testServer";
 import { CartStore } from "../cart/CartStore";

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
 import { businessStore } from "@/core/business/businessStore";
 import { onDisplayAction } from "@/core/display/displayTransport";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseFlowAnswer } from "./displaySteps";

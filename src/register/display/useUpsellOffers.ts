@@ -5,7 +5,7 @@ import { sendDisplayUpsell } from "@/core/display/displayTransport";
 import { getClient } from "@/core/http/client";
 import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
-import { type CartLine, isComboLine } from "../cart/cartLine";
+import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseUpsellRules, pickUpsellOffer, type UpsellOffer, type UpsellRule } from "./upsell";

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import type { CategoryIndex } from "../pricing/formulas";
+import type { CategoryIndex } from "@/pricing/formulas";
 
 interface CatalogIndexes {
   /** Product id → its categories with their ancestors: what formulas look at. */

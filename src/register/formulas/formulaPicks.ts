@@ -2,7 +2,7 @@ import { foldText } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { flattenCategories } from "../catalog/menuSelection";
-import { effectivePriceOf } from "../pricing/productPrice";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import {
   type CategoryIndex,
@@ -12,7 +12,7 @@ import {
   type FormulaGroup,
   isFormulaAvailableAt,
   matchesFormulaGroup,
-} from "../pricing/formulas";
+} from "@/pricing/formulas";
 
 /** What formulas are composed from. */
 export interface FormulaCatalog {

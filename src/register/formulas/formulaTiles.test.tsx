@@ -4,16 +4,16 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { type FormulaRecord, kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { OptionsModal } from "../options/OptionsModal";
 import { RegisterCatalog } from "../page/RegisterCatalog";
 import { useProductPicker } from "../page/useProductPicker";
-import type { Formula } from "../pricing/formulas";
+import type { Formula } from "@/pricing/formulas";
 import { visibleFormulaTiles } from "./formulaPicks";
-import { formulasStore } from "./formulasStore";
+import { formulasStore } from "@/pricing/formulasStore";
 
 let backEnd: BackEnd;
 

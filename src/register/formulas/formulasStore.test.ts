@@ -10,7 +10,7 @@ it("sells by the restaurant's deals on a till that starts without its server, an
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
   authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
-  const { formulasStore } = await import("./formulasStore");
+  const { formulasStore } = await import("@/pricing/formulasStore");
   await formulasStore.getState().load();
   const { length } = formulasStore.getState().formulas;
   expect(length).toBeGreaterThan(0);
@@ -18,7 +18,7 @@ it("sells by the restaurant's deals on a till that starts without its server, an
   vi.resetModules();
   const { ConnectionStore } = await import("@/core/connection/connectionStore");
   backEnd.faults.dropAnswer = () => true;
-  const page = await import("./formulasStore");
+  const page = await import("@/pricing/formulasStore");
   const stop = page.startFormulasPolling();
   expect(page.formulasStore.getState().formulas).toHaveLength(length);
   ConnectionStore.getState().markServerUnreachable();

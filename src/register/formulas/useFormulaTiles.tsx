@@ -2,12 +2,12 @@ import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from "
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import type { Formula } from "../pricing/formulas";
+import type { Formula } from "@/pricing/formulas";
 import { FormulaComposer } from "./FormulaComposer";
 import { FormulaTile } from "./FormulaTile";
 import { catalogIndexes } from "./catalogIndexes";
 import { formulaCatalog, visibleFormulaTiles } from "./formulaPicks";
-import { formulasStore } from "./formulasStore";
+import { formulasStore } from "@/pricing/formulasStore";
 
 export interface FormulaTilesInput {
   /** What the screen sells, at the prices of its tiles: a product goes on as it stands here. */

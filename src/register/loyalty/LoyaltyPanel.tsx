@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
 import { POSButton } from "@/ui/kit";
 import { CartStore, useCartTotals } from "../cart/CartStore";
-import { cashbackLabel, clampRedeemPoints, isRewardRedemption, type LoyaltyProgram, type LoyaltyRedemption, parseLoyaltyProgram, withRedemptionEuros } from "../pricing/loyalty";
+import { cashbackLabel, clampRedeemPoints, isRewardRedemption, type LoyaltyProgram, type LoyaltyRedemption, parseLoyaltyProgram, withRedemptionEuros } from "@/pricing/loyalty";
 import "./loyaltyOwner";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";

@@ -1,7 +1,7 @@
 import { Gift } from "lucide-react";
 import { tr } from "@/i18n";
 import { POSButton } from "@/ui/kit";
-import { buildRewardRedemption, type LoyaltyReward, rewardsAccessibility } from "../pricing/loyalty";
+import { buildRewardRedemption, type LoyaltyReward, rewardsAccessibility } from "@/pricing/loyalty";
 import { offerReward } from "./offerReward";
 
 export interface RewardsCatalogueBlockProps {

@@ -1,4 +1,4 @@
-import { editingOrderStore } from "@/orders/editingOrderStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore } from "../cart/CartStore";
 
 /**

@@ -3,7 +3,7 @@ import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { isIngredientGroup, isOptionAvailable } from "../pricing/options";
+import { isIngredientGroup, isOptionAvailable } from "@/pricing/options";
 import { canTap } from "./optionChoices";
 import { Thumbnail } from "./Thumbnail";
 

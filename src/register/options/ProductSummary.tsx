@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { effectivePriceOf } from "../pricing/productPrice";
-import { type OptionSelectionMap, withRemovedOptions } from "../pricing/options";
+import { effectivePriceOf } from "@/pricing/productPrice";
+import { type OptionSelectionMap, withRemovedOptions } from "@/pricing/options";
 import { Thumbnail } from "./Thumbnail";
 
 const SHOWN_LINES = 6;

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection } from "../pricing/options";
+import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection } from "@/pricing/options";
 
 /** How many options the group takes. */
 export function groupMaximum(group: OptionGroup): number {

@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { effectivePriceOf } from "../pricing/productPrice";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { hasOptionGroups, optionsProductById } from "../options/catalogProducts";
 
 interface EditedLine {

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import type { Order, OrderItem } from "@/core/orders/order";
-import type { CartLine } from "../cart/cartLine";
+import type { CartLine } from "@/pricing/cartLine";
 import { autoPrintConfigDiagnostic, buildAutoPrintPlan, clampRouteCopies, paymentLinesFromDetails } from "./autoPrintPlan";
 import { buildPrintTraceIds, tracedPrintAction, traceSlug } from "./printDiagnostics";
 import { classifyPrintError } from "./printErrors";

@@ -2,7 +2,7 @@ import type { Order } from "@/core/orders/order";
 import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
-import { type CartLine, isFreeTextLine } from "../cart/cartLine";
+import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
 import { holdLabel } from "../cart/lines/hold";
 import { paymentLinesFromDetails } from "./autoPrintPlan";
 

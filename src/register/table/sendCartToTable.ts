@@ -2,12 +2,12 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { sendTableItemsToKitchen } from "@/orders/kitchen/sendTableItems";
-import { serviceModeStore } from "@/orders/serviceModeStore";
+import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { mergeSessionDiscounts } from "@/tables/store/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/tableData";
 import { type NewTableLine, tableStore } from "@/tables/store/tableStore";
-import { type CartLine, isComboLine } from "../cart/cartLine";
+import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 
 const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note, isHeld, lineDiscount }: CartLine): NewTableLine => ({

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/printing/model/layouts";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_ORDER_NUMBER_SETTINGS, DEFAULT_PRINT_STATUS, DEFAULT_RECEIPT_CUSTOMIZATION, type DeviceSettingsSync, type OrderNumberSettings } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";

@@ -6,7 +6,7 @@ import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/printing/model/layouts";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeLegacyDeviceSettings } from "./deviceConfig";
 import { addUnsentSettings, type DeviceContext, isSameSetting, keepPlainSettings, readScopedDeviceSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, PNG_DATA_URL, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "@/printing/model/layouts";
+import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, PNG_DATA_URL, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "./layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 
 const MAX_TITLE = 40;

@@ -1,6 +1,6 @@
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
-import type { ReceiptCustomization } from "@/printing/model/layouts";
+import type { ReceiptCustomization } from "./layouts";
 
 /** What the ticket settings edit of the restaurant. */
 export type RestaurantInfoForm = Pick<RestaurantInfo, "name" | "address" | "phone" | "siret" | "tvaNumber">;

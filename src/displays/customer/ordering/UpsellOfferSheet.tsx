@@ -1,7 +1,7 @@
 import { Plus, Sparkles } from "lucide-react";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
-import { effectivePriceOf } from "@/register/pricing/productPrice";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import type { UpsellOffer } from "@/register/display/upsell";
 import { DialogLayer } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";

@@ -1,7 +1,7 @@
 import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
-import type { ReceiptCustomization } from "../../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { plainAmount } from "../templates/shared";
 

@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { OrderItem } from "@/core/orders/order";
-import type { KitchenOrder } from "@/orders/kitchen/kitchenPrinter";
-import type { KitchenReceiptCustomization } from "../../model/layouts";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { ReceiptCustomization } from "../../model/layouts";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { DEFAULT_VAT_RATE } from "../../model/vat";

@@ -1,4 +1,4 @@
-import type { KitchenTextSize } from "../../model/layouts";
+import type { KitchenTextSize } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveKitchenCustomization, effectiveReceiptCustomization } from "../receiptFormat";

@@ -1,7 +1,7 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { itemBasePrice } from "../../model/itemBasePrice";
-import { PNG_DATA_URL } from "../../model/layouts";
+import { PNG_DATA_URL } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveReceiptCustomization } from "../receiptFormat";

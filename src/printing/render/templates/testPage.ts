@@ -1,4 +1,4 @@
-import { clampFeedLines } from "../../model/layouts";
+import { clampFeedLines } from "@/settings/receipts/layouts";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { feedAndCut, printLarge } from "./shared";

@@ -9,7 +9,7 @@ import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRight
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
-import { type CartLine, cartLineTotal } from "../cartLine";
+import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";

@@ -1,6 +1,6 @@
 import { memo } from "react";
-import type { FormulaApplication } from "../../pricing/formulaEngine";
-import { type CartLine, cartLineTotal } from "../cartLine";
+import type { FormulaApplication } from "@/pricing/formulaEngine";
+import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
 import { FormulaLinesFrame } from "./FormulaLinesFrame";
 import { groupCartLinesByFormula } from "./groupCartLines";

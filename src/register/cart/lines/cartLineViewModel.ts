@@ -1,5 +1,5 @@
 import type { SelectedOption } from "@/core/orders/order";
-import { isComboLine, isFreeTextLine } from "../cartLine";
+import { isComboLine, isFreeTextLine } from "@/pricing/cartLine";
 
 /** What the label of a cart or table line is made from. */
 export interface LabelledLine {

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { FormulaApplication } from "../../pricing/formulaEngine";
+import type { FormulaApplication } from "@/pricing/formulaEngine";
 
 export type CartLineEntry<Line> =
   | { kind: "item"; item: Line }

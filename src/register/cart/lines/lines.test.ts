@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { FormulaApplication } from "../../pricing/formulaEngine";
+import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { groupCartLinesByFormula } from "./groupCartLines";
 import { holdLabel, holdMenuPlace } from "./hold";
 

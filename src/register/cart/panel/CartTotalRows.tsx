@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { isRewardRedemption } from "../../pricing/loyalty";
+import { isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, useCartTotals } from "../CartStore";
 import { hasGroupConflict } from "../groupConflict";
 

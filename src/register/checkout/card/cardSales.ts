@@ -2,7 +2,7 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
-import type { TpePaymentResult } from "@/register/terminal/tpePayment";
+import type { TpePaymentResult } from "@/payments/terminal/tpePayment";
 import type { Sale } from "../sale";
 
 /** A sale whose order exists and whose card was, or may have been, charged. */

@@ -3,9 +3,9 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { type ChargeOutcome, forgetCharge, lookUpCharge, type OpenCharge, openChargeOf } from "@/register/terminal/openCharges";
-import { payWithTpe } from "@/register/terminal/payWithTpe";
-import { refusedPayment, type TpePaymentResult, transactionOf } from "@/register/terminal/tpePayment";
+import { type ChargeOutcome, forgetCharge, lookUpCharge, type OpenCharge, openChargeOf } from "@/payments/terminal/openCharges";
+import { payWithTpe } from "@/payments/terminal/payWithTpe";
+import { refusedPayment, type TpePaymentResult, transactionOf } from "@/payments/terminal/tpePayment";
 import type { CardSale } from "./cardSales";
 import { checkoutStore } from "../checkoutStore";
 

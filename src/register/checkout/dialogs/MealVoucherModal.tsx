@@ -4,7 +4,7 @@ import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { salesRulesStore } from "../../salesRules/salesRulesStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 
 export interface MealVoucherModalProps {
   total: number;

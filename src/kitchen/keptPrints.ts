@@ -1,0 +1,31 @@
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenPrinter } from "./kitchenPrinter";
+import { abandonKitchenPrint, noteKitchenPrint } from "./kitchenRetryQueue";
+
+/** The queued tickets that this page is printing. */
+const own = new Set<string>();
+
+export const isPrintingHere = (orderId: string): boolean => own.has(orderId);
+
+// Another window, or the page that comes next, goes on from what is noted.
+globalThis.addEventListener?.("pagehide", () => own.forEach(abandonKitchenPrint));
+
+/** Works on a ticket that stands in the queue. Until the work has ended, no other page touches the ticket. */
+export async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
+  own.add(orderId);
+  noteKitchenPrint(orderId, {});
+  try {
+    return await work();
+  } finally {
+    own.delete(orderId);
+  }
+}
+
+/** Prints what the set lacks of a queued ticket, and notes in the queue which copies are out. */
+export async function printNoted(orderId: string, order: KitchenOrder, printer: KitchenPrinter, printed: Set<string>): Promise<void> {
+  try {
+    await printer.printKitchenTickets(order, undefined, printed, (sending) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending }));
+  } finally {
+    noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined });
+  }
+}

@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import type { DesktopShell } from "@/core/platform/desktopShell";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import type { OrderItem, OrderItemOption } from "@/core/orders/order";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { PrintPayload } from "@/printing/model/printPayload";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
+import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
+import { autoPrintKitchenTicket, printKitchenModification, printTableKitchenTicket } from "./tableKitchenPrints";
+
+const category = (id: string, productIds: string[], children: unknown[] = []) => ({ id, name: id, parentId: null, image: null, items: productIds.map((product) => ({ id: product, name: product, categoryId: id })), children });
+const MENU = [category("Boissons", ["cola"]), category("Burgers", ["burger", "veggie"]), category("Menus", ["menu"]), category("Desserts", ["tarte"]), category("Plats", [], [category("Pâtes", ["lasagnes"])])] as never;
+
+const zone = (name: string, categoryIds: string[], more: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({ id: name, name, printerPath: `p-${name}`, categoryIds, productIds: [], copies: 1, enabled: true, ...more });
+const BAR = zone("Bar", ["Boissons"]);
+const GRILL = zone("Grill", ["Burgers"]);
+const HOT = zone("Chaud", ["Menus"]);
+
+const line = (menuItemId: string, options: Array<Partial<OrderItemOption>> = []): OrderItem =>
+  ({ id: menuItemId, menuItemId, name: menuItemId, quantity: 1, unitPrice: 5, totalPrice: 5, options, isHeld: false, firedAt: null, courseNumber: null }) as OrderItem;
+const orderOf = (...items: OrderItem[]): KitchenOrder => ({ id: "o-1", orderNumber: "12", status: "PAID", totalAmount: 5, createdAt: "2026-03-02T12:00:00.000Z", items });
+const FORMULA = line("menu", [{ name: "burger", productId: "burger" }, { name: "frites" }, { name: "cola", productId: "cola" }]);
+
+/** "Bar@p-Bar [cola]": who prints what, with the options in brackets. */
+const plan = (order: KitchenOrder, zones: KitchenPrinterRoute[], main: string | null, splitFormulas = false) =>
+  routeKitchenTickets(order, MENU, main, zones, { splitFormulas }).map(
+    ({ routeName, printerPath, copies, order: part, fallbackPrinterPath }) =>
+      `${routeName}@${printerPath}${copies > 1 ? ` x${copies}` : ""} [${part.items.map(({ name, options }) => name + (options?.length ? `(${options.map((option) => option.name).join(" ")})` : "")).join(" ")}]${fallbackPrinterPath ? ` or ${fallbackPrinterPath}` : ""}`,
+  );
+
+describe("the plan of an order", () => {
+  const order = orderOf(line("cola"), line("burger"), line("tarte"));
+
+  it.each<[string, string[], string[]]>([
+    ["one kitchen printer", plan(order, [], "P"), ["Cuisine@P [cola burger tarte]"]],
+    ["no printer", plan(order, [], null), []],
+    ["zones, the rest to the main printer", plan(order, [BAR, GRILL], "P"), ["Bar@p-Bar [cola] or P", "Grill@p-Grill [burger] or P", "Cuisine@P [tarte]"]],
+    ["zones without a main printer", plan(order, [BAR, GRILL], null), ["Bar@p-Bar [cola]", "Grill@p-Grill [burger]", "Bar@p-Bar [tarte]"]],
+    ["a product that its zone leaves out", plan(orderOf(line("veggie")), [{ ...GRILL, excludedProductIds: ["veggie"] }], "P"), ["Cuisine@P [veggie]"]],
+    ["a product that its zone names", plan(orderOf(line("veggie")), [{ ...GRILL, productIds: ["veggie"], excludedProductIds: ["veggie"] }], "P"), ["Grill@p-Grill [veggie] or P"]],
+    ["a sub-category", plan(orderOf(line("lasagnes")), [zone("Plats", ["Plats"])], "P"), ["Plats@p-Plats [lasagnes] or P"]],
+    ["a zone for dine-in only", plan({ ...orderOf(line("cola")), serviceMode: "TAKEAWAY" }, [{ ...BAR, serviceModes: ["DINE_IN"] }, GRILL], "P"), ["Cuisine@P [cola]"]],
+    ["copies, on the main printer itself", plan(orderOf(line("cola")), [{ ...BAR, copies: 3, printerPath: "P" }], "P"), ["Bar@P x3 [cola]"]],
+    ["a formula over its zones", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(frites)] or P", "Grill@p-Grill [menu(burger frites)] or P", "Bar@p-Bar [menu(cola)] or P"]],
+    ["the first zone gets what is nobody's", plan(orderOf(FORMULA), [BAR, GRILL, HOT], "P", true), ["Bar@p-Bar [menu(frites cola)] or P", "Grill@p-Grill [menu(burger)] or P", "Chaud@p-Chaud [menu(frites)] or P"]],
+    ["a formula kept whole", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"), ["Chaud@p-Chaud [menu(burger frites cola)] or P"]],
+    ["a formula that nobody takes whole", plan(orderOf(FORMULA), [GRILL, BAR], null), ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"]],
+  ])("%s", (_case, found, wanted) => expect(found).toEqual(wanted));
+
+  it("sends each choice of a combo, and how it is wanted, to the cook who has it", () => {
+    const selectedOptions = [
+      { stepName: "Plat", productId: "burger", productName: "burger", extraPrice: 0, options: [{ name: "saignant", price: 0 }] },
+      { stepName: "Boisson", productId: "cola", productName: "cola", extraPrice: 0 },
+    ];
+    const { items } = normalizeOrder({ items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }] });
+    expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual(["Bar@p-Bar [Midi(cola)] or P", "Grill@p-Grill [Midi(burger saignant)] or P"]);
+  });
+
+  it("gives every copy a key of its own, the same at each attempt", () => {
+    const twice = () => printedCopyKeys(routeKitchenTickets(order, MENU, null, [{ ...BAR, copies: 2 }, GRILL])).flat();
+    expect(twice()).toEqual(["Bar|p-Bar|0", "Bar|p-Bar|1", "Grill|p-Grill|0", "Bar|p-Bar|0|2"]);
+    expect(twice()).toEqual(twice());
+    const sly = routeKitchenTickets(orderOf(line("cola"), line("burger"), line("tarte")), MENU, null, [BAR, { ...GRILL, name: "Bar|p-Bar", printerPath: "0" }]);
+    const keys = printedCopyKeys(sly).flat();
+    expect(new Set(keys).size).toBe(keys.length);
+  });
+});
+
+describe("on the printers", () => {
+  let shell: ReturnType<typeof openInShell>;
+  const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+  /** How often each dish stands on the tickets of a printer. */
+  const dishes = (path: string, ...names: string[]) => names.map((name) => shell.tickets(path).filter((ticket) => new RegExp(`1x {2}${name}`).test(ticket)).length);
+
+  beforeEach(() => {
+    notifStore.setState({ notifs: [] });
+    shell = openInShell();
+    localStorage.setItem("caisse_menu_cache", JSON.stringify({ categories: MENU }));
+    const { setPrinters, setKitchenPrinterRoutes, setAutoPrintKitchen } = deviceSettingsStore.getState();
+    setPrinters(null, KITCHEN);
+    setAutoPrintKitchen(true);
+    setKitchenPrinterRoutes([{ ...BAR, printerPath: COUNTER, copies: 2 }]);
+  });
+  afterEach(() => shell.close());
+
+  const order = orderOf(line("cola"), line("burger"));
+
+  it("prints every copy once, also when an attempt had to be repeated", async () => {
+    shell.setState(KITCHEN, "off");
+    const printed = createPrintedCopySet();
+    await expect(printKitchenTickets(order, undefined, printed)).rejects.toThrow("1/2 impression(s) cuisine en echec — Cuisine: Imprimante non connectee (cuisine)");
+    shell.setState(KITCHEN, "ok");
+    await printKitchenTickets(order, undefined, printed);
+    expect([dishes(COUNTER, "cola", "burger"), dishes(KITCHEN, "cola", "burger")]).toEqual([[2, 0], [0, 1]]);
+    expect(toasts()).toEqual([]);
+  });
+
+  it("turns to the main printer, copy by copy, and says so", async () => {
+    shell.setState(COUNTER, "off");
+    const printed = createPrintedCopySet();
+    await printKitchenTickets(order, undefined, printed);
+    expect([dishes(COUNTER, "cola"), dishes(KITCHEN, "cola", "burger")]).toEqual([[0], [2, 1]]);
+    expect([...printed]).toEqual([`Bar|${COUNTER}|0`, `Bar|${COUNTER}|1`, `Cuisine|${KITCHEN}|0`]);
+    expect(toasts()).toEqual(["Imprimante injoignable pour : Bar. Bon(s) imprime(s) sur l'imprimante cuisine generale."]);
+  });
+
+  it.each([
+    ["a zone's printer", COUNTER, "ok"],
+    ["the printer that stands in", KITCHEN, "off"],
+  ] as const)("never repeats a ticket that may have come out on %s, and has somebody look", async (_case, failing, counter) => {
+    shell.setState(COUNTER, counter);
+    shell.setState(failing, "maybe-sent");
+    await autoPrintKitchenTicket(orderOf(line("cola")), "Table 4");
+    shell.setState(failing, "ok");
+    expect(shell.tickets(failing)).toHaveLength(2);
+    expect(shell.tickets(failing === COUNTER ? KITCHEN : COUNTER)).toEqual([]);
+    expect(toasts()).toEqual([expect.stringMatching(/^Imprimante sans confirmation pour : Bar\. Vérifie que le bon de la commande 0012 est sorti/)]);
+  });
+
+  it("prints the second ticket of a zone that also gets what nobody takes", async () => {
+    deviceSettingsStore.getState().setPrinters(null, null);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: COUNTER }, { ...GRILL, printerPath: KITCHEN }]);
+    await printKitchenTickets(orderOf(line("cola"), line("tarte"), line("burger")));
+    expect([dishes(COUNTER, "cola", "tarte", "burger"), dishes(KITCHEN, "burger")]).toEqual([[1, 1, 0], [1]]);
+  });
+
+  it("tells why a table's ticket did not come out", async () => {
+    vi.useFakeTimers();
+    shell.setState(KITCHEN, "off");
+    const printing = printTableKitchenTicket(orderOf(line("burger")), "T4");
+    await vi.advanceTimersByTimeAsync(1000);
+    await printing;
+    vi.useRealTimers();
+    deviceSettingsStore.getState().setPrinters(null, null);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([]);
+    await printTableKitchenTicket(orderOf(line("burger")), "T5");
+    globalThis.varnoShell = undefined;
+    await printTableKitchenTicket(orderOf(line("burger")), "T6");
+    deviceSettingsStore.getState().setAutoPrintKitchen(false);
+    await printTableKitchenTicket(orderOf(line("burger")), "T7");
+    expect(toasts()).toEqual([
+      "Bon cuisine non imprime pour T4 : Aucune impression cuisine n'a abouti — Cuisine: Imprimante non connectee (cuisine)",
+      "Bon cuisine non imprimé pour T5 : aucun poste cuisine ne reçoit ces articles (Zones de préparation).",
+      "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.",
+    ]);
+  });
+
+  it("sends changes to the cook who has the dish, under the table's name", async () => {
+    await printKitchenModification(order, [{ name: "AJOUT: burger", quantity: 1 }, { name: "RETIRE: cola", quantity: 1 }], "T4", true);
+    const [bar] = shell.tickets(COUNTER);
+    const [kitchen] = shell.tickets(KITCHEN);
+    expect(bar).toMatch(/\*\*\* ANNULATION \*\*\*[\s\S]*TABLE T4[\s\S]*1x {2}RETIRE:\s+cola/);
+    expect(kitchen).toMatch(/\*\*\* MODIFICATION \*\*\*[\s\S]*TABLE T4[\s\S]*1x {2}AJOUT:\s+burger/);
+    await printKitchenTestTicket();
+    expect(shell.tickets(KITCHEN)[1]).toMatch(/2x {2}Burger\s+Classic[\s\S]*Cuisson separee/);
+  });
+
+  it("has one label per item printed where the zone wants it", async () => {
+    const payloads: PrintPayload[] = [];
+    globalThis.varnoShell = { printer: { ...(shell.shell.printer as NonNullable<DesktopShell["printer"]>), print: async (payload) => ({ success: payloads.push(payload as PrintPayload) > 0 }) } };
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: "tspl:tcp://10.0.0.6", labelPerItem: true }]);
+    await printKitchenTickets(order);
+    expect(payloads.map(({ printerPath, labelPerItem }) => [printerPath, labelPerItem])).toEqual([["tspl:tcp://10.0.0.6", true], [KITCHEN, undefined]]);
+  });
+});

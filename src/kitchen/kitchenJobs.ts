@@ -1,0 +1,124 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { buildKitchenPayload } from "./kitchenPayload";
+import { askForLook } from "@/printing/service/interruptedPrints";
+import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
+import { sendPrintPayload } from "@/printing/service/printBridge";
+import { requirePrinterPath } from "@/printing/service/printerPath";
+import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
+
+const toast = (message: string, type: "info" | "error") => notifStore.getState().addNotif(message, type);
+
+/** Prints the whole order as one ticket on one printer. */
+export async function printKitchenTicket(order: KitchenOrder, path: string | null | undefined): Promise<void> {
+  if (!supportsDirectPrinting()) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
+  const printerPath = requirePrinterPath(path, "cuisine");
+  const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes } = getPrinterSettings();
+  const labelPerItem = labelPerItemForPrinter(kitchenPrinterRoutes, printerPath);
+  requireSuccess(await sendPrintPayload(buildKitchenPayload(order, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath })), "Erreur impression bon cuisine");
+}
+
+/** "printed" on its own printer or on the fallback; "unconfirmed" when it may have come out. */
+type CopyOutcome = "printed" | "fallback" | "unconfirmed";
+
+async function printCopyOn(order: KitchenOrder, path: string): Promise<"printed" | "unconfirmed"> {
+  try {
+    await printKitchenTicket(order, path);
+    return "printed";
+  } catch (error) {
+    if (isPrintMaybeSent(error)) return "unconfirmed";
+    throw error;
+  }
+}
+
+async function printCopy({ order, printerPath, fallbackPrinterPath }: KitchenTicketJob): Promise<CopyOutcome> {
+  try {
+    return await printCopyOn(order, printerPath);
+  } catch (error) {
+    if (!fallbackPrinterPath) throw error;
+    return (await printCopyOn(order, fallbackPrinterPath)) === "printed" ? "fallback" : "unconfirmed";
+  }
+}
+
+const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
+
+/**
+ * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
+ * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are missing.
+ */
+export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet(), onSend?: (copy: string) => void): Promise<void> {
+  if (path) return printKitchenTicket(order, path);
+  const jobs = planKitchenTickets(order);
+  if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
+  const keys = printedCopyKeys(jobs);
+  const unconfirmed = new Set<string>();
+  const onFallback = new Set<string>();
+  const failures = new Map<KitchenTicketJob, string[]>();
+  for (const [index, job] of jobs.entries()) {
+    for (const key of keys[index] ?? []) {
+      if (printed.has(key)) continue;
+      onSend?.(key);
+      try {
+        const outcome = await printCopy(job);
+        printed.add(key);
+        if (outcome === "unconfirmed") unconfirmed.add(job.routeName);
+        if (outcome === "fallback") onFallback.add(job.routeName);
+      } catch (error) {
+        failures.set(job, [...(failures.get(job) ?? []), `${job.routeName}: ${printErrorText(error)}`]);
+      }
+    }
+  }
+  if (unconfirmed.size > 0) askForLook(names(unconfirmed), getDisplayOrderNumber(order));
+  if (failures.size > 0) {
+    // Several copies of a ticket mostly fail for one reason.
+    const details = [...new Set([...failures.values()].flat())].join(" | ");
+    const isAnyOut = keys.flat().some((key) => printed.has(key));
+    throw new Error(isAnyOut ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}` : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }));
+  }
+  if (onFallback.size > 0) toast(tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", { p0: names(onFallback) }), "info");
+}
+
+/** A ticket with something of everything that the layout can show. */
+function sampleOrder(now: string): KitchenOrder {
+  const { showKitchenNote, showOptions } = getPrinterSettings().kitchenReceiptCustomization;
+  const line = (id: string, name: string, quantity: number, options: Array<[name: string, groupName: string]>) => ({
+    id,
+    menuItemId: id,
+    name,
+    quantity,
+    unitPrice: 0,
+    totalPrice: 0,
+    taxRate: 10,
+    options: showOptions ? options.map(([option, groupName]) => ({ name: option, groupName, price: 0 })) : [],
+    isHeld: false,
+    firedAt: now,
+    courseNumber: null,
+  });
+  return {
+    id: "kitchen-test",
+    orderNumber: "TEST-CUISINE",
+    displayOrderNumber: "TEST",
+    status: "COMPLETED",
+    totalAmount: 0,
+    paymentMethod: null,
+    paymentStatus: "SUCCEEDED",
+    kioskId: null,
+    kioskName: null,
+    fiscalNumber: null,
+    source: "POS",
+    serviceMode: "DINE_IN",
+    createdAt: now,
+    updatedAt: now,
+    kitchenNote: showKitchenNote ? tr("Cuisson separee, sauce a part.") : null,
+    items: [
+      line("k-test-1", "Burger Classic", 2, [["Cheddar", "Fromage"], ["Sans oignons", "Preparation"]]),
+      line("k-test-2", "Frites maison", 1, [["Sauce blanche", "Sauce"]]),
+    ],
+  };
+}
+
+export const printKitchenTestTicket = (path?: string): Promise<void> => printKitchenTicket(sampleOrder(new Date().toISOString()), path ?? getPrinterSettings().printerKitchen);

@@ -1,0 +1,48 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { asText } from "@/core/lib/json";
+import { tr } from "@/i18n";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { REMOVED_LINE_PREFIX } from "./ticketDiff";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
+import { printedOptions } from "@/printing/model/orderAmounts";
+import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
+import type { KitchenChangeKind, PrintPayload } from "@/printing/model/printPayload";
+
+/** What a ticket of changes holds: dishes to prepare otherwise, dishes to leave, or both. */
+export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): KitchenChangeKind[] {
+  const isRemoved = ({ name }: { name: string }) => name.startsWith(REMOVED_LINE_PREFIX);
+  return [...(lines.every(isRemoved) ? [] : ["MODIFICATION" as const]), ...(lines.some(isRemoved) ? ["ANNULATION" as const] : [])];
+}
+
+export interface KitchenPayloadOptions {
+  receiptCustomization: ReceiptCustomization;
+  kitchenReceiptCustomization: KitchenReceiptCustomization;
+  labelPerItem?: boolean;
+  printerPath: string;
+}
+
+export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions): PrintPayload {
+  const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification } = order;
+  const note = kitchenNote?.trim();
+  return {
+    orderNumber: getDisplayOrderNumber(order),
+    ...(kitchenTableName ? { tableName: kitchenTableName } : {}),
+    items: order.items.map((item) => {
+      const lineNote = [item.isHeld ? tr("Plus tard") : "", item.note?.trim()].filter(Boolean).join(" · ");
+      return { name: item.name, quantity: item.quantity, price: 0, options: printedOptions(item.options), ...(lineNote ? { note: lineNote } : {}) };
+    }),
+    total: 0,
+    date: order.createdAt,
+    isKitchenReceipt: true,
+    sourceLabel: orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label,
+    serviceLabel: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
+    receiptCustomization,
+    kitchenReceiptCustomization,
+    ...(note ? { kitchenNote: note } : {}),
+    ...(labelPerItem ? { labelPerItem } : {}),
+    ...(covers ? { covers } : {}),
+    ...(kitchenCancellation ? { isKitchenCancellation: true, cancelReason: kitchenCancellation.reason } : {}),
+    ...(kitchenModification ? { isKitchenModification: true, kitchenChangeKinds: kitchenChangeKinds(order.items) } : {}),
+    printerPath,
+  };
+}

@@ -1,0 +1,30 @@
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { retryPrint } from "@/printing/service/printResult";
+
+/** What kitchen tickets need of the print service. */
+export interface KitchenPrinter {
+  /** False in a plain browser, which cannot reach a printer by itself. */
+  supportsDirectPrinting: () => boolean;
+  /** One job for each printer or zone that takes some of the order's lines. */
+  planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
+  createPrintedCopySet: () => Set<string>;
+  /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. */
+  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>, onSend?: (copy: string) => void) => Promise<unknown>;
+  retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
+}
+
+let replacement: KitchenPrinter | undefined;
+
+/** Puts another printer in the place of the till's own. */
+export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void => {
+  replacement = next;
+};
+
+/** The printer, when this device can reach one by itself. Every other till never loads the code that prints. */
+export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
+  if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
+  if (!supportsDirectPrinting()) return undefined;
+  const [jobs, planner] = await Promise.all([import("./kitchenJobs"), import("./kitchenPlanner")]);
+  return { supportsDirectPrinting, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
+}

@@ -1,0 +1,32 @@
+import type { Order } from "@/core/orders/order";
+import { readTableNote } from "@/tables/tableNote";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+
+/** Orders that customers place without a till. Every till of the restaurant hears of them; one prints them. */
+export const OUTSIDE_ORDER_SOURCES: readonly string[] = ["TABLE_QR", "CLICK_COLLECT", "KIOSK", "DELIVERY"];
+
+/** Nobody cooks these before they are paid. */
+const PREPAID_OUTSIDE_SOURCES: readonly string[] = ["CLICK_COLLECT", "KIOSK"];
+const KITCHEN_PRINT_STATUSES: readonly string[] = ["PENDING", "PAID", "PREPARING"];
+
+export const isOutsideOrder = ({ source }: Pick<Order, "source">): boolean => OUTSIDE_ORDER_SOURCES.includes(source ?? "");
+
+export function shouldPrintOutsideOrder(order: Pick<Order, "source" | "status" | "paymentStatus">): boolean {
+  if (!isOutsideOrder(order) || !KITCHEN_PRINT_STATUSES.includes(order.status)) return false;
+  if (!PREPAID_OUTSIDE_SOURCES.includes(order.source ?? "")) return true;
+  return order.status !== "PENDING" && (!order.paymentStatus || order.paymentStatus === "SUCCEEDED");
+}
+
+/** An order placed at a table comes out under the table's name, as if a waiter had taken it. */
+export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: string; covers?: number }): KitchenOrder {
+  const note = readTableNote(order.kitchenNote);
+  const tableName = bill?.tableName?.trim() || note.tableName;
+  if (!tableName) return order;
+  return {
+    ...order,
+    source: "POS",
+    kitchenTableName: tableName,
+    kitchenNote: note.rest || null,
+    ...(bill?.covers ? { covers: bill.covers } : {}),
+  };
+}

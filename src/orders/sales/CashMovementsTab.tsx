@@ -1,0 +1,116 @@
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { fetchCashMovements, fetchXReport } from "@/core/cash/cashService";
+import type { CashMovement, PeriodReport } from "@/core/cash/reports";
+import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import { formatDayAndTime, formatMoney, formatTime, tr, trPlural } from "@/i18n";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { listCashClosures } from "@/payments/session/cashClosures";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { formatMovementReason } from "@/payments/session/cashTexts";
+import { type Answer, useAnswer } from "@/ui/page/useAnswer";
+import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
+import { SalesTable } from "@/ui/tables/SalesTable";
+import { formatSignedAmount } from "./signedAmount";
+
+const SHOWN_CLOSURES = 8;
+
+/** An empty list that could not be read says so: "nothing" would be taken for the truth. */
+const EmptyList = ({ error, text }: { error: unknown; text: string }) => <EmptyState compact={false} title={error ? tr("Erreur de chargement") : text} className={cn("py-8", Boolean(error) && "text-error")} />;
+
+function Movements({ answer }: { answer: Answer<CashMovement[]> }) {
+  const movements = answer.value ?? [];
+  return (
+    <section>
+      <h2 className="mb-2 flex flex-wrap items-baseline justify-between gap-2">
+        <span className={ds.text.sectionTitle}>{tr("Mouvements d'espèces · session en cours")}</span>
+        <span className="text-sm text-muted">{trPlural(movements.length, "{{n}} mouvement", "{{n}} mouvements")}</span>
+      </h2>
+      <div className="rounded-lg border border-border bg-surface">
+        {movements.length === 0 && <EmptyList error={answer.error} text={tr("Aucun mouvement sur cette session.")} />}
+        <ul className="divide-y divide-border">
+          {movements.map(({ id, createdAt, reason, type, amount }) => (
+            <li key={id} className="flex items-center gap-3 px-4 py-3 text-sm">
+              <span className="tabular-nums text-muted">{formatTime(createdAt)}</span>
+              <span className="min-w-0 flex-1 break-words">{formatMovementReason(reason)}</span>
+              <span dir="ltr" className={cn("font-semibold tabular-nums", type === "IN" ? "text-action-text" : "text-error")}>
+                {formatSignedAmount(type === "IN" ? amount : -amount)}
+              </span>
+            </li>
+          ))}
+        </ul>
+      </div>
+    </section>
+  );
+}
+
+const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
+
+function PreviousSessions({ answer }: { answer: Answer<PeriodReport[]> }) {
+  const navigate = useNavigate();
+  const closures = (answer.value ?? []).slice(0, SHOWN_CLOSURES);
+  return (
+    <section>
+      <div className="mb-1 flex items-center justify-between gap-2">
+        <h2 className={ds.text.sectionTitle}>{tr("Sessions précédentes")}</h2>
+        <button type="button" onClick={() => void navigate("/cash-reports")} className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-link">
+          {tr("Rapports X/Z ›")}
+        </button>
+      </div>
+      {closures.length === 0 ? (
+        <div className="rounded-lg border border-border bg-surface">
+          <EmptyList error={answer.error} text={tr("Aucune session clôturée.")} />
+        </div>
+      ) : (
+        <SalesTable heads={[tr("Z"), tr("Période"), tr("CA TTC"), tr("Écart")]}>
+          {closures.map((closure, index) => {
+            const difference = toNumber(closure.cashDifference);
+            return (
+              <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
+                <td>#{closure.zNumber ?? "—"}</td>
+                <td>{periodText(closure)}</td>
+                <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
+                <td dir="ltr" className={difference < 0 ? "text-error" : difference > 0 ? "text-warning" : ""}>
+                  {formatSignedAmount(difference)}
+                </td>
+              </tr>
+            );
+          })}
+        </SalesTable>
+      )}
+    </section>
+  );
+}
+
+/** The cash of the open session, and how the last ones ended. */
+export function CashMovementsTab() {
+  const session = useStore(cashSessionStore, (state) => state.session);
+  const openedAt = session?.isOpen ? session.openedAt : "";
+  const question = `${openedAt} ${session?.serverSessionId ?? ""}`;
+  const x = useAnswer(question, async () => (openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined));
+  const movements = useAnswer(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const closures = useAnswer(question, () => listCashClosures("SESSION"));
+
+  const report = x.isLoading || x.error ? undefined : x.value;
+  // Without an answer there is no figure: an expected cash of nothing would be counted against.
+  const isKnown = !openedAt || report !== undefined;
+  const shown = (value: string): string => (isKnown ? value : "—");
+  const hint = (text: string): string => (x.error ? tr("indisponible") : text);
+  return (
+    <div className="flex flex-col gap-5">
+      <div className={kpiGrid}>
+        <SalesKpiCard label={tr("Fond de caisse")} value={formatMoney(session?.openingFloat ?? 0)} hint={tr("à l'ouverture")} />
+        <SalesKpiCard label={tr("Ventes en espèces")} value={shown(formatMoney(report?.totalCash))} hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))} />
+        <SalesKpiCard
+          label={tr("Mouvements")}
+          value={shown(formatSignedAmount(round2(toNumber(report?.totalMovementsIn) - toNumber(report?.totalMovementsOut))))}
+          hint={hint(tr("apports − sorties"))}
+        />
+        <SalesKpiCard label={tr("Espèces attendues")} value={shown(formatMoney(report?.expectedCash))} hint={hint(tr("dans le tiroir"))} tone="success" />
+      </div>
+      <Movements answer={openedAt ? movements : { value: [], error: undefined, isLoading: false }} />
+      <PreviousSessions answer={closures} />
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import { ChevronLeft, ChevronRight } from "lucide-react";
+import { useState } from "react";
+import { notifStore } from "@/core/notify/notifStore";
+import { formatMoney, tr } from "@/i18n";
+import { ds, ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
+import { type CreditNoteStatus, listCreditNotes } from "@/payments/credits/creditNotes";
+import { useAnswer } from "@/ui/page/useAnswer";
+import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
+import { CreditNoteTable } from "./CreditNoteTable";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
+import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
+
+const PAGE_SIZE = 30;
+/** The indicators look at the first notes of each status; nobody has more of them. */
+const SUMMARY_SIZE = 100;
+
+const statuses = (): Array<[CreditNoteStatus, string]> => [
+  ["ACTIVE", tr("Actifs")],
+  ["USED", tr("Utilisés")],
+  ["EXPIRED", tr("Expirés")],
+];
+
+async function loadSummary() {
+  const [active, used, expired] = await Promise.all([listCreditNotes(1, SUMMARY_SIZE, "ACTIVE"), listCreditNotes(1, SUMMARY_SIZE, "USED"), listCreditNotes(1, 1, "EXPIRED")]);
+  return { counts: { ACTIVE: active.total, USED: used.total, EXPIRED: expired.total }, ...creditNoteFigures(active.data, used.data, new Date()) };
+}
+
+const NOTHING = { counts: { ACTIVE: 0, USED: 0, EXPIRED: 0 }, balance: 0, expiringSoon: 0, usedThisMonth: 0, consumedThisMonth: 0 };
+
+/** The credit notes that customers hold, have spent, or have let expire. */
+export function CreditNotesTab() {
+  const [asked, setAsked] = useState({ status: "ACTIVE" as CreditNoteStatus, page: 1, turn: 0 });
+  const [search, setSearch] = useState("");
+  const summary = useAnswer("summary", loadSummary).value ?? NOTHING;
+  const { value: shown, error, isLoading } = useAnswer(JSON.stringify(asked), async () => {
+    try {
+      return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
+    } catch (error) {
+      notifStore.getState().addNotif(tr("Erreur de chargement des avoirs"), "error");
+      throw error;
+    }
+  });
+  const ask = (status: CreditNoteStatus, page: number) => setAsked({ status, page, turn: asked.turn + 1 });
+  const { page, totalPages } = shown ?? { page: 1, totalPages: 1 };
+  return (
+    <div className="flex flex-col gap-4">
+      <div className="flex flex-wrap items-center gap-3">
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          onClear={() => setSearch("")}
+          aria-label={tr("Rechercher un avoir")}
+          placeholder={tr("Code avoir, client, n° de commande, motif...")}
+          containerClassName="min-w-0 flex-1 basis-72"
+          className="h-12 bg-surface"
+        />
+        <div role="group" aria-label={tr("Statut")} className="flex gap-1 rounded-md border border-border bg-surface p-1">
+          {statuses().map(([status, label]) => (
+            <SegmentButton key={status} active={status === asked.status} onClick={() => ask(status, 1)} className="h-11 px-3 text-sm">
+              {label} <span className="tabular-nums">{summary.counts[status]}</span>
+            </SegmentButton>
+          ))}
+        </div>
+      </div>
+      <div className={kpiGrid}>
+        <SalesKpiCard label={tr("Avoirs actifs")} value={summary.counts.ACTIVE} hint={tr("clients à faire revenir")} />
+        <SalesKpiCard label={tr("Solde disponible")} value={formatMoney(summary.balance)} hint={tr("dette envers les clients")} tone="error" />
+        <SalesKpiCard label={tr("Utilisés ce mois")} value={summary.usedThisMonth} hint={tr("{{p0}} consommés", { p0: formatMoney(summary.consumedThisMonth) })} />
+        <SalesKpiCard label={tr("Expirent < 30 j")} value={summary.expiringSoon} hint={summary.expiringSoon > 0 ? tr("à relancer") : tr("aucun à relancer")} />
+      </div>
+      {isLoading ? (
+        <PlaceholderRows count={4} />
+      ) : error && !shown ? (
+        <ErrorRetry message={tr("Erreur de chargement des avoirs")} onRetry={() => ask(asked.status, asked.page)} />
+      ) : (
+        <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />
+      )}
+      {totalPages > 1 && (
+        <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm text-muted">
+          <button type="button" aria-label={tr("Page précédente")} disabled={page <= 1} onClick={() => ask(asked.status, page - 1)} className={ds.iconButton}>
+            <ChevronLeft aria-hidden size={20} className="rtl:-scale-x-100" />
+          </button>
+          <span className="tabular-nums">
+            {tr("Page")} {page} / {totalPages}
+          </span>
+          <button type="button" aria-label={tr("Page suivante")} disabled={page >= totalPages} onClick={() => ask(asked.status, page + 1)} className={ds.iconButton}>
+            <ChevronRight aria-hidden size={20} className="rtl:-scale-x-100" />
+          </button>
+        </nav>
+      )}
+      <p className="text-sm text-muted">{tr("Un avoir s'émet depuis « Ventes › Historique » (détail d'une commande) et s'utilise à l'encaissement (moyen de paiement « Avoir »).")}</p>
+    </div>
+  );
+}

@@ -1,0 +1,91 @@
+import { ArrowLeftRight, Clock, Percent, TicketPercent, TriangleAlert } from "lucide-react";
+import { useState } from "react";
+import { useSearchParams } from "react-router";
+import { useStore } from "zustand";
+import { formatDayAndTime, tr } from "@/i18n";
+import { cn, ds, ModuleSettingsLink, ModuleTabs, POSButton } from "@/ui/kit";
+import { ZReportModal } from "@/payments/closing/ZReportModal";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { UnpaidOrdersTab } from "../unpaid/UnpaidOrdersTab";
+import { CashControlsTab } from "./CashControlsTab";
+import { CashMovementsTab } from "./CashMovementsTab";
+import { CreditNotesTab } from "./CreditNotesTab";
+
+const tabs = () =>
+  [
+    { id: "credits", label: tr("Avoirs"), icon: <TicketPercent aria-hidden size={18} /> },
+    { id: "controls", label: tr("Remises & remboursements"), icon: <Percent aria-hidden size={18} /> },
+    { id: "unpaid", label: tr("Impayés"), icon: <Clock aria-hidden size={18} /> },
+    { id: "movements", label: tr("Mouvements"), icon: <ArrowLeftRight aria-hidden size={18} /> },
+  ] as const;
+
+/** Whether the till's drawer is open, and the way to count it. */
+function SessionStrip() {
+  const session = useStore(cashSessionStore, (state) => state.session);
+  const isOverdue = useStore(cashSessionStore, (state) => state.isOverdue());
+  const [isCounting, setCounting] = useState(false);
+  const isOpen = session?.isOpen === true;
+  return (
+    <>
+      <div className="flex min-h-16 flex-wrap items-center gap-3 rounded-lg border border-border bg-surface px-4 py-2">
+        <span aria-hidden className={cn("size-2.5 rounded-full", isOpen ? "bg-action" : "bg-light")} />
+        <p className="min-w-0 flex-1 text-sm">
+          {isOpen ? (
+            <>
+              <strong className="font-semibold">{tr("Session ouverte")}</strong>{" "}
+              <span className="text-muted">
+                {tr("depuis le")} {formatDayAndTime(session.openedAt)}
+              </span>
+            </>
+          ) : (
+            tr("Aucune session de caisse ouverte")
+          )}
+        </p>
+        {isOpen && (
+          <POSButton variant="secondary" onClick={() => setCounting(true)} className="h-11 px-4 text-sm">
+            {tr("Compter la caisse")}
+          </POSButton>
+        )}
+      </div>
+      {isOverdue && (
+        <p role="status" className="flex gap-2 rounded-lg bg-warning-solid/15 px-4 py-3 text-sm text-warning">
+          <TriangleAlert aria-hidden size={18} className="mt-0.5 shrink-0" />
+          <span>
+            <strong>{tr("ATTENTION")}</strong> · {tr("La session est ouverte depuis plus de 24 h. Pensez à compter la caisse puis à effectuer la clôture (bouton Clôture en haut).")}
+          </span>
+        </p>
+      )}
+      {isCounting && <ZReportModal onClose={() => setCounting(false)} />}
+    </>
+  );
+}
+
+/** Credit notes, what was given away, what is owed, and the cash in the drawer. */
+export function SalesPage() {
+  const [query, setQuery] = useSearchParams();
+  const all = tabs();
+  const active = all.find(({ id }) => id === query.get("tab"))?.id ?? "credits";
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
+        <div className="flex items-center justify-between gap-3">
+          <h1 className={ds.text.pageTitle}>{tr("Ventes")}</h1>
+          <ModuleSettingsLink section="ventes" />
+        </div>
+        <ModuleTabs aria-label={tr("Ventes")} tabs={all} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />
+      </header>
+      {active === "unpaid" ? (
+        <UnpaidOrdersTab />
+      ) : (
+        <div key={active} className="min-h-0 flex-1 overflow-y-auto">
+          <div className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+            {active === "movements" && <SessionStrip />}
+            {active === "credits" && <CreditNotesTab />}
+            {active === "controls" && <CashControlsTab />}
+            {active === "movements" && <CashMovementsTab />}
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,83 @@
+import { useId, useState } from "react";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { notifStore } from "@/core/notify/notifStore";
+import { formatMoney, tr } from "@/i18n";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
+import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
+
+interface DepositBoxProps {
+  orderId: string;
+  deposit: number;
+  /** What is left to pay. */
+  due: number;
+  onChange: () => void;
+}
+
+/** Takes cash in advance on an order, or gives it back. */
+export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps) {
+  const id = useId();
+  const [text, setText] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  const most = maxDepositFor(due);
+  const amount = parseDepositAmount(text);
+  const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);
+
+  const run = async (work: () => Promise<string>, fallback: string) => {
+    setBusy(true);
+    const { addNotif } = notifStore.getState();
+    try {
+      addNotif(await work(), "success");
+      setText("");
+      onChange();
+    } catch (error) {
+      addNotif(apiErrorMessage(error, fallback), "error");
+    } finally {
+      setBusy(false);
+    }
+  };
+  const take = (value: number) =>
+    run(async () => {
+      await createDeposit(orderId, value);
+      return tr("Acompte de {{p0}} encaissé", { p0: formatMoney(value) });
+    }, tr("Acompte impossible"));
+  const giveBack = () =>
+    run(async () => {
+      await refundDeposit(orderId);
+      return tr("Acompte de {{p0}} rendu", { p0: formatMoney(deposit) });
+    }, tr("Impossible de rendre l'acompte"));
+
+  return (
+    <section aria-label={tr("Acompte")} className="rounded-md border border-border p-3">
+      <h3 className="text-sm font-semibold">{tr("Acompte en espèces")}</h3>
+      <div className="mt-2 flex gap-2">
+        <input
+          type="text"
+          inputMode="decimal"
+          aria-label={tr("Montant de l'acompte")}
+          aria-invalid={isInvalid}
+          aria-describedby={isInvalid ? id : undefined}
+          placeholder={most > 0 ? tr("Jusqu'à {{p0}}", { p0: formatMoney(most) }) : tr("Aucun acompte possible")}
+          disabled={most === 0 || isBusy}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          className={cn(ds.form.input, "h-12 min-w-0 flex-1", isInvalid && "border-error")}
+        />
+        <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && void take(amount)} className="px-4">
+          {tr("Encaisser")}
+        </POSButton>
+      </div>
+      {isInvalid && (
+        <p id={id} role="alert" className="mt-2 text-sm text-error">
+          {tr("Le montant doit rester inférieur au reste dû.")}
+        </p>
+      )}
+      {deposit > 0 && (
+        <button type="button" disabled={isBusy} onClick={() => void giveBack()} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}>
+          {tr("Rendre l'acompte (")}
+          {formatMoney(deposit)})
+        </button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,85 @@
+import { BellRing, Clock } from "lucide-react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import type { Order } from "@/core/orders/order";
+import { formatMoney, tr } from "@/i18n";
+import { remainingDue } from "@/orders/detail/orderMoney";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { type Deposits, formatDaysAgo } from "./unpaidFigures";
+
+// Beside an open order the list is narrow: what the order shows anyway makes room for what is due.
+const small = "hidden @md:table-cell";
+const medium = "hidden @xl:table-cell";
+const wide = "hidden @3xl:table-cell";
+
+interface UnpaidOrderTableProps {
+  orders: readonly Order[];
+  deposits: Deposits;
+  selectedId: string | undefined;
+  onSelect: (orderId: string) => void;
+  isReminding: boolean;
+  onRemind: (orderId: string) => void;
+}
+
+export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isReminding, onRemind }: UnpaidOrderTableProps) {
+  if (orders.length === 0) {
+    return <EmptyState icon={<Clock size={36} />} title={tr("Aucune commande à encaisser.")} description={tr("« Payer plus tard » depuis l’encaissement les range ici.")} />;
+  }
+  return (
+    <div className={cn(tableFrame, "@container")}>
+      <table className={table}>
+        <thead>
+          <tr>
+            <th>{tr("Commande")}</th>
+            <th>{tr("Client")}</th>
+            <th className={small}>{tr("Depuis")}</th>
+            <th className={wide}>{tr("Raison")}</th>
+            <th className={medium}>{tr("Total")}</th>
+            <th className={medium}>{tr("Déjà payé")}</th>
+            <th>{tr("Reste dû")}</th>
+            <th>
+              <span className="sr-only">{tr("Relance")}</span>
+            </th>
+          </tr>
+        </thead>
+        <tbody>
+          {orders.map((order) => {
+            const deposit = deposits.get(order.id);
+            return (
+              <tr key={order.id} onClick={() => onSelect(order.id)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
+                <td className="whitespace-nowrap">
+                  <button type="button" aria-pressed={order.id === selectedId} className="focus-halo -my-2 h-11 rounded-sm font-semibold tabular-nums">
+                    #{getDisplayOrderNumber(order)}
+                  </button>
+                </td>
+                <td className="max-w-28 truncate @md:max-w-40">{order.customerName || order.customerPhone || "—"}</td>
+                <td className={cn(small, "whitespace-nowrap")}>{formatDaysAgo(order.createdAt)}</td>
+                <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
+                  {order.deferReason || "—"}
+                </td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(remainingDue(order, 0))}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : deposit > 0 ? formatMoney(deposit) : "—"}</td>
+                <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
+                <td className="text-end">
+                  <button
+                    type="button"
+                    aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
+                    title={tr("Relance")}
+                    disabled={isReminding}
+                    onClick={(event) => {
+                      event.stopPropagation();
+                      onRemind(order.id);
+                    }}
+                    className={cn(ds.iconButton, "-my-2")}
+                  >
+                    <BellRing aria-hidden size={18} />
+                  </button>
+                </td>
+              </tr>
+            );
+          })}
+        </tbody>
+      </table>
+    </div>
+  );
+}

@@ -1,0 +1,109 @@
+import { useState } from "react";
+import { formatMoney, tr } from "@/i18n";
+import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
+import { remainingDue } from "@/orders/detail/orderMoney";
+import { cn, ErrorRetry, POSButton } from "@/ui/kit";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
+import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
+import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
+import { DepositBox } from "./DepositBox";
+import { SettledDeferredList } from "./SettledDeferredList";
+import { customerCount, formatDaysAgo, totalDue } from "./unpaidFigures";
+import { UnknownDeposit } from "./UnknownDeposit";
+import { UnpaidOrderTable } from "./UnpaidOrderTable";
+import { useUnpaidOrders } from "./useUnpaidOrders";
+
+type Unpaid = ReturnType<typeof useUnpaidOrders>;
+
+function Indicators({ orders, deposits, summary, hasFailed }: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed">) {
+  const due = hasFailed ? undefined : totalDue(orders, deposits);
+  const customers = customerCount(orders);
+  const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", { p0: orders.length, p1: orders.length > 1 ? "s" : "", p2: customers, p3: customers > 1 ? "s" : "" });
+  const { settledThisMonth, recoveryRate } = summary?.stats ?? {};
+  return (
+    <div className={kpiGrid}>
+      <SalesKpiCard label={tr("Reste à encaisser")} value={due === undefined ? "—" : formatMoney(due)} hint={hasFailed ? tr("indisponible") : count} tone="error" />
+      <SalesKpiCard label={tr("Plus ancienne")} value={orders[0] ? formatDaysAgo(orders[0].createdAt) : "—"} hint={tr("commande en attente")} />
+      <SalesKpiCard
+        label={tr("Réglés ce mois")}
+        value={settledThisMonth?.count ?? "—"}
+        hint={settledThisMonth ? tr("{{p0}} récupérés", { p0: formatMoney(settledThisMonth.amount) }) : tr("indisponible")}
+        tone="success"
+      />
+      <SalesKpiCard label={tr("Taux de récupération")} value={recoveryRate === undefined || recoveryRate === null ? "—" : `${recoveryRate} %`} hint={tr("sur 90 jours")} />
+    </div>
+  );
+}
+
+function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
+  const { selected: order, deposits, reload, collect } = unpaid;
+  if (!order) return null;
+  const deposit = deposits.get(order.id);
+  const close = () => unpaid.select(undefined);
+  return (
+    <div className="absolute inset-0 z-10 lg:static lg:z-auto">
+      {deposit === undefined ? (
+        <OrderDetailModal variant="inline" order={order} onClose={close} paymentExtra={<UnknownDeposit isReloading={unpaid.isReloading} onRetry={reload} />} />
+      ) : (
+        <OrderDetailModal
+          variant="inline"
+          order={order}
+          depositPaid={deposit}
+          onClose={close}
+          onConfirm={(method) => void collect(order.id, method)}
+          paymentExtra={<DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The orders taken to be paid later. */
+export function UnpaidOrdersTab() {
+  const unpaid = useUnpaidOrders();
+  const [view, setView] = useState<"open" | "settled">("open");
+  const { orders, summary, isReminding, remind } = unpaid;
+  const settled = summary?.settled;
+  const views = [
+    ["open", tr("À régler ({{p0}})", { p0: orders.length })],
+    ["settled", tr("Réglés{{p0}}", { p0: settled ? ` (${settled.length})` : "" })],
+  ] as const;
+  return (
+    <div className="relative flex min-h-0 flex-1">
+      <div className="min-w-0 flex-1 overflow-y-auto">
+        <div className="flex flex-col gap-4 p-4 md:p-6">
+          <Indicators {...unpaid} />
+          <div className="flex flex-wrap items-center gap-2">
+            {views.map(([each, label]) => (
+              <button key={each} type="button" aria-pressed={each === view} onClick={() => setView(each)} className={cn(chip, each === view ? chosenChip : otherChip)}>
+                {label}
+              </button>
+            ))}
+            {view === "open" && orders.length > 0 && (
+              <POSButton variant="secondary" disabled={isReminding} onClick={() => void remind(orders.map(({ id }) => id))} className="ms-auto h-11 px-4 text-sm">
+                {isReminding ? tr("Envoi…") : tr("Relancer tout")}
+              </POSButton>
+            )}
+          </div>
+          {unpaid.isLoading ? (
+            <PlaceholderRows count={3} />
+          ) : unpaid.hasFailed ? (
+            <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />
+          ) : view === "settled" ? (
+            <SettledDeferredList orders={settled ?? []} />
+          ) : (
+            <UnpaidOrderTable
+              orders={orders}
+              deposits={unpaid.deposits}
+              selectedId={unpaid.selected?.id}
+              onSelect={unpaid.select}
+              isReminding={isReminding}
+              onRemind={(id) => void remind([id])}
+            />
+          )}
+        </div>
+      </div>
+      <SelectedOrder unpaid={unpaid} />
+    </div>
+  );
+}

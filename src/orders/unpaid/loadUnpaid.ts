@@ -1,0 +1,35 @@
+import type { Order } from "@/core/orders/order";
+import { fetchOrders } from "@/core/orders/orderService";
+import { isDeferredUnpaid } from "@/orders/detail/orderCapabilities";
+import { getDepositBalances } from "@/payments/credits/deposits";
+import type { Deposits } from "./unpaidFigures";
+
+const PAGE_SIZE = 100;
+/** As many as one request asks for. */
+const DEPOSITS_AT_ONCE = 200;
+
+/** Every order that a customer still owes, the oldest first. The server picks them out of the whole history. */
+export async function loadUnpaidOrders(): Promise<Order[]> {
+  const found = new Map<string, Order>();
+  for (let page = 1, totalPages = 1; page <= totalPages; page += 1) {
+    const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { unpaid: "true" } });
+    for (const order of answer.orders) found.set(order.id, order);
+    totalPages = answer.totalPages;
+  }
+  // While the server is away the pages come from this till's own memory, paid orders among them.
+  return [...found.values()].filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName)).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+}
+
+/** The deposits on these orders. Those of a request that failed are left out: they are unknown, not zero. */
+export async function loadDeposits(orderIds: readonly string[]): Promise<Deposits> {
+  const batches = Array.from({ length: Math.ceil(orderIds.length / DEPOSITS_AT_ONCE) }, (_, index) => orderIds.slice(index * DEPOSITS_AT_ONCE, (index + 1) * DEPOSITS_AT_ONCE));
+  const answers = await Promise.all(
+    batches.map((ids) =>
+      getDepositBalances(ids).then(
+        (balances) => ids.map((id) => [id, balances[id] ?? 0] as const),
+        () => [],
+      ),
+    ),
+  );
+  return new Map(answers.flat());
+}

@@ -1,0 +1,77 @@
+import { useRef, useState } from "react";
+import type { PaymentMethod } from "@/core/business/paymentMethods";
+import { fetchDeferredOrders } from "@/core/cash/cashService";
+import { notifStore } from "@/core/notify/notifStore";
+import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
+import { tr } from "@/i18n";
+import { collectUnpaidOrder } from "@/orders/ordersStore";
+import { useAnswer } from "@/ui/page/useAnswer";
+import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
+
+const toast = (message: string, kind: "info" | "success" | "error") => notifStore.getState().addNotif(message, kind);
+
+async function load() {
+  const orders = await loadUnpaidOrders().catch((error: unknown) => {
+    toast(tr("Erreur de chargement des impayés"), "error");
+    throw error;
+  });
+  const [deposits, summary] = await Promise.all([loadDeposits(orders.map(({ id }) => id)), fetchDeferredOrders().catch(() => undefined)]);
+  return { orders, deposits, summary };
+}
+
+const NOTHING = { orders: [], deposits: new Map<string, number>(), summary: undefined };
+
+/** The orders that customers still owe: collected, reminded of, or paid in part. */
+export function useUnpaidOrders() {
+  const [turn, setTurn] = useState(0);
+  const { value, error, isLoading } = useAnswer(String(turn), load);
+  const { orders, deposits, summary } = value ?? NOTHING;
+  const [selectedId, select] = useState<string>();
+  const [isReminding, setReminding] = useState(false);
+  const isCollecting = useRef(false);
+  const reload = () => setTurn((current) => current + 1);
+
+  const remind = async (ids: readonly string[]) => {
+    if (isReminding || ids.length === 0) return;
+    setReminding(true);
+    try {
+      const { text, tone } = describeReminderResult(await sendCustomerReminders(ids));
+      toast(text, tone === "warning" ? "info" : tone);
+    } catch {
+      toast(tr("Relance impossible : réessaie dans un instant"), "error");
+    } finally {
+      setReminding(false);
+    }
+  };
+
+  const collect = async (orderId: string, method: PaymentMethod) => {
+    if (isCollecting.current) return;
+    isCollecting.current = true;
+    try {
+      await collectUnpaidOrder(orderId, method);
+      select(undefined);
+      reload();
+    } catch {
+      toast(tr("Encaissement impossible : réessaie ou vérifie la commande"), "error");
+    } finally {
+      isCollecting.current = false;
+    }
+  };
+
+  return {
+    orders,
+    deposits,
+    summary,
+    /** Only before the first answer: a list that is brought up to date stays where it is. */
+    isLoading: isLoading && value === undefined,
+    isReloading: isLoading,
+    /** Nothing is known of what is owed. */
+    hasFailed: Boolean(error) && value === undefined,
+    selected: orders.find(({ id }) => id === selectedId),
+    select,
+    reload,
+    isReminding,
+    remind,
+    collect,
+  };
+}

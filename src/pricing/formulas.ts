@@ -1,0 +1,217 @@
+import { round2 } from "@/core/lib/money";
+import type { MenuCategory } from "@/core/menu/menu";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { isComboLine, isFreeTextLine, type CartLine } from "./cartLine";
+import { type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
+
+export { EMPTY_FORMULA_RESULT, matchesFormulaGroup, runFormulaEngine } from "./formulaEngine";
+export type { FormulaAllocation, FormulaApplication, FormulaLineInput, FormulaResult } from "./formulaEngine";
+
+export type FormulaKind = "FIXED_PRICE" | "BUY_X_GET_Y" | "PERCENT";
+
+export interface FormulaGroup {
+  /** COMPONENT: a step of a set, or what a buy-and-get deal is about. TRIGGER: must be bought. TARGET: gets the percentage. */
+  role: "COMPONENT" | "TRIGGER" | "TARGET";
+  name: string;
+  quantity: number;
+  optional?: boolean;
+  /** What an article of an optional step costs inside the set. */
+  addOnPrice?: number | null;
+  productIds: string[];
+  /** With everything below them. */
+  categoryIds: string[];
+}
+
+/** A deal that applies by itself to the articles of an order. */
+export interface Formula {
+  id: string;
+  name: string;
+  description?: string | null;
+  image?: string | null;
+  kind: FormulaKind;
+  price?: number | null;
+  buyQuantity?: number | null;
+  getQuantity?: number | null;
+  /** Absent: the further articles are free. */
+  getPercent?: number | null;
+  percent?: number | null;
+  /** Whether it holds beside a discount on the whole order. */
+  stackable: boolean;
+  autoApply: boolean;
+  active: boolean;
+  /** "HH:MM" in the restaurant's time zone. */
+  availableFrom?: string | null;
+  availableTo?: string | null;
+  /** 0 is Sunday; empty means every day. */
+  availableDays: number[];
+  /** The category that shows its tile. */
+  categoryId?: string | null;
+  order?: number;
+  groups: FormulaGroup[];
+}
+
+/** Product id → ids of the categories it is in. */
+export type CategoryIndex = ReadonlyMap<string, readonly string[]>;
+
+/** Each product with its categories and all their ancestors, so that a formula on "Boissons" takes a product of "Sodas". */
+export function buildCategoryAncestryIndex(categories: readonly MenuCategory[]): CategoryIndex {
+  const index = new Map<string, string[]>();
+  const walk = (category: MenuCategory, above: readonly string[]) => {
+    const path = [category.id, ...above];
+    for (const { id } of category.items) index.set(id, [...new Set([...(index.get(id) ?? []), ...path])]);
+    for (const child of category.children ?? []) walk(child, path);
+  };
+  for (const category of categories) walk(category, []);
+  return index;
+}
+
+/** Products already on offer stay out of formulas. */
+export function collectDiscountedProductIds(categories: readonly MenuCategory[]): Set<string> {
+  const ids = new Set<string>();
+  const walk = (category: MenuCategory) => {
+    for (const item of category.items) if (item.originalPrice !== undefined && item.originalPrice > item.price) ids.add(item.id);
+    category.children?.forEach(walk);
+  };
+  categories.forEach(walk);
+  return ids;
+}
+
+export interface DayTime {
+  /** 0 is Sunday. */
+  day: number;
+  /** "HH:MM", midnight is "00:00". */
+  time: string;
+}
+
+const WEEKDAYS = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+function clockOf(timeZone: string): Intl.DateTimeFormat {
+  let clock = clocks.get(timeZone);
+  if (!clock) {
+    const options = { weekday: "short", hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+    try {
+      clock = new Intl.DateTimeFormat("en-US", { ...options, timeZone });
+    } catch {
+      // A zone this machine does not know must not stop a sale: its own clock is the next best.
+      clock = new Intl.DateTimeFormat("en-US", options);
+    }
+    clocks.set(timeZone, clock);
+  }
+  return clock;
+}
+
+const MINUTE_MS = 60_000;
+let lastAsked: { minute: number; timeZone: string; dayTime: DayTime } | undefined;
+
+export function zonedDayTime(instant: Date, timeZone: string): DayTime {
+  // Every tap and every key of a search asks, and taking a date apart is slow on a tablet.
+  const minute = Math.floor(instant.getTime() / MINUTE_MS);
+  if (lastAsked?.minute === minute && lastAsked.timeZone === timeZone) return lastAsked.dayTime;
+  const parts = Object.fromEntries(
+    clockOf(timeZone)
+      .formatToParts(instant)
+      .map(({ type, value }) => [type, value]),
+  );
+  const dayTime = { day: WEEKDAYS.indexOf(parts.weekday ?? ""), time: `${parts.hour}:${parts.minute}` };
+  lastAsked = { minute, timeZone, dayTime };
+  return dayTime;
+}
+
+export function isFormulaAvailableAt(formula: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">, day: number, time: string): boolean {
+  const { availableDays, availableFrom: from, availableTo: to } = formula;
+  if (availableDays?.length > 0 && !availableDays.includes(day)) return false;
+  if (from && to) return to <= from ? time >= from || time < to : from <= time && time < to;
+  return !(from && time < from) && !(to && time >= to);
+}
+
+const hasHours = ({ availableDays, availableFrom, availableTo }: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">): boolean =>
+  availableDays?.length > 0 || Boolean(availableFrom) || Boolean(availableTo);
+
+/** The restaurant's clock for these formulas. One that none of them looks at is not built: a till starts sooner. */
+export const formulaClock = (formulas: readonly Formula[], now: Date, timeZone: string): DayTime => (formulas.some(hasHours) ? zonedDayTime(now, timeZone) : { day: 0, time: "00:00" });
+
+export interface FormulaMoment {
+  now: Date;
+  timeZone: string;
+  /** Formulas that hold whatever the hour. */
+  overrideIds?: ReadonlySet<string> | readonly string[];
+  /** A manual discount, a customer group or a promo code is on the order. */
+  orderLevelDiscount: boolean;
+}
+
+export function eligibleFormulas(formulas: readonly Formula[], { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment): Formula[] {
+  if (formulas.length === 0) return [];
+  const { day, time } = formulaClock(formulas, now, timeZone);
+  const overrides = new Set(overrideIds);
+  return formulas.filter(
+    (formula) =>
+      formula.active && formula.autoApply && (overrides.has(formula.id) || isFormulaAvailableAt(formula, day, time)) && (formula.stackable || !orderLevelDiscount),
+  );
+}
+
+/** Surcharges for options never take part in a formula. */
+export function unitPriceWithoutOptions(line: { price: number; selectedOptions?: readonly SelectedOption[] | null }): number {
+  const surcharge = (line.selectedOptions ?? []).reduce((sum, option) => (option.removed ? sum : sum + Math.max(0, option.price)), 0);
+  return round2(Math.max(0, line.price - surcharge));
+}
+
+export type FormulaCartLine = Pick<CartLine, "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount">;
+
+const NO_CATEGORY: readonly string[] = [];
+
+export const computeCartFormulas = (
+  lines: readonly FormulaCartLine[],
+  formulas: readonly Formula[],
+  categoryIndex: CategoryIndex,
+  excludedProductIds: ReadonlySet<string>,
+): FormulaResult =>
+  runFormulaEngine(
+    lines.map(
+      (line): FormulaLineInput => ({
+        key: line.cartId,
+        productId: line.menuItemId,
+        categoryIds: categoryIndex.get(line.menuItemId) ?? NO_CATEGORY,
+        unitPrice: unitPriceWithoutOptions(line),
+        quantity: line.quantity,
+        locked: Boolean(line.lineDiscount) || isComboLine(line) || isFreeTextLine(line) || excludedProductIds.has(line.menuItemId),
+      }),
+    ),
+    formulas,
+  );
+
+/** A line of a table, as far as formulas look at it. */
+export interface FormulaTableLine {
+  id: string;
+  productId?: string | null;
+  menuItemId?: string | null;
+  price: number;
+  /** The unit price before a discount already taken off `price`. */
+  originalPrice?: number | null;
+  quantity: number;
+  selectedOptions?: SelectedOption[] | null;
+  lineDiscount?: LineDiscount | null;
+}
+
+const EXTERNAL_PREFIX = "external:";
+
+function productOfTableLine(line: FormulaTableLine): string | null {
+  if (line.productId) return line.productId;
+  return line.menuItemId && !line.menuItemId.startsWith(EXTERNAL_PREFIX) ? line.menuItemId : null;
+}
+
+export const computeOrderFormulas = (lines: readonly FormulaTableLine[], formulas: readonly Formula[], categoryIndex: CategoryIndex): FormulaResult =>
+  runFormulaEngine(
+    lines.map((line): FormulaLineInput => {
+      const productId = productOfTableLine(line);
+      return {
+        key: line.id,
+        productId,
+        categoryIds: (productId && categoryIndex.get(productId)) || NO_CATEGORY,
+        unitPrice: unitPriceWithoutOptions({ price: line.originalPrice ?? line.price, selectedOptions: line.selectedOptions }),
+        quantity: line.quantity,
+        locked: productId === null || Boolean(line.lineDiscount) || isFreeTextLine(line),
+      };
+    }),
+    formulas,
+  );

@@ -1,0 +1,113 @@
+import { round2 } from "@/core/lib/money";
+import { applyDiscount } from "@/core/orders/discount";
+import type { OrderDiscount } from "@/core/orders/order";
+import { type CartLine, cartLineTotal } from "./cartLine";
+import { type CategoryIndex, computeCartFormulas, EMPTY_FORMULA_RESULT, eligibleFormulas, type Formula, type FormulaMoment, type FormulaResult } from "./formulas";
+import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
+import type { LoyaltyCartContext } from "./loyalty";
+
+/** What the totals read of a line: a cart line has it all. */
+export type OrderTotalsLine = Pick<CartLine, "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount">;
+
+export interface OrderTotalsInput {
+  lines: readonly OrderTotalsLine[];
+  discount?: OrderDiscount | null;
+  customerGroup?: GroupRule | null;
+  loyalty?: { redemptionEuros: number } | null;
+  /** The loyalty discount that an order under edit was already given. */
+  lockedLoyaltyDiscount?: number;
+  tip?: number;
+  deliveryFee?: number;
+}
+
+/** What the restaurant's deals are at that moment. */
+export interface PricingContext extends Omit<FormulaMoment, "orderLevelDiscount"> {
+  formulas: readonly Formula[];
+  /** Product id → its categories with their ancestors. */
+  categoryIndex: CategoryIndex;
+  /** Products already on offer: they stay out of formulas. */
+  excludedProductIds: ReadonlySet<string>;
+  /** Product id → the categories that list it themselves. */
+  groupCategoryIndex: CategoryIndex;
+}
+
+export interface OrderTotals {
+  /** The lines after their own discounts. */
+  subtotal: number;
+  formulaResult: FormulaResult;
+  formulaDiscountAmount: number;
+  groupDiscountAmount: number;
+  discountAmount: number;
+  /** What remains to pay before loyalty. */
+  loyaltyBaseAmount: number;
+  loyaltyCartContext: LoyaltyCartContext;
+  /** With the tip, without the delivery fee. */
+  total: number;
+  /** With the tip and the delivery fee: what the customer owes. */
+  grandTotal: number;
+}
+
+/** What a discount on the whole order takes off this amount. */
+function manualDiscount(discount: OrderDiscount | null | undefined, base: number): number {
+  if (!discount) return 0;
+  if (discount.type === "percent") return Math.round(base * Math.min(100, Math.max(0, discount.value))) / 100;
+  return Math.min(Math.max(discount.value, 0), base);
+}
+
+export interface LineAmounts {
+  /** After the line's own discount. */
+  own: number;
+  formula: number;
+  group: number;
+  /** What remains of it. */
+  net: number;
+}
+
+/** What a line costs, and what the formulas and the customer group take off it: the group's percentage comes last. */
+export function lineAmounts(line: OrderTotalsLine, formulaDiscount: number, group: GroupRule | null, groupCategoryIndex: CategoryIndex): LineAmounts {
+  const own = cartLineTotal(line);
+  const formula = Math.min(own, formulaDiscount);
+  const price = Math.max(0, applyDiscount(line.price, line.lineDiscount) - formula / Math.max(1, line.quantity));
+  const groupAmount = customerGroupDiscount([{ ...line, price }], group, groupCategoryIndex);
+  return { own, formula, group: groupAmount, net: round2(Math.max(0, own - formula - groupAmount)) };
+}
+
+/** The end of the sum, from what the lines come to: the discount on the whole order, what was `given` besides (loyalty), the tip. */
+export function amountDue(nets: readonly number[], { discount, given = 0, tip = 0 }: { discount?: OrderDiscount | null | undefined; given?: number; tip?: number }) {
+  // A hair above or below the cent would decide which way half a cent of a percentage falls.
+  const lines = round2(nets.reduce((sum, amount) => sum + amount, 0));
+  const discountAmount = manualDiscount(discount, lines);
+  return { discountAmount, loyaltyBaseAmount: Math.max(0, lines - discountAmount), total: round2(Math.max(0, lines - discountAmount - given + tip)) };
+}
+
+/**
+ * What a whole order costs: lines with their own discounts, formulas, customer group, order discount, loyalty,
+ * tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and `amountDue`.
+ */
+export function computeOrderTotals(order: OrderTotalsInput, context: PricingContext): OrderTotals {
+  const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
+  const formulas = lines.length > 0 ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) }) : [];
+  const formulaResult = formulas.length > 0 ? computeCartFormulas(lines, formulas, context.categoryIndex, context.excludedProductIds) : EMPTY_FORMULA_RESULT;
+  const amounts = lines.map((line) => lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex));
+  const sumOf = (part: keyof LineAmounts) => amounts.reduce((sum, line) => sum + line[part], 0);
+  const { discountAmount, loyaltyBaseAmount, total } = amountDue(amounts.map(({ net }) => net), { discount: order.discount, given: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount, tip });
+  // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
+  if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
+  return {
+    subtotal: sumOf("own"),
+    formulaResult,
+    formulaDiscountAmount: formulaResult.total,
+    groupDiscountAmount: round2(sumOf("group")),
+    discountAmount,
+    loyaltyBaseAmount,
+    loyaltyCartContext: {
+      items: lines,
+      group: customerGroup,
+      categoryIndex: context.groupCategoryIndex,
+      formulaLineDiscounts: formulaResult.lineDiscounts,
+      baseAmount: loyaltyBaseAmount,
+    },
+    total,
+    grandTotal: round2(total + deliveryFee),
+  };
+}

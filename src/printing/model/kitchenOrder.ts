@@ -1,0 +1,13 @@
+import type { Order } from "@/core/orders/order";
+
+/** An order as the kitchen printer takes it, with what only its ticket says. */
+export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalAmount" | "createdAt" | "items"> &
+  Partial<Order> & {
+    /** Printed in place of the order number. */
+    kitchenTableName?: string;
+    covers?: number | null;
+    /** The ticket takes back what an earlier one asked for. */
+    kitchenCancellation?: { reason: string };
+    /** The ticket changes what an earlier one asked for. */
+    kitchenModification?: boolean;
+  };
