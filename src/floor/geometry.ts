@@ -1,4 +1,4 @@
-import type { FloorRoom } from "@/tables/store/tableData";
+import type { FloorRoom } from "@/tables/store/floorData";
 
 export const DEFAULT_CANVAS_WIDTH = 1200;
 export const DEFAULT_CANVAS_HEIGHT = 800;

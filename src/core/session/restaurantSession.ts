@@ -35,6 +35,7 @@ export const SESSION_RESET_KEYS = [
 /** Put aside when another restaurant signs in on this device, and brought back when the first one returns. */
 export const RESTAURANT_SCOPED_KEYS = [
   "caisse_table_data",
+  "caisse_floor_room_photos",
   "caisse_owner_access_enabled",
   "caisse_owner_access_pin_hash",
   "caisse_owner_access_pin_salt",

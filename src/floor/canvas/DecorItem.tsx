@@ -1,5 +1,5 @@
 import { DoorOpen, Leaf } from "lucide-react";
-import type { FloorDecor } from "@/tables/store/tableData";
+import type { FloorDecor } from "@/tables/store/floorData";
 import { tr } from "@/i18n";
 
 const FALLBACK_LABELS: Readonly<Record<string, string>> = { bar: "Bar", door: "Porte" };

@@ -1,5 +1,6 @@
 import type { CSSProperties } from "react";
-import type { FloorDecor, FloorRoom, FloorTable, TableSession } from "@/tables/store/tableData";
+import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
+import type { TableSession } from "@/tables/store/tableData";
 import { tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
 import { planSize, type Rect } from "../geometry";

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { type PointerEvent, type ReactNode, useRef } from "react";
-import type { FloorRoom } from "@/tables/store/tableData";
+import type { FloorRoom } from "@/tables/store/floorData";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { neighbourRoom } from "../geometry";

@@ -1,6 +1,7 @@
 import { Clock, TriangleAlert, Users } from "lucide-react";
 import type { ReactNode } from "react";
-import type { FloorTable, TableSession } from "@/tables/store/tableData";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { TableSession } from "@/tables/store/tableData";
 import { round2 } from "@/core/lib/money";
 import { formatAmount, tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";

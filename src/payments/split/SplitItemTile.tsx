@@ -1,4 +1,5 @@
 import { Check, Minus } from "lucide-react";
+import { optionSummaryText } from "@/core/orders/optionText";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { cartLineTotal } from "@/pricing/cartLine";
 import { cn } from "@/ui/kit";
@@ -10,12 +11,6 @@ export interface SplitItemTileProps {
   paidQty?: number;
   onSelect?: (cartId: string) => void;
   onUnselect?: (cartId: string) => void;
-}
-
-/** A line of the cart names what is left out by its whole text already; other lines name the ingredient. */
-function optionText({ name, removed }: { name: string; removed?: boolean | null }): string {
-  const isWhole = ["Sans ", tr("Sans {{p0}}", { p0: "" })].some((beginning) => name.startsWith(beginning));
-  return removed && !isWhole ? tr("Sans {{p0}}", { p0: name }) : name;
 }
 
 function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty: number; paidQty: number }) {
@@ -38,7 +33,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
   const left = quantity - paidQty;
   const isSelectable = onSelect !== undefined && left > 0;
   const isSelected = selectedQty > 0;
-  const options = (selectedOptions ?? []).map(optionText).join(", ");
+  const options = optionSummaryText(selectedOptions);
   return (
     <div className="relative">
       <button

@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import type { FloorTable } from "@/tables/store/tableData";
+import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";

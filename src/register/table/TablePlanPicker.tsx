@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
-import type { FloorTable } from "@/tables/store/tableData";
+import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";
 import { sortedRooms } from "./roomsWithTables";

@@ -1,4 +1,4 @@
-import type { FloorRoom, FloorTable } from "@/tables/store/tableData";
+import type { FloorRoom, FloorTable } from "@/tables/store/floorData";
 
 export const sortedRooms = (rooms: readonly FloorRoom[]): FloorRoom[] => [...rooms].sort((a, b) => a.order - b.order);
 

@@ -4,9 +4,10 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { mergeSessionDiscounts } from "@/tables/store/sessionDiscounts";
-import type { FloorTable } from "@/tables/store/tableData";
-import { type NewTableLine, tableStore } from "@/tables/store/tableStore";
+import type { NewTableLine } from "@/tables/rules/lines";
+import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
+import type { FloorTable } from "@/tables/store/floorData";
+import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 

@@ -1,5 +1,6 @@
 import { isRecord } from "@/core/lib/json";
-import type { FloorRoom, FloorTable, TableData } from "./tableData";
+import type { FloorRoom, FloorTable } from "./floorData";
+import type { TableData } from "./tableData";
 
 export const DEFAULT_TABLE_SIZE = 110;
 

@@ -1,7 +1,8 @@
 import { asList, asRecord, asText, isRecord, type JsonRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
 import { DEFAULT_TABLE_SIZE } from "./defaultFloor";
-import type { DecorType, FloorDecor, FloorRoom, FloorTable, FloorZone, TableData } from "./tableData";
+import type { DecorType, FloorDecor, FloorRoom, FloorTable, FloorZone } from "./floorData";
+import type { TableData } from "./tableData";
 
 /** What the server tells about the shared floor plan, put into the shapes and the state of this till. Pure. */
 

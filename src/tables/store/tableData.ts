@@ -1,57 +1,5 @@
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
-
-export interface FloorZone {
-  id: string;
-  name: string;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-/** Positions and sizes are in pixels of the room's plan. */
-export interface FloorRoom {
-  id: string;
-  name: string;
-  order: number;
-  backgroundUrl?: string;
-  canvasWidth?: number;
-  canvasHeight?: number;
-  zones?: FloorZone[];
-}
-
-export interface FloorTable {
-  id: string;
-  name: string;
-  seats: number;
-  roomId: string;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  rotation?: number;
-  shape: "rect" | "round";
-  /** The server's revision of the table. */
-  version?: number;
-  /** The server may not know the table as it stands here. */
-  pendingSync?: boolean;
-}
-
-export type DecorType = "wall" | "bar" | "door" | "window" | "plant" | "text" | "polywall";
-
-export interface FloorDecor {
-  id: string;
-  roomId: string;
-  type: DecorType;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  rotation?: number;
-  label?: string;
-  /** The corners of a drawn wall, as x, y pairs from the item's own corner. */
-  points?: number[];
-}
+import type { FloorDecor, FloorRoom, FloorTable } from "./floorData";
 
 /** One line of what a table ordered. */
 export interface TableLine {
@@ -77,6 +25,7 @@ export interface TableLine {
   pendingCancel?: { quantity: number; reason: string } | null;
 }
 
+/** Something that happened to a table: who took it over, or what was changed on it. */
 export interface TableEvent {
   /** Never changes: other services remember by it what they have already sent. */
   id: string;
@@ -100,9 +49,18 @@ export interface CancelledItem {
   at: string;
 }
 
+/** How money is taken at a table. `MIXED` only sums several legs up for a receipt: a session never keeps it. */
+export type PaymentLegMethod = "CASH" | "COUNTER" | "CREDIT_NOTE" | "MIXED";
+
 export interface PaymentLeg {
-  method: string;
+  method: PaymentLegMethod;
   amount: number;
+}
+
+/** So many units of one line. */
+export interface PaymentSelectionEntry {
+  itemId: string;
+  quantity: number;
 }
 
 export interface TableDiscount {
@@ -125,10 +83,45 @@ export interface TableLoyaltyShare {
   rewardName?: string | null;
 }
 
-/** One partial payment, for the payments list and its receipts. */
+export type ReceiptStatus = "off" | "pending" | "printed" | "failed";
+
+export interface PaidItem {
+  name: string;
+  quantity: number;
+  /** The line's options as one text. */
+  detail?: string;
+  total?: number;
+  options?: Array<{ name: string; price: number; removed?: true }>;
+}
+
+/** One payment of a part of the table. The payment that settles it leaves none. */
 export interface TablePaymentRecord {
   id: string;
-  [field: string]: unknown;
+  /** Empty for payments of which only the leg is known. */
+  at: string;
+  /** Empty when loyalty paid the whole share. */
+  legs: PaymentLeg[];
+  /** Empty for a deposit. */
+  items: PaidItem[];
+  by: string | null;
+  /** What the table still owed afterwards, tip included. */
+  remainingAfter?: number;
+  selection?: PaymentSelectionEntry[];
+  receipt?: ReceiptStatus;
+  /** What earlier versions wrote in place of `receipt`. */
+  receiptPrinted?: boolean;
+  loyalty?: Pick<TableLoyaltyShare, "phone" | "name" | "pointsRedeemed" | "redeemValue" | "rewardName">;
+}
+
+export interface SessionCustomer {
+  id?: string;
+  name: string;
+  phone?: string;
+}
+
+export interface ExternalBillTerms {
+  tip?: number;
+  discount?: TableDiscount | null;
 }
 
 /** A table that is open on this till. Lives on the device; the server sees its orders. */
@@ -140,11 +133,13 @@ export interface TableSession {
   status: "open" | "bill_requested";
   billRequestedAt?: string;
   servedBy?: { id: string; name: string };
-  customer?: { id?: string; name: string; phone?: string } | null;
+  customer?: SessionCustomer | null;
   backendOrderIds?: string[];
   confirmedBackendOrderIds?: string[];
+  /** All that was taken at the table before it is settled. */
   pendingPayments?: PaymentLeg[];
   paymentLog?: TablePaymentRecord[];
+  /** What was paid without choosing lines. */
   amountPaid?: number;
   tip?: number;
   tipFromApp?: boolean;
@@ -153,7 +148,11 @@ export interface TableSession {
   creditNote?: TableCreditNote | null;
   cancelledItems?: CancelledItem[];
   handoffs?: TableEvent[];
+  /** The waiter app's bills that this table took over. */
   externalBillIds?: string[];
+  /** What each of them last said of tip and discount: only a change of it concerns the till. */
+  externalBillTerms?: Record<string, ExternalBillTerms>;
+  /** What was taken for orders that the server has already as paid. */
   settledLegs?: PaymentLeg[];
   loyaltyShares?: TableLoyaltyShare[];
 }

@@ -5,7 +5,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { startHandoffTrace, traceStaffHandoffs } from "@/tables/sync/handoffTrace";
 import { kinds } from "../../../server/model";
 import { normalizeTableData } from "./defaultFloor";
-import { mergeSessionDiscounts } from "./sessionDiscounts";
+import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import { tableStore } from "./tableStore";
 
 let server: BackEnd;
@@ -77,6 +77,61 @@ it("keeps the tables that another window of the till serves", async () => {
   // A table that the other window opened a moment ago is not opened again.
   store().openSession("default-t2", 9);
   expect(store().sessions["default-t2"]?.couverts).toBe(3);
+});
+
+it("sets tables aside that it cannot read, before it writes", async () => {
+  signIn("damaged");
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  for (const damaged of ['{"sessions":{"t1":', '{"sessions":[]}', "null"]) {
+    localStorage.setItem("caisse_table_data", damaged);
+    vi.resetModules();
+    const { tableStore: reloaded } = await import("./tableStore");
+    reloaded.getState().openSession("default-t1", 2);
+    expect(localStorage.getItem("caisse_table_data_unreadable")).toBe(damaged);
+    expect(Object.keys(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions)).toEqual(["default-t1"]);
+  }
+});
+
+it("keeps the photos of the rooms out of the record of open tables, each restaurant its own", () => {
+  signIn("photos");
+  const photo = "data:image/png;base64,room";
+  tableStore.setState({ rooms: store().rooms.map((room) => ({ ...room, backgroundUrl: photo })) });
+  store().openSession("default-t1", 2);
+  expect(localStorage.getItem("caisse_table_data")).not.toContain(photo);
+  signIn("no photos");
+  expect(store().rooms[0]?.backgroundUrl).toBeUndefined();
+  signIn("photos");
+  expect(store().rooms[0]?.backgroundUrl).toBe(photo);
+});
+
+it("closes a table into the history, and moves tables only where they can go", () => {
+  signIn("closing");
+  const { openSession, closeSession, transferSession, mergeSessions, setSessionCreditNote, payItems, moveItemToTable, addLinesToTable } = store();
+  openSession("default-t1", 2);
+  openSession("default-t2", 3);
+  setSessionCreditNote("default-t1", { code: "A", available: 5 });
+  setSessionCreditNote("default-t2", { code: "B", available: 5 });
+  expect([transferSession("default-t1", "default-t2"), transferSession("default-t1", "default-t1"), mergeSessions("default-t1", "default-t2"), mergeSessions("default-t1", "default-t1")]).toEqual([false, false, false, false]);
+  setSessionCreditNote("default-t2", null);
+  expect([transferSession("default-t1", "default-t3"), mergeSessions("default-t3", "default-t2")]).toEqual([true, true]);
+  expect(store().sessions).toMatchObject({ "default-t2": { tableId: "default-t2", couverts: 5, creditNote: { code: "A" } } });
+  expect(store().history).toEqual([]);
+
+  const [burgers] = addLinesToTable("default-t2", [line]);
+  if (!burgers) throw new Error("The table took no lines");
+  moveItemToTable("default-t2", burgers.id, 1, "default-t4");
+  expect(payItems("default-t2", [{ itemId: burgers.id, quantity: 9 }])).toBe(true);
+  closeSession("default-t4");
+  closeSession("default-t4");
+  expect(store().history).toMatchObject([
+    { tableName: "T4", closeReason: "forced", couverts: 1, itemCount: 1, revenue: 0 },
+    { tableName: "T2", closeReason: "paid", couverts: 5, itemCount: 1, revenue: 10 },
+  ]);
+  tableStore.setState({ history: Array.from({ length: 500 }, () => store().history[0]).flatMap((entry) => (entry ? [entry] : [])), tables: [] });
+  openSession("gone", 1);
+  closeSession("gone");
+  expect(store().history).toHaveLength(500);
+  expect(store().history[0]?.tableName).toBe("gone");
 });
 
 it("tells the server once who took a table over, as soon as the table has an order", async () => {

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { TableCreditNote, TableDiscount, TableLine } from "./tableData";
+import type { TableCreditNote, TableDiscount, TableLine } from "@/tables/store/tableData";
 
 /** What a discount on the whole table takes off an amount. */
 export function tableDiscountAmount(base: number, discount: TableDiscount | null | undefined): number {

@@ -1,0 +1,144 @@
+import { applyDiscount } from "@/core/orders/discount";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import type { PaymentSelectionEntry, TableLine } from "@/tables/store/tableData";
+
+/** A line as the register hands it to a table. `price` is the unit price before the line discount. */
+export interface NewTableLine {
+  menuItemId: string;
+  name: string;
+  price: number;
+  quantity: number;
+  selectedOptions?: SelectedOption[];
+  note?: string;
+  isHeld?: boolean;
+  lineDiscount?: LineDiscount | null;
+}
+
+export type NewTableItem = Pick<NewTableLine, "menuItemId" | "name" | "price" | "selectedOptions" | "lineDiscount">;
+
+/** The menu item of a line taken over from the waiter app is this and the id of its order. */
+export const EXTERNAL_ITEM_PREFIX = "external:";
+export const isExternalLine = ({ menuItemId }: Pick<TableLine, "menuItemId">): boolean => menuItemId.startsWith(EXTERNAL_ITEM_PREFIX);
+
+export const unpaidQuantity = ({ quantity, paidQuantity }: Pick<TableLine, "quantity" | "paidQuantity">): number => quantity - paidQuantity;
+
+/** The same for the same options, in whatever order they were chosen. */
+export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedOptions">): string =>
+  selectedOptions
+    .map(({ id }) => id)
+    .sort()
+    .join(",");
+
+const basePrice = ({ originalPrice, price }: Pick<TableLine, "originalPrice" | "price">) => originalPrice ?? price;
+
+const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "note">) => !line.sent && !line.isHeld && !line.note?.trim();
+
+const isSameProduct = (line: Pick<TableLine, "menuItemId" | "selectedOptions">, other: Pick<TableLine, "menuItemId" | "selectedOptions">) =>
+  line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
+
+const isSamePrice = (price: number, other: number) => Math.abs(price - other) < 0.005;
+
+/** Whether two lines can be one without the kitchen or the guest seeing a difference. */
+export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>
+  isOpenForMore(line) && isOpenForMore(other) && !line.lineDiscount && !other.lineDiscount && isSameProduct(line, other) && isSamePrice(line.price, other.price);
+
+const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [...items.slice(0, index), ...replacement, ...items.slice(index + 1)];
+
+/** The lines of two tables together, each with its payments. */
+export function mergeLineLists(first: readonly TableLine[], second: readonly TableLine[]): TableLine[] {
+  return second.reduce<TableLine[]>(
+    (lines, line) => {
+      const index = lines.findIndex((known) => isMergeableLine(known, line));
+      const known = lines[index];
+      if (!known) return [...lines, line];
+      return replaceAt(lines, index, { ...known, quantity: known.quantity + line.quantity, paidQuantity: known.paidQuantity + line.paidQuantity });
+    },
+    [...first],
+  );
+}
+
+export function newTableLine(line: NewTableLine, id: string): TableLine {
+  const { lineDiscount } = line;
+  return {
+    id,
+    menuItemId: line.menuItemId,
+    name: line.name,
+    price: applyDiscount(line.price, lineDiscount),
+    quantity: line.quantity,
+    paidQuantity: 0,
+    sent: false,
+    ...(lineDiscount ? { lineDiscount, originalPrice: line.price } : {}),
+    ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+    ...(line.note ? { note: line.note } : {}),
+    ...(line.isHeld ? { isHeld: true } : {}),
+  };
+}
+
+/** One more of a product: on the line that already says the same, else on a new one. */
+export function withOneMore(lines: readonly TableLine[], item: NewTableItem, newId: string): TableLine[] {
+  const added = newTableLine({ ...item, quantity: 1 }, newId);
+  const { lineDiscount } = added;
+  const isTarget = (line: TableLine) =>
+    lineDiscount
+      ? isOpenForMore(line) &&
+        line.lineDiscount?.type === lineDiscount.type &&
+        line.lineDiscount.value === lineDiscount.value &&
+        isSameProduct(line, added) &&
+        isSamePrice(basePrice(line), item.price)
+      : isMergeableLine(line, added);
+  const index = lines.findIndex(isTarget);
+  const line = lines[index];
+  return line ? replaceAt(lines, index, { ...line, quantity: line.quantity + 1 }) : [...lines, added];
+}
+
+/** A line after its options changed, its discount kept. */
+export function withOptions(line: TableLine, selectedOptions: SelectedOption[], price: number): TableLine {
+  const { lineDiscount } = line;
+  return { ...line, selectedOptions, ...(lineDiscount ? { originalPrice: price, price: applyDiscount(price, lineDiscount) } : { price }), pendingOptions: null };
+}
+
+function withDiscount({ originalPrice, ...line }: TableLine, lineDiscount: LineDiscount | null): TableLine {
+  const price = originalPrice ?? line.price;
+  return lineDiscount ? { ...line, lineDiscount, originalPrice: price, price: applyDiscount(price, lineDiscount) } : { ...line, lineDiscount: null, price };
+}
+
+/** Discounts a line, or so many of its unpaid units, which become a line of their own. */
+export function withLineDiscount(
+  lines: readonly TableLine[],
+  lineId: string,
+  discount: LineDiscount | null,
+  part: { quantity?: number; newId: string; backendLineId?: string },
+): TableLine[] {
+  const index = lines.findIndex(({ id }) => id === lineId);
+  const line = lines[index];
+  if (!line) return [...lines];
+  const { quantity = 0, newId, backendLineId } = part;
+  if (quantity <= 0 || quantity >= unpaidQuantity(line)) return replaceAt(lines, index, withDiscount(line, discount));
+  const split: TableLine = { ...line, id: newId, quantity, paidQuantity: 0, ...(backendLineId ? { backendLineId } : {}) };
+  return replaceAt(lines, index, { ...line, quantity: line.quantity - quantity }, withDiscount(split, discount));
+}
+
+/** A line with some of its units gone: cancelled or moved. Nothing of it is left once all are. */
+export function withoutUnits(lines: readonly TableLine[], lineId: string, quantity: number): TableLine[] {
+  return lines.flatMap((line) => {
+    if (line.id !== lineId) return [line];
+    const left = line.quantity - quantity;
+    if (left <= 0) return [];
+    const { pendingCancel } = line;
+    return [{ ...line, quantity: left, ...(pendingCancel ? { pendingCancel: { ...pendingCancel, quantity: Math.min(pendingCancel.quantity, left) } } : {}) }];
+  });
+}
+
+/** Raises what is paid of the lines; the first entry of a line counts. */
+export function withPaid(lines: readonly TableLine[], paid: readonly PaymentSelectionEntry[]): TableLine[] {
+  return lines.map((line) => {
+    const entry = paid.find(({ itemId }) => itemId === line.id);
+    return entry ? { ...line, paidQuantity: Math.min(line.quantity, Math.max(0, line.paidQuantity + entry.quantity)) } : line;
+  });
+}
+
+/** The discount that the table last got on this product, to offer it again with the next one. */
+export function findReusableLineDiscount(lines: readonly TableLine[], productId: string): LineDiscount | null {
+  const line = lines.findLast((item) => item.lineDiscount && unpaidQuantity(item) > 0 && (item.menuItemId === productId || item.productId === productId));
+  return line?.lineDiscount ?? null;
+}

@@ -1,0 +1,127 @@
+import { round2 } from "@/core/lib/money";
+import { optionSummaryText } from "@/core/orders/optionText";
+import type { SelectedOption } from "@/core/orders/order";
+import type { PaidItem, PaymentLeg, PaymentSelectionEntry, ReceiptStatus, TableLine, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
+
+/** How one order of the server is paid when its table settles. */
+export interface OrderSettlement {
+  orderId: string;
+  method: PaymentLeg["method"];
+  /** Only when the method is `MIXED`: one entry a method. */
+  payments?: PaymentLeg[];
+}
+
+/** What an unpaid order still costs, read from the server just before it is paid. */
+export interface OrderDue {
+  id: string;
+  /** With the tip. */
+  due: number;
+  tip: number;
+}
+
+/** The use of loyalty by somebody who pays a part of the table. */
+export interface LoyaltyRedeemChoice {
+  points: number;
+  value: number;
+  /** The product given as a reward. */
+  productId?: string;
+  rewardName?: string;
+  rewardId?: string;
+}
+
+export interface TablePayer {
+  phone: string;
+  name?: string;
+  customerId?: string;
+}
+
+/** Who pays a share and collects loyalty on it. */
+export interface PayerLoyaltyChoice {
+  payer: TablePayer;
+  redeem?: LoyaltyRedeemChoice | null;
+  /** Names this payer's share of the table. */
+  shareKey: string;
+}
+
+export const recordOptionList = (options: readonly SelectedOption[] | undefined): NonNullable<PaidItem["options"]> =>
+  (options ?? []).map(({ name, price, removed }) => ({ name, price: round2(price), ...(removed ? { removed: true as const } : {}) }));
+
+const roundedLegs = (legs: readonly PaymentLeg[]): PaymentLeg[] => legs.map(({ method, amount }) => ({ method, amount: round2(amount) }));
+
+/** A line as a payment record describes it. */
+export interface RecordedLine {
+  id: string;
+  name: string;
+  detail?: string;
+  options?: PaidItem["options"];
+  unitPrice?: number;
+}
+
+export const recordedLine = ({ id, name, selectedOptions, price }: TableLine): RecordedLine => ({
+  id,
+  name,
+  detail: optionSummaryText(selectedOptions),
+  options: recordOptionList(selectedOptions),
+  unitPrice: price,
+});
+
+function paidItem({ name, detail, options, unitPrice }: RecordedLine, quantity: number): PaidItem {
+  return {
+    name,
+    quantity,
+    ...(detail ? { detail } : {}),
+    ...(unitPrice === undefined ? {} : { total: round2(round2(unitPrice) * quantity) }),
+    ...(options?.length ? { options } : {}),
+  };
+}
+
+export interface TablePaymentInput {
+  /** Now, unless it is said. */
+  time?: Date;
+  legs: readonly PaymentLeg[];
+  items?: readonly RecordedLine[];
+  selection?: readonly PaymentSelectionEntry[];
+  receipt?: ReceiptStatus;
+  by?: string | null;
+  remainingAfter?: number;
+  loyalty?: TablePaymentRecord["loyalty"];
+}
+
+export function buildTablePaymentRecord({ time = new Date(), legs, items = [], selection = [], receipt, by, remainingAfter, loyalty }: TablePaymentInput): TablePaymentRecord {
+  const at = time.toISOString();
+  const chosen = selection.filter(({ quantity }) => quantity > 0);
+  return {
+    id: `${at}-${Math.random().toString(36).slice(2, 8).padEnd(6, "0")}`,
+    at,
+    legs: roundedLegs(legs),
+    items: chosen.flatMap(({ itemId, quantity }) => {
+      const line = items.find(({ id }) => id === itemId);
+      return line ? [paidItem(line, quantity)] : [];
+    }),
+    by: by ?? null,
+    ...(remainingAfter === undefined ? {} : { remainingAfter: Math.max(0, round2(remainingAfter)) }),
+    ...(chosen.length > 0 ? { selection: chosen } : {}),
+    ...(receipt ? { receipt } : {}),
+    ...(loyalty ? { loyalty } : {}),
+  };
+}
+
+/** All payments of a table, oldest first. Legs that an earlier version took without a record come first, one record each. */
+export function listTablePaymentRecords({ paymentLog = [], pendingPayments = [] }: Pick<TableSession, "paymentLog" | "pendingPayments">): TablePaymentRecord[] {
+  const recorded = paymentLog.reduce((count, { legs }) => count + legs.length, 0);
+  const unrecorded = pendingPayments.slice(0, Math.max(0, pendingPayments.length - recorded));
+  return [...unrecorded.map((leg, index) => ({ id: `legacy-${index}`, at: "", legs: [leg], items: [], by: null })), ...paymentLog];
+}
+
+export const recordLegsTotal = ({ legs }: Pick<TablePaymentRecord, "legs">): number => round2(legs.reduce((sum, { amount }) => sum + amount, 0));
+
+export const recordPaidValue = (record: Pick<TablePaymentRecord, "legs" | "loyalty">): number => round2(recordLegsTotal(record) + (record.loyalty?.redeemValue ?? 0));
+
+/** Whether the prices of the items explain what was paid; a table discount, for one, makes them differ. */
+export function recordShowsItemPrices(record: Pick<TablePaymentRecord, "legs" | "items">): boolean {
+  const totals = record.items.flatMap(({ total }) => (total === undefined ? [] : [total]));
+  if (totals.length === 0 || totals.length < record.items.length) return false;
+  return Math.abs(totals.reduce((sum, total) => sum + total, 0) - recordLegsTotal(record)) < 0.011;
+}
+
+export const receiptStatusOf = ({ receipt, receiptPrinted }: Pick<TablePaymentRecord, "receipt" | "receiptPrinted">): ReceiptStatus => receipt ?? (receiptPrinted ? "printed" : "off");

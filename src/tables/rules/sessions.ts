@@ -1,0 +1,127 @@
+import { round2 } from "@/core/lib/money";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { ClosedTableSession, TableLine, TableSession } from "@/tables/store/tableData";
+import { mergeHandoffs } from "./events";
+import { mergeLineLists, withoutUnits } from "./lines";
+import { mergeSessionDiscounts } from "./sessionDiscounts";
+
+/** Opening, moving, merging and splitting tables. Pure: each answer is a new state, and null where it is refused. */
+
+export type Sessions = Readonly<Record<string, TableSession>>;
+export type Staff = { id: string; name: string };
+
+export const openedSession = (tableId: string, couverts: number, openedAt: string, staff: Staff | null): TableSession => ({
+  tableId,
+  couverts,
+  items: [],
+  openedAt,
+  status: "open",
+  ...(staff ? { servedBy: staff } : {}),
+});
+
+export function withoutSession(sessions: Sessions, tableId: string): Record<string, TableSession> {
+  const { [tableId]: _gone, ...others } = sessions;
+  return others;
+}
+
+export const closedSessionEntry = (
+  session: TableSession,
+  table: Pick<FloorTable, "name"> | undefined,
+  closeReason: ClosedTableSession["closeReason"],
+  { id, closedAt }: { id: string; closedAt: string },
+): ClosedTableSession => ({
+  id,
+  tableId: session.tableId,
+  tableName: table?.name ?? session.tableId,
+  couverts: session.couverts,
+  openedAt: session.openedAt,
+  closedAt,
+  closeReason,
+  itemCount: session.items.reduce((sum, { quantity }) => sum + quantity, 0),
+  revenue: session.items.reduce((sum, { price, paidQuantity }) => sum + price * paidQuantity, 0),
+});
+
+export function transferred(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
+  const session = sessions[fromId];
+  if (!session || sessions[toId] || fromId === toId) return null;
+  return { ...withoutSession(sessions, fromId), [toId]: { ...session, tableId: toId } };
+}
+
+/** One table can use one credit note. */
+export const hasConflictingCreditNotes = (first: Pick<TableSession, "creditNote">, second: Pick<TableSession, "creditNote">): boolean =>
+  Boolean(first.creditNote && second.creditNote && first.creditNote.code !== second.creditNote.code);
+
+const joined = <T>(first: readonly T[] | undefined, second: readonly T[] | undefined): T[] => [...(first ?? []), ...(second ?? [])];
+const union = (first: readonly string[] | undefined, second: readonly string[] | undefined): string[] => [...new Set(joined(first, second))];
+const isFilled = ({ length }: readonly unknown[]) => length > 0;
+
+/** The source's guests join the target's: everything that either table ordered, paid, gave or was promised stays. */
+export function mergedSession(target: TableSession, source: TableSession): TableSession {
+  const sides = [target, source];
+  const amountPaid = round2((target.amountPaid ?? 0) + (source.amountPaid ?? 0));
+  const tip = round2((target.tip ?? 0) + (source.tip ?? 0));
+  const paymentLog = joined(target.paymentLog, source.paymentLog);
+  const externalBillIds = union(target.externalBillIds, source.externalBillIds);
+  const loyaltyShares = joined(target.loyaltyShares, source.loyaltyShares);
+  const billRequestedAt = target.billRequestedAt ?? source.billRequestedAt;
+  return {
+    ...target,
+    items: mergeLineLists(target.items, source.items),
+    couverts: target.couverts + source.couverts,
+    status: sides.some(({ status }) => status === "bill_requested") ? "bill_requested" : "open",
+    ...(billRequestedAt ? { billRequestedAt } : {}),
+    backendOrderIds: union(target.backendOrderIds, source.backendOrderIds),
+    confirmedBackendOrderIds: union(target.confirmedBackendOrderIds, source.confirmedBackendOrderIds),
+    pendingPayments: joined(target.pendingPayments, source.pendingPayments),
+    settledLegs: joined(target.settledLegs, source.settledLegs),
+    ...(isFilled(paymentLog) ? { paymentLog } : {}),
+    amountPaid: amountPaid || undefined,
+    // A sum of which the till gave a part is no longer the waiter app's to set.
+    ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),
+    customer: target.customer ?? source.customer ?? null,
+    ...mergeSessionDiscounts(target, source),
+    discountFromApp: sides.some((side) => side.discount) && sides.every((side) => !side.discount || side.discountFromApp),
+    cancelledItems: joined(target.cancelledItems, source.cancelledItems),
+    handoffs: mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
+    ...(isFilled(externalBillIds) ? { externalBillIds, externalBillTerms: { ...source.externalBillTerms, ...target.externalBillTerms } } : {}),
+    ...(isFilled(loyaltyShares) ? { loyaltyShares } : {}),
+  };
+}
+
+export function merged(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
+  const [source, target] = [sessions[fromId], sessions[toId]];
+  if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
+  return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
+}
+
+/** Where the server has put the units of a sent line that moved. */
+export interface SentLineMove {
+  /** The order that holds them now. */
+  orderId: string;
+  /** The order that nothing is left in. */
+  emptiedOrderId?: string | null;
+  /** Their line in the new order, where the server tells it. */
+  backendLineId?: string;
+}
+
+/** Some units of a line move to another table, which `target` opens when it is free. */
+export function movedLine(source: TableSession, target: TableSession, line: TableLine, quantity: number, newId: string, move?: SentLineMove): [source: TableSession, target: TableSession] {
+  const { backendLineId: _left, ...copy } = line;
+  const moved: TableLine = {
+    ...(move ? copy : line),
+    id: newId,
+    quantity,
+    paidQuantity: 0,
+    // A part of a line does not take the cancellation of other units along.
+    ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
+    ...(move ? { sent: true, backendOrderId: move.orderId, ...(move.backendLineId ? { backendLineId: move.backendLineId } : {}) } : {}),
+  };
+  return [
+    {
+      ...source,
+      items: withoutUnits(source.items, line.id, quantity),
+      ...(move?.emptiedOrderId ? { backendOrderIds: source.backendOrderIds?.filter((id) => id !== move.emptiedOrderId) } : {}),
+    },
+    { ...target, items: [...target.items, moved], ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}) },
+  ];
+}

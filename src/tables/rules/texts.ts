@@ -1,0 +1,23 @@
+import type { LineDiscount } from "@/core/orders/order";
+import { formatMoney, tr } from "@/i18n";
+import type { ReceiptStatus } from "@/tables/store/tableData";
+
+/** Why a line is cancelled, in the words that are kept with it. */
+export const TABLE_CANCEL_REASONS: ReadonlyArray<() => string> = [
+  () => tr("Erreur de saisie"),
+  () => tr("Client a changé d’avis"),
+  () => tr("Produit indisponible"),
+  () => tr("Retour cuisine / qualité"),
+];
+
+export function lineDiscountShortLabel({ type, value }: LineDiscount): string {
+  if (type === "free") return tr("offert");
+  return type === "percent" ? `-${value} %` : `-${formatMoney(value)}`;
+}
+
+export const RECEIPT_STATUS_TEXTS: Readonly<Record<ReceiptStatus, () => string>> = {
+  off: () => tr("Pas de reçu imprimé (option désactivée)"),
+  pending: () => tr("Impression du reçu en cours…"),
+  printed: () => tr("Reçu imprimé"),
+  failed: () => tr("Reçu non imprimé : imprimante en erreur"),
+};

@@ -1,0 +1,109 @@
+import { uuid } from "@/core/lib/ids";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
+import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
+import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sessions";
+import { closed } from "./sessionActions";
+import { currentStaff, stampCurrentUser } from "./staff";
+import type { StateAccess } from "./stateAccess";
+import type { CancelledItem, PaymentSelectionEntry, TableLine } from "./tableData";
+
+/** What a table ordered. Without a session every action changes nothing. */
+export interface LineActions {
+  /** Adds the lines as they are, without joining them to others, and returns them. Empty without a session. */
+  addLinesToTable: (tableId: string, lines: readonly NewTableLine[]) => TableLine[];
+  /** Adds one unit, on a line that says the same where there is one. */
+  addItem: (tableId: string, item: NewTableItem) => void;
+  updateItemQty: (tableId: string, lineId: string, delta: number) => void;
+  setItemNote: (tableId: string, lineId: string, note: string) => void;
+  setItemHold: (tableId: string, lineId: string, isHeld: boolean) => void;
+  /** For a line that nobody has seen yet: a sent one is cancelled. */
+  removeItem: (tableId: string, lineId: string) => void;
+  /** What the kitchen has, as the server order that holds it. Without a list, every line of the table. */
+  markSentToKitchen: (tableId: string, orderId?: string | null, sent?: readonly SentQuantity[]) => void;
+  setItemPendingCancel: (tableId: string, lineId: string, pendingCancel: TableLine["pendingCancel"]) => void;
+  setItemPendingOptions: (tableId: string, lineId: string, pendingOptions: TableLine["pendingOptions"]) => void;
+  setItemOptions: (tableId: string, lineId: string, options: SelectedOption[], basePrice: number, orderId?: string) => void;
+  /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
+  setItemLineDiscount: (tableId: string, lineId: string, discount: LineDiscount | null, quantity?: number, backendLineId?: string) => void;
+  recordItemCancellation: (tableId: string, lineId: string, quantity: number, reason: string, emptiedOrderId?: string | null) => void;
+  /** Moves units to another table, which is opened when it is free. A sent line says where the server has put them. */
+  moveItemToTable: (fromId: string, lineId: string, quantity: number, toId: string, move?: SentLineMove) => void;
+  /** Raises what is paid of the lines. True when that closed the table. */
+  payItems: (tableId: string, paid: readonly PaymentSelectionEntry[]) => boolean;
+}
+
+const now = () => new Date().toISOString();
+
+export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
+  const changeLine = (tableId: string, lineId: string, update: (line: TableLine) => TableLine) =>
+    changeSession(tableId, (session) => ({ ...session, items: session.items.map((line) => (line.id === lineId ? update(line) : line)) }));
+
+  return {
+    addLinesToTable: (tableId, lines) => {
+      if (!latest().sessions[tableId]) return [];
+      const added = lines.map((line) => newTableLine(line, uuid()));
+      changeSession(tableId, (session) => stampCurrentUser({ ...session, items: [...session.items, ...added] }));
+      return added;
+    },
+
+    addItem: (tableId, item) => changeSession(tableId, (session) => stampCurrentUser({ ...session, items: withOneMore(session.items, item, uuid()) })),
+
+    updateItemQty: (tableId, lineId, delta) => changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
+    setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
+    setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
+    removeItem: (tableId, lineId) => changeSession(tableId, (session) => ({ ...session, items: session.items.filter(({ id }) => id !== lineId) })),
+
+    markSentToKitchen: (tableId, orderId, sent) =>
+      changeSession(tableId, (session) =>
+        stampCurrentUser({
+          ...session,
+          items: sent ? splitSentLines(session.items, sent, uuid, orderId) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
+          ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),
+        }),
+      ),
+
+    setItemPendingCancel: (tableId, lineId, pendingCancel) => changeLine(tableId, lineId, (line) => ({ ...line, pendingCancel })),
+    setItemPendingOptions: (tableId, lineId, pendingOptions) => changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
+    setItemOptions: (tableId, lineId, options, basePrice, orderId) =>
+      changeLine(tableId, lineId, (line) => ({ ...withOptions(line, options, basePrice), ...(orderId ? { backendOrderId: orderId } : {}) })),
+
+    setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>
+      changeSession(tableId, (session) => ({ ...session, items: withLineDiscount(session.items, lineId, discount, { quantity, newId: uuid(), backendLineId }) })),
+
+    recordItemCancellation: (tableId, lineId, quantity, reason, emptiedOrderId) => {
+      const line = latest().sessions[tableId]?.items.find(({ id }) => id === lineId);
+      if (!line) return;
+      const cancelled: CancelledItem = { id: uuid(), name: line.name, quantity, price: line.price, reason, by: currentStaff()?.name ?? null, at: now() };
+      changeSession(tableId, (session) =>
+        stampCurrentUser({
+          ...session,
+          // What was staged is done with it.
+          items: withoutUnits(session.items, lineId, quantity).map((item) => (item.id === lineId && item.pendingCancel ? { ...item, pendingCancel: null } : item)),
+          cancelledItems: [...(session.cancelledItems ?? []), cancelled],
+          ...(emptiedOrderId ? { backendOrderIds: session.backendOrderIds?.filter((id) => id !== emptiedOrderId) } : {}),
+        }),
+      );
+    },
+
+    moveItemToTable: (fromId, lineId, quantity, toId, move) => {
+      const { sessions } = latest();
+      const source = sessions[fromId];
+      const line = source?.items.find(({ id }) => id === lineId);
+      if (!source || !line || fromId === toId) return;
+      const target = sessions[toId] ?? openedSession(toId, 1, now(), currentStaff());
+      const [left, joined] = movedLine(source, target, line, quantity, uuid(), move);
+      change({ sessions: { ...sessions, [fromId]: stampCurrentUser(left), [toId]: stampCurrentUser(joined) } });
+    },
+
+    payItems: (tableId, paid) => {
+      const data = latest();
+      const session = data.sessions[tableId];
+      if (!session) return false;
+      const updated = { ...session, items: withPaid(session.items, paid) };
+      const isAllPaid = updated.items.every((line) => line.paidQuantity >= line.quantity);
+      change(isAllPaid ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [tableId]: updated } });
+      return isAllPaid;
+    },
+  };
+}

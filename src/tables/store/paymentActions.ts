@@ -1,0 +1,65 @@
+import { round2 } from "@/core/lib/money";
+import type { StateAccess } from "./stateAccess";
+import type { PaymentLeg, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
+
+/** What was taken at a table before it is settled, and what was taken off its bill. */
+export interface PaymentActions {
+  /** Money for lines that `payItems` marks as paid. */
+  recordTablePayment: (tableId: string, leg: PaymentLeg) => void;
+  /** Money for no line in particular. */
+  recordAmountPayment: (tableId: string, leg: PaymentLeg) => void;
+  logTablePayment: (tableId: string, record: TablePaymentRecord) => void;
+  patchTablePayment: (tableId: string, recordId: string, changes: Partial<TablePaymentRecord>) => void;
+  /** A share that is there already is not added again. */
+  addLoyaltyShare: (tableId: string, share: TableLoyaltyShare) => void;
+  setSessionTip: (tableId: string, amount: number) => void;
+  setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
+  setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
+  /** The server has these orders as paid, with these legs. */
+  markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
+}
+
+export function paymentActions({ latest, changeSession }: StateAccess): PaymentActions {
+  return {
+    recordTablePayment: (tableId, leg) => {
+      if (leg.amount > 0) changeSession(tableId, (session) => ({ ...session, pendingPayments: [...(session.pendingPayments ?? []), leg] }));
+    },
+
+    recordAmountPayment: (tableId, leg) => {
+      if (leg.amount <= 0) return;
+      changeSession(tableId, (session) => ({
+        ...session,
+        amountPaid: round2((session.amountPaid ?? 0) + leg.amount),
+        pendingPayments: [...(session.pendingPayments ?? []), leg],
+      }));
+    },
+
+    logTablePayment: (tableId, record) => changeSession(tableId, (session) => ({ ...session, paymentLog: [...(session.paymentLog ?? []), record] })),
+
+    patchTablePayment: (tableId, recordId, changes) => {
+      if (!latest().sessions[tableId]?.paymentLog?.some(({ id }) => id === recordId)) return;
+      changeSession(tableId, (session) => ({
+        ...session,
+        paymentLog: session.paymentLog?.map((record) => (record.id === recordId ? { ...record, ...changes } : record)),
+      }));
+    },
+
+    addLoyaltyShare: (tableId, share) => {
+      if (latest().sessions[tableId]?.loyaltyShares?.some(({ shareKey }) => shareKey === share.shareKey)) return;
+      changeSession(tableId, (session) => ({ ...session, loyaltyShares: [...(session.loyaltyShares ?? []), share] }));
+    },
+
+    setSessionTip: (tableId, amount) => changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)), tipFromApp: false })),
+    setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
+    setSessionCreditNote: (tableId, creditNote) => changeSession(tableId, (session) => ({ ...session, creditNote })),
+
+    markBackendOrdersConfirmed: (tableId, orderIds, legs = []) => {
+      if (orderIds.length === 0) return;
+      changeSession(tableId, (session) => ({
+        ...session,
+        confirmedBackendOrderIds: [...new Set([...(session.confirmedBackendOrderIds ?? []), ...orderIds])],
+        ...(legs.length > 0 ? { settledLegs: [...(session.settledLegs ?? []), ...legs] } : {}),
+      }));
+    },
+  };
+}

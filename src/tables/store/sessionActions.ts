@@ -1,0 +1,83 @@
+import { uuid } from "@/core/lib/ids";
+import { normalizeSessionCustomer } from "@/tables/rules/customer";
+import { closedSessionEntry, merged, openedSession, transferred, withoutSession } from "@/tables/rules/sessions";
+import { currentStaff, stampCurrentUser, takenOver } from "./staff";
+import type { StateAccess } from "./stateAccess";
+import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
+
+const HISTORY_LIMIT = 500;
+
+export interface SessionActions {
+  /** Opens a free table; an open one stays as it is. */
+  openSession: (tableId: string, covers: number) => void;
+  /** Frees the table and puts it into the history as closed by hand. */
+  closeSession: (tableId: string) => void;
+  requestBill: (tableId: string) => void;
+  reopenSession: (tableId: string) => void;
+  setSessionCustomer: (tableId: string, customer: Partial<SessionCustomer> | null) => void;
+  /** False when there is nothing to move or the target is taken. */
+  transferSession: (fromId: string, toId: string) => boolean;
+  /** Joins the first table to the second. False when either is free or their credit notes differ. */
+  mergeSessions: (fromId: string, toId: string) => boolean;
+  /** Whoever is at the till takes the table over. */
+  recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
+  /** Takes what was paid or cancelled elsewhere off its table. A table with nothing left is free again. */
+  releaseOrder: (orderId: string) => void;
+}
+
+/** The state without this session, which stands in the history instead. */
+export function closed({ sessions, tables, history }: TableData, session: TableSession, reason: ClosedTableSession["closeReason"]): Partial<TableData> {
+  const table = tables.find(({ id }) => id === session.tableId);
+  const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: new Date().toISOString() });
+  return { sessions: withoutSession(sessions, session.tableId), history: [entry, ...history].slice(0, HISTORY_LIMIT) };
+}
+
+export function sessionActions({ latest, change, changeSession }: StateAccess): SessionActions {
+  /** Whether the tables could be rearranged this way. */
+  const rearrange = (sessions: Record<string, TableSession> | null) => {
+    if (sessions) change({ sessions });
+    return sessions !== null;
+  };
+
+  return {
+    openSession: (tableId, covers) => {
+      const { sessions } = latest();
+      if (sessions[tableId]) return;
+      change({ sessions: { ...sessions, [tableId]: openedSession(tableId, covers, new Date().toISOString(), currentStaff()) } });
+    },
+
+    closeSession: (tableId) => {
+      const data = latest();
+      const session = data.sessions[tableId];
+      change(session ? closed(data, session, "forced") : {});
+    },
+
+    requestBill: (tableId) =>
+      changeSession(tableId, (session) => stampCurrentUser({ ...session, status: "bill_requested", billRequestedAt: session.billRequestedAt ?? new Date().toISOString() })),
+
+    reopenSession: (tableId) => {
+      if (latest().sessions[tableId]?.status !== "bill_requested") return;
+      changeSession(tableId, ({ billRequestedAt: _requested, ...session }) => ({ ...session, status: "open" }));
+    },
+
+    setSessionCustomer: (tableId, customer) => changeSession(tableId, (session) => ({ ...session, customer: normalizeSessionCustomer(customer) })),
+
+    transferSession: (fromId, toId) => rearrange(transferred(latest().sessions, fromId, toId)),
+    mergeSessions: (fromId, toId) => rearrange(merged(latest().sessions, fromId, toId)),
+
+    recordHandoff: (tableId, event) => {
+      const staff = currentStaff();
+      if (staff) changeSession(tableId, (session) => takenOver(session, staff, event));
+    },
+
+    releaseOrder: (orderId) => {
+      const { sessions } = latest();
+      const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+      if (!session) return;
+      const items = session.items.filter(({ backendOrderId }) => backendOrderId !== orderId);
+      const backendOrderIds = session.backendOrderIds?.filter((id) => id !== orderId) ?? [];
+      const others = withoutSession(sessions, session.tableId);
+      change({ sessions: items.length > 0 ? { ...others, [session.tableId]: { ...session, items, backendOrderIds } } : others });
+    },
+  };
+}

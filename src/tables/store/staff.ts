@@ -1,0 +1,23 @@
+import { uuid } from "@/core/lib/ids";
+import { authStore } from "@/core/session/authStore";
+import type { Staff } from "@/tables/rules/sessions";
+import type { TableEvent, TableSession } from "./tableData";
+
+/** Who is at the till, as table sessions and their events name people. */
+export function currentStaff(): Staff | null {
+  const { user } = authStore.getState();
+  return user ? { id: user.id, name: user.name || user.email } : null;
+}
+
+/** The session in the hands of this person, with an event that says so. */
+export function takenOver(session: TableSession, staff: Staff, { type, fromName }: Pick<TableEvent, "type" | "fromName">): TableSession {
+  const event: TableEvent = { id: uuid(), type, fromName, toName: staff.name, toId: staff.id, byName: staff.name, at: new Date().toISOString() };
+  return { ...session, servedBy: staff, handoffs: [...(session.handoffs ?? []), event] };
+}
+
+/** The session with whoever is at the till as its holder; a change of hands leaves an event. */
+export function stampCurrentUser(session: TableSession): TableSession {
+  const staff = currentStaff();
+  if (!staff || session.servedBy?.id === staff.id) return session;
+  return session.servedBy ? takenOver(session, staff, { type: "CASHIER_CHANGED", fromName: session.servedBy.name }) : { ...session, servedBy: staff };
+}
