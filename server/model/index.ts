@@ -3,11 +3,13 @@ import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecor
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
 import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, UpsellRuleRecord } from "./menu";
 import type { CreditNoteRecord, DeliveryZoneRecord, OrderRecord, PaymentRecord, TraceRecord } from "./orders";
+import type { ReservationRecord } from "./reservations";
 
 export * from "./customers";
 export * from "./floor";
 export * from "./menu";
 export * from "./orders";
+export * from "./reservations";
 
 /**
  * The kinds of record that several families of endpoints read and write. A kind used by one family alone stays with
@@ -44,6 +46,8 @@ export function kinds(store: Store) {
     rooms: store.kind<RoomRecord>("floor-room", { label: "Salle" }),
     tables: store.kind<TableRecord>("floor-table", { state: (table) => table.roomId, label: "Table" }),
     decor: store.kind<DecorRecord>("floor-decor", { state: (item) => item.roomId, label: "Élément" }),
+    /** By the moment they are for: `{ from, to }`. */
+    reservations: store.kind<ReservationRecord>("reservation", { ref: (reservation) => phoneDigits(reservation.customerPhone), at: (reservation) => reservation.date, label: "Réservation" }),
   };
 }
 

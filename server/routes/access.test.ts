@@ -53,6 +53,7 @@ const ANYTHING = {
 
 const ANYTHING_ELSE: ReadonlyArray<readonly [url: string, fields: object]> = [
   ["/floor/", { points: null }],
+  ["/reservations/", { status: "SEATED" }],
   ["/formulas/", { kind: "FIXED_PRICE", groups: [{ role: "COMPONENT", name: "x", quantity: 1 }] }],
 ];
 

@@ -26,6 +26,7 @@ import { orderRoutes } from "./orders/orders";
 import { paymentRoutes } from "./orders/payments";
 import { waiterTicketRoutes } from "./orders/waiterTickets";
 import { registerRoutes } from "./register";
+import { reservationRoutes } from "./reservations";
 import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { authRoutes } from "./team/auth";
@@ -62,6 +63,7 @@ export const ROUTES: readonly RouteFamily[] = [
   paymentRoutes,
   waiterTicketRoutes,
   registerRoutes,
+  reservationRoutes,
   restaurantInfoRoutes,
   settingsRoutes,
   authRoutes,

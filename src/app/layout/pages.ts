@@ -26,7 +26,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
   { path: "/customers", page: null },
   { path: "/customers/:id", page: null },
-  { path: "/reservations", page: null, feature: "reservations" },
+  { path: "/reservations", page: lazyComponent(() => import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage)), feature: "reservations" },
   { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
   { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
   { path: "/menu", page: null, isGuarded: true },

@@ -8,7 +8,7 @@ import { creationsUnderWay, currentPath, isRetriableAdminError, rememberCreatedI
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { containsOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
 
-export { isRetriableAdminError, replayAdminMutations } from "./adminReplay";
+export { isCreationWaiting, isRetriableAdminError, onRecordCreated, replayAdminMutations } from "./adminReplay";
 export { makeOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
 
 export interface MutationOptions {

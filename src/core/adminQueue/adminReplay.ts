@@ -36,14 +36,29 @@ export async function sendMutation(client: MutationClient, { method, path, data,
   return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
 }
 
+type CreationListener = (tempId: string, serverId: string) => void;
+
+const creationListeners: CreationListener[] = [];
+
+/** Hears of the ids that the server gives to records made under temporary ones, at once or after an outage. */
+export const onRecordCreated = (listener: CreationListener): void => void creationListeners.push(listener);
+
 /** Remembers which id the server gave to a record that was made under a temporary one. */
 export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutation, "tempId" | "responseKey">, answer: unknown): Promise<void> {
   const { id } = responseKey ? asRecord(asRecord(answer)[responseKey]) : {};
-  if (tempId && (typeof id === "string" || typeof id === "number")) await saveTempIdMapping(tempId, String(id));
+  if (!tempId || (typeof id !== "string" && typeof id !== "number")) return;
+  for (const listener of creationListeners) listener(tempId, String(id));
+  await saveTempIdMapping(tempId, String(id));
 }
 
 /** Records whose creation is on its way to the server at this moment, outside the queue. */
 export const creationsUnderWay = new Set<string>();
+
+/** Whether the record that goes by this temporary id is still to be made on the server. */
+export async function isCreationWaiting(tempId: string): Promise<boolean> {
+  if (creationsUnderWay.has(tempId)) return true;
+  return hasAdminOfflineDb() && (await listAdminMutations()).some((mutation) => mutation.tempId === tempId);
+}
 
 /** The path as the server knows it, as far as the records on it have been created. */
 export const currentPath = async (path: string): Promise<string> => resolveOfflineTempPath(path, await serverIdsOf(tempIdsOf(path, undefined)));

@@ -8,6 +8,7 @@ import { settingsTexts } from "./settings";
 import { ordersTexts } from "./orders";
 import { tablesTexts } from "./tables";
 import { floorTexts } from "./floor";
+import { diningTexts } from "./dining";
 import { menuAdminTexts } from "./menu_admin";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
@@ -26,6 +27,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...ordersTexts,
   ...tablesTexts,
   ...floorTexts,
+  ...diningTexts,
   ...menuAdminTexts,
   ...customersTexts,
   ...displaysTexts,

@@ -10,6 +10,7 @@ export const serverTexts = {
   "Trop d'essais. Patientez quelques minutes avant de recommencer.": "Too many tries. Wait a few minutes before trying again.",
   "Erreur du serveur": "Server error",
   "Élément introuvable": "Record not found",
+  "Réservation introuvable": "Reservation not found",
   "Membre introuvable": "Member not found",
   "Produit introuvable": "Product not found",
   "Catégorie introuvable": "Category not found",

@@ -1,0 +1,76 @@
+import { z } from "zod";
+import { instantOf, shiftDateKey } from "@/core/time/businessDay";
+import type { RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { kinds, phoneDigits } from "../model";
+import { businessSettings } from "../settings/business";
+
+const optionalText = (max: number) =>
+  z
+    .string()
+    .trim()
+    .max(max)
+    .nullable()
+    .transform((value) => value || null);
+
+const fields = z.object({
+  customerName: z.string().trim().min(1).max(200),
+  customerPhone: optionalText(50),
+  customerEmail: optionalText(200),
+  date: z.iso.datetime({ offset: true }).transform((date) => new Date(date).toISOString()),
+  partySize: z.int().min(1).max(1000),
+  notes: optionalText(2000),
+  source: z.enum(["PHONE", "MANUAL", "ONLINE"]),
+  tableId: z.string().max(200).nullable(),
+});
+const status = z.enum(["CONFIRMED", "SEATED", "CANCELLED", "COMPLETED", "NO_SHOW"]);
+const newReservation = fields.partial({ customerPhone: true, customerEmail: true, notes: true, source: true, tableId: true });
+const changes = fields.extend({ status }).partial();
+
+const DAY = /^\d{4}-\d{2}-\d{2}$/;
+
+/** Who comes when, for how many, and at which table. */
+export const reservationRoutes: RouteFamily = (api, { store }) => {
+  const { reservations, customers } = kinds(store);
+
+  /** The instants between which a day of the restaurant's own calendar lies. */
+  const dayOf = (restaurantId: string, day: string) => {
+    if (!DAY.test(day)) throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: ["date"] });
+    const { timeZone } = businessSettings(store, restaurantId);
+    return { from: instantOf(day, 0, timeZone).toISOString(), to: instantOf(shiftDateKey(day, -1), 0, timeZone).toISOString() };
+  };
+
+  // Whoever serves tables sees for whom they are kept.
+  api.get("/api/admin/reservations", {}, ({ restaurantId, query }) => {
+    const wanted = query.date ? reservations.list(restaurantId, dayOf(restaurantId, query.date)) : reservations.list(restaurantId);
+    return { data: query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted };
+  });
+
+  api.post("/api/admin/reservations", { permission: "manage_reservations", body: newReservation }, ({ restaurantId, body, now }) => ({
+    data: reservations.create(restaurantId, {
+      customerPhone: null,
+      customerEmail: null,
+      notes: null,
+      source: "PHONE",
+      tableId: null,
+      ...body,
+      status: "CONFIRMED",
+      createdAt: now.toISOString(),
+    }),
+  }));
+
+  api.put("/api/admin/reservations/:id", { body: changes }, ({ restaurantId, params, body, require }) => {
+    // Seating the guests belongs to opening their table.
+    const { status: wanted, ...others } = body;
+    if (wanted !== "SEATED" || Object.keys(others).length > 0) require("manage_reservations");
+    return { data: reservations.patch(restaurantId, params.id ?? "", body) };
+  });
+
+  api.get("/api/admin/customers/:id/reservations", { permission: "view_customers" }, ({ restaurantId, params }) => {
+    const { phone, email } = customers.get(restaurantId, params.id ?? "");
+    const digits = phoneDigits(phone);
+    const isTheirs = ({ customerPhone, customerEmail }: { customerPhone: string | null; customerEmail: string | null }) =>
+      (digits !== null && phoneDigits(customerPhone) === digits) || (Boolean(email) && customerEmail?.toLowerCase() === email?.toLowerCase());
+    return { data: reservations.list(restaurantId, { order: "newest" }).filter(isTheirs) };
+  });
+};

@@ -1,0 +1,61 @@
+import { Clock, Phone, Users } from "lucide-react";
+import { tr } from "@/i18n";
+import { cn, ds, POSButton } from "@/ui/kit";
+import type { Reservation, ReservationStatus } from "./reservation";
+import { isClosedReservation, RESERVATION_STATUS_BADGES } from "./reservationTexts";
+
+export interface ReservationCardProps {
+  reservation: Reservation;
+  tableName?: string;
+  isBusy: boolean;
+  onEdit: () => void;
+  onStatus: (status: ReservationStatus) => void;
+}
+
+export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStatus }: ReservationCardProps) {
+  const { customerName, time, partySize, phone, notes, status } = reservation;
+  const badge = RESERVATION_STATUS_BADGES[status];
+  const isClosed = isClosedReservation(reservation);
+  const action = (next: ReservationStatus, label: string, variant: "action" | "secondary" = "secondary") => (
+    <POSButton variant={variant} disabled={isBusy} onClick={() => onStatus(next)} className="h-11 grow px-3 text-sm">
+      {label}
+    </POSButton>
+  );
+  return (
+    <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "opacity-70")}>
+      {/* The whole card opens it; the buttons stand above this one. */}
+      <button type="button" onClick={onEdit} className="focus-halo flex flex-col gap-2 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg">
+        <span className="flex w-full items-start justify-between gap-3">
+          <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">{customerName}</span>
+          <span className={cn(ds.badge.base, badge.tone, "shrink-0")}>{badge.label()}</span>
+        </span>
+        <span className="flex flex-wrap gap-x-4 gap-y-1 text-sm text-muted tabular-nums">
+          <span className="inline-flex items-center gap-1.5 font-semibold text-main">
+            <Clock aria-hidden size={16} />
+            {time}
+          </span>
+          <span className="inline-flex items-center gap-1.5">
+            <Users aria-hidden size={16} />
+            {partySize} pers.
+          </span>
+          {phone && (
+            <span className="inline-flex items-center gap-1.5">
+              <Phone aria-hidden size={16} />
+              {phone}
+            </span>
+          )}
+          {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
+        </span>
+        {notes && <span className="line-clamp-2 text-sm text-muted">{notes}</span>}
+      </button>
+      {!isClosed && (
+        <div className="relative mt-auto flex flex-wrap gap-2">
+          {status === "CONFIRMED" && action("SEATED", tr("Installer"), "action")}
+          {action("COMPLETED", tr("Termine"))}
+          {action("NO_SHOW", "No-show")}
+          {action("CANCELLED", tr("Annuler"))}
+        </div>
+      )}
+    </article>
+  );
+}

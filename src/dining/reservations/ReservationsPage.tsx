@@ -1,0 +1,108 @@
+import { CalendarDays, LoaderCircle, Plus } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
+import { DateField, todayKey } from "@/ui/date";
+import { EmptyState, ErrorRetry, PageHeader, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
+import type { NewReservation, Reservation, ReservationStatus } from "./reservation";
+import { ReservationCard } from "./ReservationCard";
+import { ReservationDialog } from "./ReservationDialog";
+import { editedFields } from "./reservationForm";
+import { createReservation, updateReservation } from "./reservationsClient";
+import { RESERVATION_FILTERS, type ReservationFilterKey } from "./reservationTexts";
+import { useDayReservations } from "./useDayReservations";
+
+const sayNotSaved = (error: unknown) => toast(apiErrorMessage(error, tr("La réservation n'a pas été enregistrée.")), "error");
+
+/** Who comes on a day: taken, seated and followed from here. */
+export function ReservationsPage() {
+  const [day, setDay] = useState(todayKey);
+  const { reservations, isLoading, hasFailed, reload, replace } = useDayReservations(day);
+  const [filter, setFilter] = useState<ReservationFilterKey>("ALL");
+  const [dialog, setDialog] = useState<{ edited?: Reservation } | null>(null);
+  const [busyIds, setBusyIds] = useState<readonly string[]>([]);
+  const tables = useStore(tableStore, (state) => state.tables);
+
+  const all = reservations ?? [];
+  const passes = (key: ReservationFilterKey) => all.filter(({ status }) => key === "ALL" || status === key);
+  const shown = passes(filter);
+
+  const changeStatus = async (reservation: Reservation, status: ReservationStatus) => {
+    setBusyIds((ids) => [...ids, reservation.id]);
+    try {
+      await updateReservation(reservation.id, { status });
+      replace({ ...reservation, status });
+    } catch (error) {
+      sayNotSaved(error);
+    }
+    setBusyIds((ids) => ids.filter((id) => id !== reservation.id));
+  };
+
+  const save = async (input: Required<NewReservation>) => {
+    const edited = dialog?.edited;
+    try {
+      if (edited) await updateReservation(edited.id, editedFields(edited, input));
+      else await createReservation(input);
+    } catch (error) {
+      sayNotSaved(error);
+      throw error;
+    }
+    setDialog(null);
+    void reload();
+  };
+
+  const cards = () => {
+    if (hasFailed) return <ErrorRetry message={tr("Les réservations n'ont pas pu être chargées.")} onRetry={() => void reload()} />;
+    if (!reservations) return isLoading && <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />;
+    if (shown.length === 0) return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
+    return (
+      <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
+        {shown.map((reservation) => (
+          <ReservationCard
+            key={reservation.id}
+            reservation={reservation}
+            tableName={tables.find(({ id }) => id === reservation.tableId)?.name}
+            isBusy={busyIds.includes(reservation.id)}
+            onEdit={() => setDialog({ edited: reservation })}
+            onStatus={(status) => void changeStatus(reservation, status)}
+          />
+        ))}
+      </div>
+    );
+  };
+
+  return (
+    <div className="h-full overflow-y-auto bg-background text-main">
+      <div className="mx-auto flex w-full max-w-7xl flex-col gap-4 p-4 md:p-6">
+        <PageHeader
+          title={tr("Reservations")}
+          actions={
+            <>
+              <DateField label={tr("Date")} todayLabel={tr("Aujourd'hui")} value={day} onChange={(next) => next && setDay(next)} className="w-52" />
+              <POSButton variant="action" onClick={() => setDialog({})} className="h-11 px-4 text-sm">
+                <Plus aria-hidden size={18} />
+                {tr("Nouvelle reservation")}
+              </POSButton>
+            </>
+          }
+        />
+        <SegmentedControl className="self-start max-w-full">
+          {RESERVATION_FILTERS.map(({ key, label }) => {
+            const count = passes(key).length;
+            return (
+              <SegmentButton key={key} active={key === filter} onClick={() => setFilter(key)} className="h-11 px-4 text-sm">
+                {label()}
+                {count > 0 && <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>}
+              </SegmentButton>
+            );
+          })}
+        </SegmentedControl>
+        {cards()}
+      </div>
+      {dialog && <ReservationDialog edited={dialog.edited} onClose={() => setDialog(null)} onSave={save} />}
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { IDBFactory } from "fake-indexeddb";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { todayKey } from "@/ui/date";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import type { NewReservation } from "./reservation";
+import { createReservation, listReservations, updateReservation } from "./reservationsClient";
+import { ReservationsPage } from "./ReservationsPage";
+
+let backEnd: BackEnd;
+let answer: (url: string, method: string) => number | undefined = () => undefined;
+let delay: (url: string) => number = () => 0;
+const stored = () => kinds(backEnd.context.store).reservations.list(COMPTOIR.id);
+
+beforeAll(async () => {
+  globalThis.indexedDB = new IDBFactory();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async (request, reply) => {
+        await new Promise((resolve) => setTimeout(resolve, delay(request.url)));
+        const status = answer(request.url, request.method);
+        if (status) return reply.status(status).send({ message: "Refus" });
+      });
+    },
+  });
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+});
+beforeEach(() => {
+  for (const { id } of stored()) kinds(backEnd.context.store).reservations.remove(COMPTOIR.id, id);
+});
+afterEach(() => {
+  cleanup();
+  answer = () => undefined;
+  delay = () => 0;
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+const guests = (customerName: string, changes: Partial<NewReservation> = {}): NewReservation => ({ customerName, date: todayKey(), time: "20:30", partySize: 4, source: "PHONE", ...changes });
+const namesOn = async (date: string) => (await listReservations({ date })).data.map(({ customerName, time }) => `${customerName} ${time}`);
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+
+it("keeps what was taken while the server was away, once, on its day and at its time", async () => {
+  await createReservation(guests("Petit", { date: "2026-06-15", time: "00:30" }));
+  expect(await namesOn("2026-06-15")).toEqual(["Petit 00:30"]);
+  await backEnd.stop();
+  const { data } = await createReservation(guests("Martin", { date: "2026-06-15" }));
+  await updateReservation(data.id, { partySize: 6 });
+  expect((await namesOn("2026-06-15")).sort()).toEqual(["Martin 20:30", "Petit 00:30"]);
+  expect(await namesOn("2026-06-14")).toEqual([]);
+  await backEnd.restart();
+  await vi.waitFor(async () => {
+    await replayAdminMutations();
+    expect(stored()).toMatchObject([{ customerName: "Petit" }, { customerName: "Martin", partySize: 6 }]);
+  });
+  expect(await namesOn("2026-06-15")).toEqual(["Petit 00:30", "Martin 20:30"]);
+  await backEnd.stop();
+  // The copy under the temporary id is gone.
+  expect(await namesOn("2026-06-15")).toHaveLength(2);
+  await backEnd.restart();
+});
+
+it("seats, edits and says what was not saved", async () => {
+  const { data } = await createReservation(guests("Martin", { phone: "0612345678" }));
+  render(<ReservationsPage />);
+  answer = (_url, method) => (method === "PUT" ? 422 : undefined);
+  fireEvent.click(await screen.findByRole("button", { name: "Installer" }));
+  await waitFor(() => expect(toasts()).toEqual(["Refus"]));
+  answer = () => undefined;
+  fireEvent.click(screen.getByRole("button", { name: "Installer" }));
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Installer" })).toBeNull());
+
+  fireEvent.click(screen.getByRole("button", { name: /^Martin/ }));
+  const dialog = within(await screen.findByRole("dialog", { name: "Modifier la reservation" }));
+  fireEvent.change(dialog.getByLabelText("Telephone"), { target: { value: "" } });
+  fireEvent.change(dialog.getByLabelText("Nombre de personnes *"), { target: { value: "5" } });
+  // Meanwhile, on another till.
+  await updateReservation(data.id, { notes: "Anniversaire", status: "COMPLETED" });
+  answer = (_url, method) => (method === "PUT" ? 422 : undefined);
+  fireEvent.click(dialog.getByRole("button", { name: "Modifier" }));
+  await waitFor(() => expect(toasts()).toHaveLength(2));
+  expect((dialog.getByLabelText("Nombre de personnes *") as HTMLInputElement).value).toBe("5");
+  answer = () => undefined;
+  fireEvent.click(dialog.getByRole("button", { name: "Modifier" }));
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  expect(stored()).toMatchObject([{ customerName: "Martin", customerPhone: null, partySize: 5, notes: "Anniversaire", status: "COMPLETED" }]);
+});
+
+it("shows the chosen day's list, whichever answer comes last", async () => {
+  const day = new Date().getDate() === 15 ? 16 : 15;
+  const other = `${todayKey().slice(0, 8)}${day}`;
+  await createReservation(guests("Aujourd'hui"));
+  await createReservation(guests("Plus tard", { date: other }));
+  delay = (url) => (url.includes(todayKey()) ? 300 : 0);
+  render(<ReservationsPage />);
+  fireEvent.click(screen.getByRole("button", { name: "Date" }));
+  fireEvent.click((await screen.findAllByRole("button", { name: new RegExp(`\\b${day}\\b`) }))[0] as HTMLElement);
+  await screen.findByText("Plus tard");
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(screen.queryByText("Aujourd'hui")).toBeNull();
+
+  cleanup();
+  answer = () => 403;
+  render(<ReservationsPage />);
+  await screen.findByRole("button", { name: "Reessayer" });
+  answer = () => undefined;
+  fireEvent.click(await screen.findByRole("button", { name: "Reessayer" }));
+  await screen.findByText("Aujourd'hui");
+});
