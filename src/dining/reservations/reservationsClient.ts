@@ -1,6 +1,6 @@
 import { isCreationWaiting, makeOfflineTempId, OFFLINE_TEMP_PREFIX, replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { getClient } from "@/core/http/client";
-import { isNetworkError } from "@/core/http/networkError";
+import { isNetworkError } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
