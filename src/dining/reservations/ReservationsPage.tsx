@@ -20,7 +20,7 @@ const sayNotSaved = (error: unknown) => toast(apiErrorMessage(error, tr("La rés
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
   const [day, setDay] = useState(todayKey);
-  const { reservations, isLoading, hasFailed, reload, replace } = useDayReservations(day);
+  const { reservations, hasFailed, reload, replace } = useDayReservations(day);
   const [filter, setFilter] = useState<ReservationFilterKey>("ALL");
   const [dialog, setDialog] = useState<{ edited?: Reservation } | null>(null);
   const [busyIds, setBusyIds] = useState<readonly string[]>([]);
@@ -56,7 +56,7 @@ export function ReservationsPage() {
 
   const cards = () => {
     if (hasFailed) return <ErrorRetry message={tr("Les réservations n'ont pas pu être chargées.")} onRetry={() => void reload()} />;
-    if (!reservations) return isLoading && <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />;
+    if (!reservations) return <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />;
     if (shown.length === 0) return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
     return (
       <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">

@@ -2,15 +2,16 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import type { Reservation } from "./reservation";
 import { listReservations } from "./reservationsClient";
 
-interface Loaded {
+/** How the latest load of a day ended. */
+interface Outcome {
   day: string;
-  reservations: Reservation[];
+  /** Null when the list could not be had. */
+  reservations: Reservation[] | null;
 }
 
 export interface DayReservations {
   /** Null until the day's list has come. */
   reservations: Reservation[] | null;
-  isLoading: boolean;
   hasFailed: boolean;
   reload: () => Promise<void>;
   replace: (reservation: Reservation) => void;
@@ -18,22 +19,16 @@ export interface DayReservations {
 
 /** The reservations of the chosen day. A list that comes late, for a day that was left, is dropped. */
 export function useDayReservations(day: string): DayReservations {
-  const [loaded, setLoaded] = useState<Loaded | null>(null);
-  const [isLoading, setLoading] = useState(true);
-  const [failedDay, setFailedDay] = useState<string | null>(null);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
   const latest = useRef(0);
 
   const reload = useCallback(async () => {
     const load = ++latest.current;
-    setLoading(true);
-    setFailedDay(null);
-    try {
-      const { data } = await listReservations({ date: day });
-      if (load === latest.current) setLoaded({ day, reservations: data });
-    } catch {
-      if (load === latest.current) setFailedDay(day);
-    }
-    if (load === latest.current) setLoading(false);
+    const reservations = await listReservations({ date: day }).then(
+      ({ data }) => data,
+      () => null,
+    );
+    if (load === latest.current) setOutcome({ day, reservations });
   }, [day]);
 
   useEffect(() => {
@@ -44,8 +39,9 @@ export function useDayReservations(day: string): DayReservations {
   }, [reload]);
 
   const replace = useCallback((changed: Reservation) => {
-    setLoaded((current) => current && { ...current, reservations: current.reservations.map((reservation) => (reservation.id === changed.id ? changed : reservation)) });
+    setOutcome((current) => current && { ...current, reservations: current.reservations?.map((reservation) => (reservation.id === changed.id ? changed : reservation)) ?? null });
   }, []);
 
-  return { reservations: loaded?.day === day ? loaded.reservations : null, isLoading, hasFailed: failedDay === day, reload, replace };
+  const current = outcome?.day === day ? outcome : null;
+  return { reservations: current?.reservations ?? null, hasFailed: current !== null && current.reservations === null, reload, replace };
 }
