@@ -4,6 +4,8 @@ import { cn, ds } from "@/ui/kit";
 export interface QuantityStepperProps {
   value: number;
   max: number;
+  /** One, unless nothing may be chosen too. */
+  min?: number;
   onChange: (value: number) => void;
   /** Names the group for those who do not see what stands beside it. */
   label?: string;
@@ -12,13 +14,13 @@ export interface QuantityStepperProps {
 }
 
 /** Some of a line's units: 2/5. */
-export function QuantityStepper({ value, max, onChange, label, lessLabel, moreLabel }: QuantityStepperProps) {
+export function QuantityStepper({ value, max, min = 1, onChange, label, lessLabel, moreLabel }: QuantityStepperProps) {
   const button = cn(ds.iconButton, "border border-border bg-surface text-main");
   return (
     // A fieldset would bring a frame and a legend of its own.
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
     <div role="group" aria-label={label} className="flex shrink-0 items-center gap-2">
-      <button type="button" aria-label={lessLabel} disabled={value <= 1} onClick={() => onChange(value - 1)} className={button}>
+      <button type="button" aria-label={lessLabel} disabled={value <= min} onClick={() => onChange(value - 1)} className={button}>
         <Minus aria-hidden size={18} />
       </button>
       <span className="min-w-12 text-center text-lg font-bold tabular-nums">{`${value}/${max}`}</span>

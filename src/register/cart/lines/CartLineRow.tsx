@@ -14,6 +14,7 @@ import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";
 import { holdLabel } from "./hold";
+import { lineActionClass } from "./lineActionClass";
 import { LINE_ICONS } from "./lineIcons";
 import { LineNoteEditor } from "./LineNoteEditor";
 
@@ -31,12 +32,6 @@ function discountLabel(discount: LineDiscount | undefined): string {
   if (!discount) return tr("Remise");
   return discount.type === "free" ? tr("Offert") : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
-
-const actionClass = (isOn: boolean) =>
-  cn(
-    "touch-target focus-halo relative flex h-9 min-w-9 shrink-0 items-center justify-center gap-1 rounded-sm border px-1.5 text-xs font-semibold whitespace-nowrap transition-colors",
-    isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-muted can-hover:bg-surface-2 can-hover:text-main",
-  );
 
 /** An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second one. */
 function scrollAfterLayout(element: HTMLElement) {
@@ -61,7 +56,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
   // The cashier sees what the last tap did, however long the cart is.
   useLayoutEffect(() => (card.current ? scrollAfterLayout(card.current) : undefined), [quantity]);
 
-  const { updateQuantity, setItemHold, setLineDiscount } = CartStore.getState();
+  const { updateQuantity, setItemHold, setItemNote, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
     hasEditHandler: onEditItem !== undefined,
     hasEditableOptions: canEditItemOptions?.(menuItemId, cartId) ?? true,
@@ -113,7 +108,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           aria-expanded={isWritingNote}
           onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
           data-line-icon={LINE_ICONS.note}
-          className={actionClass(Boolean(note))}
+          className={lineActionClass(Boolean(note))}
         />
         <button
           type="button"
@@ -121,7 +116,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           aria-pressed={Boolean(isHeld)}
           onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}
           data-line-icon={LINE_ICONS.clock}
-          className={actionClass(Boolean(isHeld))}
+          className={lineActionClass(Boolean(isHeld))}
         >
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
@@ -131,13 +126,13 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
             title={tr("Remise sur cet article")}
             data-line-icon={lineDiscount ? undefined : LINE_ICONS.percent}
             onClick={() => setDiscountOpen(true)}
-            className={actionClass(lineDiscount !== undefined)}
+            className={lineActionClass(lineDiscount !== undefined)}
           >
             {discountLabel(lineDiscount)}
           </button>
         )}
       </div>
-      {isWritingNote && <LineNoteEditor cartId={cartId} note={note ?? ""} onClose={() => setEditingNoteId(null)} />}
+      {isWritingNote && <LineNoteEditor note={note ?? ""} onChange={(text) => setItemNote(cartId, text)} onClose={() => setEditingNoteId(null)} />}
       {holdMenuAt && (
         <HoldMenu
           button={holdMenuAt}

@@ -2,20 +2,18 @@ import { X } from "lucide-react";
 import { tr } from "@/i18n";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
-import { CartStore } from "../CartStore";
 
 const NOTE_LENGTH = 100;
 
 export interface LineNoteEditorProps {
-  cartId: string;
   note: string;
+  onChange: (note: string) => void;
   onClose: () => void;
 }
 
 /** What the kitchen must know of one line; every key is kept at once. */
-export function LineNoteEditor({ cartId, note, onClose }: LineNoteEditorProps) {
+export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps) {
   const field = useOpeningFocus();
-  const { setItemNote } = CartStore.getState();
   return (
     <div className="relative mt-2">
       <input
@@ -26,7 +24,7 @@ export function LineNoteEditor({ cartId, note, onClose }: LineNoteEditorProps) {
         aria-label={tr("Ajouter une note")}
         placeholder={tr("Ex: bien cuit, sans oignon...")}
         value={note}
-        onChange={(event) => setItemNote(cartId, event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
           // Enter must not also press the card behind.
           event.stopPropagation();
@@ -35,7 +33,7 @@ export function LineNoteEditor({ cartId, note, onClose }: LineNoteEditorProps) {
         className={cn(ds.form.input, "pe-11")}
       />
       {note && (
-        <button type="button" title={tr("Effacer la note")} aria-label={tr("Effacer la note")} onClick={() => setItemNote(cartId, "")} className={cn(ds.iconButton, "absolute end-0 top-0")}>
+        <button type="button" title={tr("Effacer la note")} aria-label={tr("Effacer la note")} onClick={() => onChange("")} className={cn(ds.iconButton, "absolute end-0 top-0")}>
           <X aria-hidden size={18} />
         </button>
       )}

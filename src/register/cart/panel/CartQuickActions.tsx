@@ -1,40 +1,11 @@
 import { Percent, TicketPercent, User, Users } from "lucide-react";
-import type { ComponentPropsWithRef, ReactNode } from "react";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { cn, ds } from "@/ui/kit";
 import { CartStore } from "../CartStore";
-
-interface QuickActionProps extends ComponentPropsWithRef<"button"> {
-  title: string;
-  icon: ReactNode;
-  isOn?: boolean;
-  label: string;
-}
-
-function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
-  return (
-    <button
-      type="button"
-      aria-pressed={isOn}
-      className={cn(
-        ds.focusRing,
-        "flex h-14 min-w-0 flex-1 basis-0 flex-col items-center justify-center gap-0.5 rounded-md border px-0.5 text-xs leading-tight font-semibold transition-colors disabled:opacity-40",
-        isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-main can-hover:bg-surface-2",
-      )}
-      {...rest}
-    >
-      <span aria-hidden className="shrink-0">
-        {icon}
-      </span>
-      {/* A name may be any length; the till's own words are short enough for two lines. */}
-      <span className={cn("max-w-full text-center", isOn ? "truncate" : "line-clamp-2")}>{label}</span>
-    </button>
-  );
-}
+import { QuickAction } from "./QuickAction";
 
 export interface CartQuickActionsProps {
   onDiscount: () => void;
