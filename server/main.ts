@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { desktopShell } from "../shell/desktopShell";
 import { demoSignIn } from "./demo/signIn";
 import { StartError } from "./kernel/errors";
+import { readOrigins } from "./kernel/origins";
 import { startServer } from "./server";
 
 function portSetting(): number {
@@ -34,6 +35,7 @@ try {
     host,
     port: portSetting(),
     webDir,
+    allowedOrigins: readOrigins(process.env.ALLOWED_ORIGINS),
     ...(isDesktop ? { extend: desktopShell({ dataDir, webDir }) } : {}),
   });
   console.log(`VARNO is running at ${server.url}`);

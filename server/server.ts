@@ -2,11 +2,14 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import multipart from "@fastify/multipart";
 import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
-import fastify, { type FastifyInstance, type FastifyRequest } from "fastify";
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context } from "./kernel/api";
+import { BusinessClock } from "./kernel/clock";
 import { openDatabase } from "./kernel/database";
-import { ApiError, StartError } from "./kernel/errors";
+import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
+import { parseJson } from "./kernel/json";
+import { mayCall } from "./kernel/origins";
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
@@ -18,7 +21,10 @@ export interface ServerOptions {
   port?: number;
   /** The built till, served from the same address. */
   webDir?: string;
+  /** The clock on the wall. */
   now?: () => Date;
+  /** Further addresses from which a page may call. */
+  allowedOrigins?: readonly string[];
   /** What an empty data folder is filled with: `full` unless told otherwise. */
   demo?: DemoData;
   /** More of the application: the desktop shell's bridge, a fault in a test. */
@@ -33,10 +39,11 @@ export interface RunningServer {
 
 const TWENTY_FIVE_MIB = 25 * 1024 * 1024;
 
-/** A till served from another address than the back end reads these answer headers too. */
-function allowOtherOrigins(app: FastifyInstance) {
+/** A till served from another address than the back end reads these answer headers too. Any other page gets no answer at all. */
+function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
   app.addHook("onRequest", async (request, reply) => {
     const origin = request.headers.origin;
+    if (!mayCall(request.headers, others)) throw new ApiError(403, "ORIGIN_REFUSED", "Cette page n'a pas le droit d'appeler le serveur.");
     if (!origin) return;
     // Photos are fetched with credentials, for which a browser refuses the wildcard origin.
     reply.headers({
@@ -67,13 +74,19 @@ const webFiles = (root: string): FastifyStaticOptions => ({
   },
 });
 
+function answer({ status, code, message, details }: ApiError, reply: FastifyReply) {
+  const { retryAfterSeconds } = details;
+  if (typeof retryAfterSeconds === "number") void reply.header("retry-after", String(retryAfterSeconds));
+  return reply.status(status).send({ ...details, code, message });
+}
+
 function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: Error & { statusCode?: number }, request: FastifyRequest, reply) => {
-    if (error instanceof ApiError) {
-      const { retryAfterSeconds } = error.details;
-      if (typeof retryAfterSeconds === "number") void reply.header("retry-after", String(retryAfterSeconds));
-      return reply.status(error.status).send({ ...error.details, code: error.code, message: error.message });
+    if (isDiskFull(error)) {
+      console.error(`${request.method} ${request.url}`, error);
+      return answer(diskFull(), reply);
     }
+    if (error instanceof ApiError) return answer(error, reply);
     const status = error.statusCode ?? 500;
     if (status >= 500) console.error(`${request.method} ${request.url}`, error);
     return reply.status(status).send({ code: status >= 500 ? "SERVER_ERROR" : "BAD_REQUEST", message: status >= 500 ? "Erreur du serveur" : error.message });
@@ -81,21 +94,22 @@ function answerErrors(app: FastifyInstance) {
 }
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const now = options.now ?? (() => new Date());
   const store = new Store(openDatabase(options.dataDir));
+  const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
+  const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);
   const realtime = new Realtime();
   const context: Context = { store, sessions, realtime, dataDir: options.dataDir, now };
   seedDemo(context, options.demo);
 
   const app = fastify({ bodyLimit: TWENTY_FIVE_MIB, forceCloseConnections: true });
-  allowOtherOrigins(app);
+  allowOtherOrigins(app, allowedOrigins);
   answerErrors(app);
   await app.register(multipart, { limits: { fileSize: TWENTY_FIVE_MIB } });
   // An empty body with a JSON content type is how browsers send a POST without a body.
   app.addContentTypeParser("application/json", { parseAs: "string" }, (_request, text, done) => {
     try {
-      done(null, text === "" ? undefined : JSON.parse(String(text)));
+      done(null, text === "" ? undefined : parseJson(String(text)));
     } catch {
       done(new ApiError(400, "INVALID_JSON", "Requête illisible"));
     }
@@ -108,7 +122,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const host = options.host ?? "127.0.0.1";
   const port = options.port ?? 3000;
   await app.ready();
-  realtime.attach(app.server, sessions);
+  realtime.attach(app.server, sessions, allowedOrigins);
   const close = async () => {
     // A call that waits for a card terminal would hold the stop up for minutes.
     app.server.closeAllConnections();

@@ -1,8 +1,9 @@
+import { createHash } from "node:crypto";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { ApiError } from "./errors";
-import type { Realtime } from "./realtime";
+import type { Realtime, Restricted } from "./realtime";
 import type { Session, Sessions } from "./sessions";
 import type { Store } from "./store";
 
@@ -12,6 +13,7 @@ export interface Context {
   sessions: Sessions;
   realtime: Realtime;
   dataDir: string;
+  /** The time of business, which never goes back. */
   now: () => Date;
 }
 
@@ -23,8 +25,8 @@ export interface Call<Body = unknown> {
   query: Readonly<Record<string, string | undefined>>;
   body: Body;
   now: Date;
-  /** Tells every till of the restaurant, once the write is safe on disk. */
-  emit: (event: string, payload: unknown) => void;
+  /** Tells every till of the restaurant, once the write is safe on disk. What only some may see is given apart. */
+  emit: (event: string, payload: unknown, restricted?: Restricted) => void;
   /** Refuses with 403 unless the member holds the right: for rights that depend on the body. */
   require: (key: PermissionKey) => void;
   request: FastifyRequest;
@@ -35,12 +37,24 @@ export interface EndpointOptions<Schema extends z.ZodType> {
   /** One right, or several of which any one is enough. */
   permission?: PermissionKey | readonly PermissionKey[];
   body?: Schema;
+  /** How long the request may be, for photos and sheets: everything else fits into a mebibyte. */
+  maxBytes?: number;
+}
+
+/** A call that waits for something in between. Whatever it writes, it writes in `once`. */
+export interface WaitingCall<Body = unknown> extends Call<Body> {
+  /** One transaction, done once for each `idempotency-key`: a repeat gets the answer of the first. */
+  once: <T>(work: () => Answer<T>) => T;
 }
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
 /** An answer is a plain value: a promise would leave the transaction before it is done. */
 type Answer<T> = T extends Promise<unknown> ? never : T;
+
+const MEBIBYTE = 1024 * 1024;
+/** Whoever has no session yet has little to say. */
+const OPEN_BYTES = 32 * 1024;
 
 const bearer = (request: FastifyRequest): string | undefined => /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
 
@@ -52,6 +66,11 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
     errors: result.error.issues.map((issue) => `${issue.path.join(".") || "corps"} : ${issue.message}`),
   });
 }
+
+const forbidden = () => new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
+
+/** What a repeat must say again to be one. */
+const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null)).digest("base64url");
 
 /**
  * Registers endpoints. Unless a call says `open`, the member must be signed in, and the whole endpoint runs in
@@ -85,47 +104,60 @@ export class Api {
     this.app.route({
       method,
       url,
+      bodyLimit: OPEN_BYTES,
       handler: async (request, reply) => (await handle({ ...this.describe(request, reply), body: parseBody(options.body, request.body) })) ?? {},
     });
   }
 
-  /** An endpoint that must wait for something (a file, a terminal). It wraps its own writes in `store.transaction`. */
-  waiting<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Promise<T>): void {
-    this.app.route({
-      method,
-      url,
-      handler: async (request, reply) => {
-        const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
-        const answer = await handle({ ...call, body: parseBody(options.body, request.body) });
-        tellEveryone();
-        return answer ?? {};
-      },
+  /** An endpoint that must wait for something (a file, a terminal, a slow digest). It wraps its writes in `call.once`. */
+  waiting<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: WaitingCall<z.infer<S>>) => Promise<T>): void {
+    this.route(method, url, options, async (request, reply) => {
+      const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
+      const once = <R>(work: () => R): R => this.once(call, method, work);
+      const answer = await handle({ ...call, once, body: parseBody(options.body, request.body) });
+      tellEveryone();
+      return answer ?? {};
     });
   }
 
   private add<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => T): void {
-    const { store } = this.context;
+    this.route(method, url, options, (request, reply) => {
+      const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
+      const run = () => handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
+      void reply.send(method === "GET" ? run() : this.once(call, method, run));
+      tellEveryone();
+    });
+  }
+
+  /** Who calls, and with which right, is known before anything of the body is read. */
+  private route(method: Method, url: string, { permission, maxBytes = MEBIBYTE }: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
     this.app.route({
       method,
       url,
-      handler: (request, reply) => {
-        const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
-        const header = request.headers["idempotency-key"];
-        const key = method === "GET" || typeof header !== "string" || header === "" ? undefined : `${method} ${request.url.split("?")[0]} ${header}`;
-        const run = () => {
-          const known = key && store.recall(call.restaurantId, key);
-          if (known) {
-            void reply.status(known.status);
-            return known.body;
-          }
-          const answer = handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
-          if (key) store.remember(call.restaurantId, key, reply.statusCode, answer, call.now);
-          return answer;
-        };
-        const answer = method === "GET" ? run() : store.transaction(run);
-        tellEveryone();
-        void reply.send(answer);
+      bodyLimit: maxBytes,
+      onRequest: (request, _reply, done) => {
+        this.requireSession(request, permission);
+        done();
       },
+      handler,
+    });
+  }
+
+  private once<T>({ request, reply, restaurantId, now }: Pick<Call, "request" | "reply" | "restaurantId" | "now">, method: Method, work: () => T): T {
+    const { store } = this.context;
+    const header = request.headers["idempotency-key"];
+    if (typeof header !== "string" || header === "") return store.transaction(work);
+    const key = `${method} ${request.url.split("?")[0]} ${header}`;
+    const content = contentOf(request.body);
+    return store.transaction(() => {
+      const known = store.recall(restaurantId, key, content);
+      if (known) {
+        void reply.status(known.status);
+        return known.body as T;
+      }
+      const answer = work();
+      store.remember(restaurantId, key, content, reply.statusCode, answer, now);
+      return answer;
     });
   }
 
@@ -139,24 +171,30 @@ export class Api {
     };
   }
 
+  private requireSession(request: FastifyRequest, permission: EndpointOptions<z.ZodType>["permission"]): Session {
+    const { sessions } = this.context;
+    const session = sessions.read(bearer(request));
+    const wanted = permission === undefined ? [] : typeof permission === "string" ? [permission] : permission;
+    if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw forbidden();
+    return session;
+  }
+
   private signedIn(request: FastifyRequest, reply: FastifyReply, permission: EndpointOptions<z.ZodType>["permission"]) {
     const { sessions, realtime } = this.context;
-    const session = sessions.read(bearer(request));
+    // Asked again: a long body may take a while, in which somebody lost a right.
+    const session = this.requireSession(request, permission);
     if (session.renewedToken) void reply.header("x-renewed-token", session.renewedToken);
-    const refuse = () => new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
-    const wanted = permission === undefined ? [] : typeof permission === "string" ? [permission] : permission;
-    if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw refuse();
-    const events: Array<[string, unknown]> = [];
+    const events: Array<[event: string, payload: unknown, restricted?: Restricted]> = [];
     const call = {
       ...this.describe(request, reply),
       session,
       restaurantId: session.restaurantId,
-      emit: (event: string, payload: unknown) => void events.push([event, payload]),
+      emit: (...event: (typeof events)[number]) => void events.push(event),
       require: (key: PermissionKey) => {
-        if (!sessions.can(session, key)) throw refuse();
+        if (!sessions.can(session, key)) throw forbidden();
       },
     };
-    return { call, tellEveryone: () => events.forEach(([event, payload]) => realtime.emit(session.restaurantId, event, payload)) };
+    return { call, tellEveryone: () => events.forEach((event) => realtime.emit(session.restaurantId, ...event)) };
   }
 }
 

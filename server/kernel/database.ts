@@ -26,8 +26,11 @@ CREATE TABLE IF NOT EXISTS answers (
   status INTEGER NOT NULL,
   body TEXT NOT NULL,
   at TEXT NOT NULL,
+  -- A digest of what was asked for.
+  content TEXT,
   PRIMARY KEY (restaurant_id, key)
 ) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS answers_by_day ON answers (substr(at, 1, 10));
 CREATE TABLE IF NOT EXISTS counters (
   restaurant_id TEXT NOT NULL,
   name TEXT NOT NULL,
@@ -62,8 +65,18 @@ function refuseForeignTables(db: Database.Database, path: string) {
   if (tables.length > 0 && !tables.includes("records")) throw damaged(path);
 }
 
-/** Nobody repeats a write after so long. This is also the first write of each start: a file that may only be read fails here. */
-const FORGET_OLD_ANSWERS = "DELETE FROM answers WHERE at < strftime('%Y-%m-%d', (SELECT MAX(at) FROM answers), '-90 days')";
+/**
+ * Nobody repeats a write after ninety days of trade. Days, and no span of time: one answer that a wrong clock dated a
+ * year ahead would otherwise outlive all the others. This is also the first write of each start: a file that may only
+ * be read fails here.
+ */
+const FORGET_OLD_ANSWERS = "DELETE FROM answers WHERE substr(at, 1, 10) < (SELECT DISTINCT substr(at, 1, 10) AS day FROM answers ORDER BY day DESC LIMIT 1 OFFSET 89)";
+
+/** Data files of earlier versions. */
+function addMissingColumns(db: Database.Database) {
+  const columns = (db.prepare("PRAGMA table_info(answers)").all() as Row[]).map(({ name }) => name);
+  if (columns.length > 0 && !columns.includes("content")) db.exec("ALTER TABLE answers ADD COLUMN content TEXT");
+}
 
 export function openDatabase(dataDir: string): Database.Database {
   const path = join(dataDir, "varno.db");
@@ -82,6 +95,7 @@ export function openDatabase(dataDir: string): Database.Database {
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.
     db.exec("PRAGMA synchronous = FULL");
+    addMissingColumns(db);
     db.exec(SCHEMA);
     db.exec(FORGET_OLD_ANSWERS);
     return db;

@@ -11,6 +11,15 @@ export class ApiError extends Error {
   }
 }
 
+/** Whether a write failed because nothing more fits on the disk, in the data file or beside it. */
+export function isDiskFull(error: unknown): boolean {
+  const { code = "", message = "" } = (error ?? {}) as { code?: string; message?: string };
+  return /^(SQLITE_FULL|ENOSPC|EDQUOT)/.test(code) || /disk is full/i.test(message);
+}
+
+export const diskFull = () =>
+  new ApiError(507, "DISK_FULL", "Le disque du serveur est plein : rien n'a été enregistré. Libérez de la place sur cet ordinateur, puis recommencez.");
+
 export const notFound = (what: string) => new ApiError(404, "NOT_FOUND", `${what} introuvable`);
 
 /** A start that cannot go on. Its message is one sentence for the person at the keyboard. */

@@ -1,18 +1,47 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
+import { createHash, randomBytes, scrypt, scryptSync, timingSafeEqual } from "node:crypto";
 
 const COST = 16384;
+const LENGTH = 32;
 
-/** Passwords and PINs are kept only as slow salted digests: four digits would fall in a blink otherwise. */
+const written = (cost: number, salt: Buffer, key: Buffer) => `scrypt$${cost}$${salt.toString("base64url")}$${key.toString("base64url")}`;
+
+interface Digest {
+  cost: number;
+  salt: Buffer;
+  key: Buffer;
+}
+
+function readDigest(digest: string | null | undefined): Digest | undefined {
+  const [scheme, cost, salt, key] = (digest ?? "").split("$");
+  return scheme === "scrypt" && cost && salt && key ? { cost: Number(cost), salt: Buffer.from(salt, "base64url"), key: Buffer.from(key, "base64url") } : undefined;
+}
+
+const derive = (secret: string, salt: Buffer, cost: number): Promise<Buffer> =>
+  new Promise((resolve, reject) => scrypt(secret, salt, LENGTH, { N: cost }, (error, key) => (error ? reject(error) : resolve(key))));
+
+/**
+ * Passwords and PINs are kept only as slow salted digests: four digits would fall in a blink otherwise. What is slow
+ * is done beside the main thread, on which every till waits for its answers.
+ */
+export async function digestInBackground(secret: string): Promise<string> {
+  const salt = randomBytes(16);
+  return written(COST, salt, await derive(secret, salt, COST));
+}
+
+export async function matchesInBackground(secret: string, digest: string | null | undefined): Promise<boolean> {
+  const known = readDigest(digest);
+  return known !== undefined && timingSafeEqual(known.key, await derive(secret, known.salt, known.cost));
+}
+
+/** The same while nobody waits for an answer: when a restaurant is made, and in tests. */
 export function digestSecret(secret: string, cost = COST): string {
   const salt = randomBytes(16);
-  return `scrypt$${cost}$${salt.toString("base64url")}$${scryptSync(secret, salt, 32, { N: cost }).toString("base64url")}`;
+  return written(cost, salt, scryptSync(secret, salt, LENGTH, { N: cost }));
 }
 
 export function secretMatches(secret: string, digest: string | null | undefined): boolean {
-  const [scheme, cost, salt, expected] = (digest ?? "").split("$");
-  if (scheme !== "scrypt" || !cost || !salt || !expected) return false;
-  const wanted = Buffer.from(expected, "base64url");
-  return timingSafeEqual(wanted, scryptSync(secret, Buffer.from(salt, "base64url"), wanted.length, { N: Number(cost) }));
+  const known = readDigest(digest);
+  return known !== undefined && timingSafeEqual(known.key, scryptSync(secret, known.salt, LENGTH, { N: known.cost }));
 }
 
 export const newToken = (): string => randomBytes(32).toString("base64url");

@@ -105,4 +105,10 @@ export class Sessions {
   can(session: Session, key: PermissionKey): boolean {
     return isOwnerRole(session.account.role) || this.permissions(session.restaurantId, session.account).includes(key);
   }
+
+  /** Whether a member holds a right at this moment, whatever session they opened before. */
+  mayNow(restaurantId: string, accountId: string, key: PermissionKey): boolean {
+    const account = this.accounts.find(restaurantId, accountId);
+    return account !== undefined && account.active && this.can({ restaurantId, account }, key);
+  }
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type Database from "libsql";
 import type { Row } from "./database";
-import { notFound } from "./errors";
+import { ApiError, isDiskFull, notFound } from "./errors";
 
 /** Anything the restaurant keeps: an id and whatever its kind needs. */
 export interface StoredRecord {
@@ -133,10 +133,15 @@ export class Kind<T extends StoredRecord> {
   }
 }
 
+const PROBE = "disk-probe";
+const PROBE_BYTES = 64 * 1024;
+
 /** The data file: its kinds of record, single settings, counters, and transactions around them. */
 export class Store {
   private readonly settings: Kind<StoredRecord & { value: unknown }>;
   private readonly schemas = new Set<string>();
+  private readonly lastSteps: Array<() => void> = [];
+  private isFull = false;
 
   constructor(readonly db: Database.Database) {
     this.settings = this.kind("setting");
@@ -175,27 +180,50 @@ export class Store {
     return Number(row.value);
   }
 
+  /** Work that belongs to every transaction, done at its end. */
+  beforeCommit(work: () => void): void {
+    this.lastSteps.push(work);
+  }
+
   transaction<T>(work: () => T): T {
-    this.db.exec("BEGIN IMMEDIATE");
     try {
+      this.db.exec("BEGIN IMMEDIATE");
       const result = work();
+      for (const step of this.lastSteps) step();
       this.db.exec("COMMIT");
       return result;
     } catch (error) {
-      this.db.exec("ROLLBACK");
+      if (isDiskFull(error)) this.isFull = true;
+      // What never began, or what a full disk ended by itself, cannot be taken back: trying to would hide why.
+      if (this.db.inTransaction) this.db.exec("ROLLBACK");
       throw error;
     }
   }
 
-  /** The answer already given to a write with this key, if there was one. */
-  recall(restaurantId: string, key: string): { status: number; body: unknown } | undefined {
-    const row = this.db.prepare("SELECT status, body FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
+  /** Whether a write found no room, and one as long as a large order still finds none. */
+  isOutOfRoom(): boolean {
+    if (!this.isFull) return false;
+    try {
+      this.transaction(() => this.saveSetting("", PROBE, " ".repeat(PROBE_BYTES)));
+      this.saveSetting("", PROBE, "");
+      this.isFull = false;
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+    }
+    return this.isFull;
+  }
+
+  /** The answer already given to a write with this key, if there was one. Another content under the same key is another write. */
+  recall(restaurantId: string, key: string, content: string): { status: number; body: unknown } | undefined {
+    const row = this.db.prepare("SELECT status, body, content FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
+    // Answers of earlier versions do not say what they were given to.
+    if (row && row.content !== null && row.content !== content) throw new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
     return row && { status: Number(row.status), body: JSON.parse(String(row.body)) as unknown };
   }
 
-  remember(restaurantId: string, key: string, status: number, body: unknown, at: Date): void {
+  remember(restaurantId: string, key: string, content: string, status: number, body: unknown, at: Date): void {
     this.db
-      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at) VALUES (?, ?, ?, ?, ?)")
-      .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString());
+      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at, content) VALUES (?, ?, ?, ?, ?, ?)")
+      .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString(), content);
   }
 }

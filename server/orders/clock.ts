@@ -33,8 +33,8 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
   for (const row of restaurants) {
     const restaurantId = String(row.restaurant_id);
     const at = now();
-    const events: Array<[string, unknown]> = [];
-    const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (event, payload) => void events.push([event, payload]) });
+    const events: Array<Parameters<Desk["emit"]>> = [];
+    const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (...event) => void events.push(event) });
     const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE).orderAutoCloseHours;
     const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
     const changes = open.flatMap((order) => {
@@ -43,7 +43,7 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     });
     if (changes.length === 0) continue;
     store.transaction(() => changes.forEach(([order, changed]) => desk.save(order, changed)));
-    for (const [event, payload] of events) realtime.emit(restaurantId, event, payload);
+    for (const event of events) realtime.emit(restaurantId, ...event);
   }
 }
 

@@ -8,7 +8,7 @@ import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
-import { orderAnswer } from "./wire";
+import { orderAnswer, withoutContact } from "./wire";
 
 export interface Actor {
   id: string;
@@ -26,7 +26,7 @@ interface DeskParts {
   actor: Actor | null;
   /** The till that the member signed in on: money booked without another device went into its drawer. */
   deviceId?: string;
-  emit: (event: string, payload: unknown) => void;
+  emit: Call["emit"];
   /** Given where many orders are made in one go. */
   catalogue?: Catalogue;
 }
@@ -78,7 +78,8 @@ export class Desk {
     indexOrder(this.store, this.restaurantId, saved);
     sealOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
-    this.emit(before ? "order:updated" : "order:created", orderAnswer(saved));
+    const answer = orderAnswer(saved);
+    this.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });
     return saved;
   }
 

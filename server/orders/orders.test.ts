@@ -301,11 +301,14 @@ it("still sends a held dish in time when its order was rewritten meanwhile", asy
 });
 
 it("sends held lines to the kitchen in time, and closes what everybody forgot", async () => {
+  // The next day: the back end's time does not go back with the tests'.
+  const start = START + 86_400_000;
+  clock = start;
   const { order: held } = (await owner("POST", "/api/orders", request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]))).body;
   await pay(held.id);
   const forgotten = await order([{ productId: "the" }]);
   const tick = async (hours: number) => {
-    clock = START + hours * 3_600_000;
+    clock = start + hours * 3_600_000;
     runOrderClock(server.context, kinds(server.context.store));
     return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order;
   };

@@ -21,3 +21,16 @@ export function orderAnswer(order: OrderRecord) {
   const { items, idempotencyKey: _key, loyaltyRedeem: _redeem, receivedAt: _received, table, ...shown } = order;
   return { ...shown, totalAmount: order.total, ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }
+
+export type OrderAnswer = ReturnType<typeof orderAnswer>;
+
+/**
+ * The same for who may not see customers: the name, by which an order is called out, but nothing that reaches the person.
+ * Where an order still has to be brought is part of the work.
+ */
+export function withoutContact(answer: OrderAnswer): OrderAnswer {
+  const { customerId: _id, customerPhone: _phone, customerEmail: _email, ...shown } = answer;
+  if (!answer.isFinalized && answer.status !== "CANCELLED") return shown;
+  const { deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryInstructions: _instructions, ...done } = shown;
+  return done;
+}

@@ -1,9 +1,9 @@
 import { z } from "zod";
-import type { RouteFamily } from "../../kernel/api";
+import type { Call, RouteFamily } from "../../kernel/api";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import { pageOf } from "../../kernel/paging";
-import { kinds, OPEN_ORDER_STATUSES } from "../../model";
+import { kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../../model";
 import { businessSettings } from "../../settings/business";
 import { startOrderClock } from "../../orders/clock";
 import { createOrder } from "../../orders/create";
@@ -18,7 +18,7 @@ import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders, openUnpaidOrders } from "../../orders/money/unpaid";
-import { orderAnswer } from "../../orders/wire";
+import { orderAnswer, withoutContact } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
@@ -47,6 +47,10 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
+  const shownTo = ({ session }: Pick<Call, "session">) => {
+    const seesCustomers = sessions.can(session, "view_customers");
+    return (order: OrderRecord) => (seesCustomers ? orderAnswer(order) : withoutContact(orderAnswer(order)));
+  };
   openUnpaidOrders(store);
   startOrderClock(context, shared);
 
@@ -58,12 +62,12 @@ export const orderRoutes: RouteFamily = (api, context) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
       const owed = findUnpaidOrders(store, restaurantId, query);
-      return { ...owed, orders: owed.orders.map(orderAnswer) };
+      return { ...owed, orders: owed.orders.map(shownTo({ session })) };
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: found.orders.map(orderAnswer) };
+    return { ...found, orders: found.orders.map(shownTo({ session })) };
   });
 
   api.get("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, reply }) => {
@@ -71,7 +75,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone);
   });
 
-  api.get("/api/admin/orders/:id", {}, (call) => ({ order: orderAnswer(deskOf(call).order(call.params.id)) }));
+  api.get("/api/admin/orders/:id", {}, (call) => ({ order: shownTo(call)(deskOf(call).order(call.params.id)) }));
 
   api.get("/api/admin/orders/:id/trace", {}, (call) => {
     const order = deskOf(call).order(call.params.id);
@@ -190,12 +194,15 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── The kitchen ──
 
-  api.get("/api/admin/kds/active", {}, ({ restaurantId }) => ({
-    orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
-      ...orderAnswer(order),
-      ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
-    })),
-  }));
+  api.get("/api/admin/kds/active", {}, ({ restaurantId, session }) => {
+    const shown = shownTo({ session });
+    return {
+      orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
+        ...shown(order),
+        ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
+      })),
+    };
+  });
 
   api.put("/api/admin/kds/:id/status", { body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
     order: orderAnswer(moveOrder(deskOf(call), call.params.id, call.body.status)),

@@ -2,12 +2,10 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
-import { digestSecret, newToken, secretMatches } from "../../kernel/secrets";
+import { digestInBackground, newToken, matchesInBackground } from "../../kernel/secrets";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
 import { requireAllowedDevice, userAnswer } from "../../team/members";
-
-const FIVE_MINUTES = 5 * 60_000;
 
 const email = z.string().trim().max(320);
 const credentials = z.object({ email, password: z.string().max(1000), deviceId: z.string().max(200).optional() });
@@ -15,21 +13,23 @@ const credentials = z.object({ email, password: z.string().max(1000), deviceId: 
 /** Opening a session with an e-mail and a password. */
 export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
   const { traces } = kinds(store);
-  const tries = new TryLimiter(5, FIVE_MINUTES, now);
+  const tries = new TryLimiter(now);
   // An unknown address takes as long to refuse as a wrong password, or the delay would tell which accounts exist.
-  const nobodysDigest = digestSecret(newToken());
+  const nobodysDigest = digestInBackground(newToken());
 
-  api.open("POST", "/api/auth/login", { body: credentials }, ({ body, now, request }) => {
+  api.open("POST", "/api/auth/login", { body: credentials }, async ({ body, request }) => {
     const found = sessions.accounts.findByRef(body.email.toLowerCase());
     // One door an address and a device: a stranger who guesses does not lock the owner out.
     const door = `${request.ip} ${body.email.toLowerCase()}`;
-    const isRight = tries.check(door, () => secretMatches(body.password, found?.record.passwordDigest ?? nobodysDigest));
+    const isRight = await tries.check(door, request.ip, async () => matchesInBackground(body.password, found?.record.passwordDigest ?? (await nobodysDigest)));
     if (!found || !isRight) throw new ApiError(401, "WRONG_CREDENTIALS", "Email ou mot de passe incorrect");
-    const { restaurantId, record: account } = found;
+    const { restaurantId } = found;
+    // Read again: the account may have been closed while the password was looked at.
+    const account = sessions.accounts.get(restaurantId, found.record.id);
     if (!account.active) throw new ApiError(403, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
     requireAllowedDevice(account, body.deviceId);
     return store.transaction(() => {
-      traces.put(restaurantId, { id: randomUUID(), at: now.toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
+      traces.put(restaurantId, { id: randomUUID(), at: now().toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
       return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
     });
   });

@@ -104,6 +104,52 @@ it("holds a member to changed rights and to a deactivation at the very next call
   expect((await call(owner.token, "POST", "/api/auth/pin-login", { userId: manager.id, pin: "3333" })).status).toBe(403);
 });
 
+it("lets nobody give more than they have, nor anything to themselves", async () => {
+  const owner = member("ADMIN");
+  const manager = member("MANAGER", "3333");
+  const cashier = member("CASHIER", "2222");
+  const colleague = member("MANAGER");
+  const rightsOf = (id: string) => `/api/admin/team/members/${id}/permissions`;
+  const set = (by: { token: string }, of: { id: string }, body: object) => call(by.token, "PUT", rightsOf(of.id), { granted: [], revoked: [], ...body });
+  const grid = async () => (await call(owner.token, "GET", "/api/admin/team/permissions")).body.data.roles;
+  const before = await grid();
+  await set(owner, manager, { granted: ["manage_roles"], revoked: ["refund"] });
+  await set(owner, cashier, { granted: ["manage_roles", "manage_employees"] });
+
+  const refused = await Promise.all([
+    // What they do not hold, by member and by role.
+    set(manager, cashier, { granted: ["manage_integrations"] }),
+    set(manager, cashier, { granted: ["refund"] }),
+    call(manager.token, "PUT", "/api/admin/team/role-permissions", { ...before, CASHIER: [...before.CASHIER, "refund"] }),
+    // To themselves, even what they hold.
+    set(manager, manager, { granted: ["manage_roles"] }),
+    call(manager.token, "PUT", "/api/admin/team/role-permissions", { ...before, MANAGER: [...before.MANAGER, "manage_roles"] }),
+    // A role above their own, or whoever has one.
+    set(cashier, cashier, { role: "MANAGER" }),
+    set(cashier, member("CASHIER"), { role: "MANAGER" }),
+    set(cashier, colleague, { revoked: ["refund"] }),
+    // A PIN that opens more than their own.
+    call(cashier.token, "PUT", `/api/admin/employees/${manager.id}`, { pin: "9999" }),
+    call(manager.token, "PUT", `/api/admin/employees/${colleague.id}`, { pin: "9999" }),
+    call(owner.token, "POST", "/api/auth/pin-reset", { userId: colleague.id, approverId: cashier.id, approverPin: "2222", newPin: "9999" }),
+  ]);
+  expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403));
+  expect(await grid()).toEqual(before);
+  expect(server.context.sessions.accounts.get(RESTAURANT, manager.id).overrides).toEqual({ granted: ["manage_roles"], revoked: ["refund"] });
+
+  // What they do hold they may hand on, and take back.
+  expect((await set(manager, cashier, { granted: ["manage_stock"] })).body.data.permissions).toContain("manage_stock");
+  expect((await call(manager.token, "PUT", "/api/admin/team/role-permissions", { ...before, CASHIER: [...before.CASHIER, "manage_stock"] })).status).toBe(200);
+  await call(owner.token, "PUT", "/api/admin/team/role-permissions", before);
+  expect((await call(manager.token, "PUT", `/api/admin/employees/${cashier.id}`, { pin: "9999" })).status).toBe(200);
+
+  // Whoever makes an account knows its PIN: it starts without the rights that they lack.
+  await set(owner, manager, { revoked: ["open_drawer"] });
+  const made = (await call(manager.token, "POST", "/api/admin/employees", { name: "Zoé", email: "zoe@example.com", password: "long enough" })).body.data;
+  const { members } = (await call(owner.token, "GET", "/api/admin/team/members")).body.data;
+  expect(members.find(({ id }: { id: string }) => id === made.id).permissions).not.toContain("open_drawer");
+});
+
 it("creates, changes and removes employees, and keeps a member to the tills they may use", async () => {
   const owner = member("ADMIN");
   const create = (body: object) => call(owner.token, "POST", "/api/admin/employees", { name: " Léa ", email: "Lea@Example.com", password: "long enough", pin: "5555", ...body });

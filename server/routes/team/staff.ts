@@ -1,28 +1,27 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { isOwnerRole } from "@/core/permissions/catalogue";
-import type { RouteFamily } from "../../kernel/api";
+import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
-import { digestSecret, secretMatches } from "../../kernel/secrets";
+import { digestInBackground, matchesInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
 import { effectivePermissions, pin, requireAllowedDevice, userAnswer } from "../../team/members";
-
-const FIVE_MINUTES = 5 * 60_000;
+import { Giver } from "../../team/rights";
 
 /** Who works here, and how they change places at a till that is signed in already. */
 export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   const { traces, orders } = kinds(store);
-  const tries = new TryLimiter(5, FIVE_MINUTES, now);
+  const tries = new TryLimiter(now);
 
   const wrongPin = () => new ApiError(401, "WRONG_PIN", "Code PIN incorrect");
 
   /** One door a member: whoever guesses one PIN does not keep the rest of the team out. */
-  const checkPin = (restaurantId: string, account: Account | undefined, typed: string): Account => {
-    if (!account) throw wrongPin();
-    if (!tries.check(`pin:${restaurantId}:${account.id}`, () => secretMatches(typed, account.pinDigest))) throw wrongPin();
-    return account;
+  const checkPin = async ({ restaurantId, request }: Pick<Call, "restaurantId" | "request">, accountId: string, typed: string): Promise<Account> => {
+    const account = sessions.accounts.find(restaurantId, accountId);
+    if (!account || !(await tries.check(`pin:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(typed, account.pinDigest)))) throw wrongPin();
+    // As it is by now: somebody may have closed it meanwhile.
+    return sessions.accounts.get(restaurantId, accountId);
   };
 
   const mayResetPins = (restaurantId: string, account: Account) => effectivePermissions(sessions, restaurantId, account).includes("manage_employees");
@@ -47,35 +46,42 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     },
   }));
 
-  api.post("/api/auth/pin-login", { body: z.object({ userId: z.string(), pin: z.string(), deviceId: z.string().optional() }) }, ({ restaurantId, body, now }) => {
-    const account = checkPin(restaurantId, sessions.accounts.find(restaurantId, body.userId), body.pin);
+  api.waiting("POST", "/api/auth/pin-login", { body: z.object({ userId: z.string(), pin: z.string().max(20), deviceId: z.string().max(200).optional() }) }, async (call) => {
+    const { restaurantId, body } = call;
+    const account = await checkPin(call, body.userId, body.pin);
     requireActive(account);
     requireAllowedDevice(account, body.deviceId);
-    traces.put(restaurantId, { id: randomUUID(), at: now.toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
-    return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
+    // No repeat gets this answer again: it holds a session.
+    return store.transaction(() => {
+      traces.put(restaurantId, { id: randomUUID(), at: now().toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
+      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
+    });
   });
 
-  api.post(
-    "/api/auth/pin-reset",
-    { body: z.object({ userId: z.string(), approverId: z.string(), approverPin: z.string(), newPin: pin }) },
-    ({ restaurantId, body }) => {
+  const reset = z.object({ userId: z.string(), approverId: z.string(), approverPin: z.string().max(20), newPin: pin });
+
+  api.waiting("POST", "/api/auth/pin-reset", { body: reset }, async (call) => {
+    const { restaurantId, body } = call;
+    const approver = await checkPin(call, body.approverId, body.approverPin);
+    const pinDigest = await digestInBackground(body.newPin);
+    store.transaction(() => {
       const member = sessions.accounts.get(restaurantId, body.userId);
       requireActive(member);
-      const approver = checkPin(restaurantId, sessions.accounts.find(restaurantId, body.approverId), body.approverPin);
-      const mayApprove = approver.active && approver.id !== member.id && mayResetPins(restaurantId, approver) && (!isOwnerRole(member.role) || isOwnerRole(approver.role));
+      const mayApprove = approver.active && approver.id !== member.id && mayResetPins(restaurantId, approver) && new Giver(sessions, restaurantId, approver).mayGivePin(member);
       if (!mayApprove) throw new ApiError(403, "FORBIDDEN", "Cette personne ne peut pas valider ce code.");
-      sessions.accounts.patch(restaurantId, member.id, { pinDigest: digestSecret(body.newPin) });
-      tries.check(`pin:${restaurantId}:${member.id}`, () => true);
-    },
-  );
+      sessions.accounts.patch(restaurantId, member.id, { pinDigest });
+    });
+    tries.forgive(`pin:${restaurantId}:${body.userId}`);
+  });
 
-  api.post("/api/auth/pin-self", { body: z.object({ userId: z.string(), password: z.string(), newPin: pin }) }, ({ restaurantId, body }) => {
+  api.waiting("POST", "/api/auth/pin-self", { body: z.object({ userId: z.string(), password: z.string().max(1000), newPin: pin }) }, async ({ restaurantId, body, request }) => {
     const account = sessions.accounts.get(restaurantId, body.userId);
     requireActive(account);
-    if (!tries.check(`password:${restaurantId}:${account.id}`, () => secretMatches(body.password, account.passwordDigest))) {
+    if (!(await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(body.password, account.passwordDigest)))) {
       throw new ApiError(401, "WRONG_PASSWORD", "Mot de passe incorrect");
     }
-    sessions.accounts.patch(restaurantId, account.id, { pinDigest: digestSecret(body.newPin) });
+    const pinDigest = await digestInBackground(body.newPin);
+    store.transaction(() => sessions.accounts.patch(restaurantId, account.id, { pinDigest }));
   });
 
   const handoff = z.object({

@@ -1,15 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole, type PermissionKey, sanitizePermissionList } from "@/core/permissions/catalogue";
+import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole, sanitizePermissionList } from "@/core/permissions/catalogue";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError, notFound } from "../../kernel/errors";
-import { digestSecret } from "../../kernel/secrets";
+import { digestInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { kinds } from "../../model";
 import { memberActivity } from "../../team/activity";
 import { effectivePermissions, pin } from "../../team/members";
-
-type RoleGrid = Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>;
+import { Giver, type RoleGrid } from "../../team/rights";
 
 const keys = z.array(z.unknown()).transform(sanitizePermissionList);
 const name = z.string().trim().min(1, "Le prénom est obligatoire.").max(80);
@@ -57,6 +56,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   }));
 
   api.put("/api/admin/team/role-permissions", { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) }, ({ restaurantId, session, body, now }) => {
+    new Giver(sessions, restaurantId, session.account).requireGrid(grid(restaurantId), body);
     note(restaurantId, session.account, now, "UPDATE_ROLE_PERMISSIONS");
     return { data: { roles: store.saveSetting(restaurantId, "role-permissions", body) } };
   });
@@ -77,13 +77,10 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   api.put("/api/admin/team/members/:id/permissions", { permission: "manage_roles", body: memberRights }, ({ restaurantId, session, params, body, now }) => {
     const member = sessions.accounts.get(restaurantId, params.id ?? "");
     const role = body.role ?? member.role;
-    const changesRole = role !== member.role;
-    // Only an owner makes or unmakes owners: everybody else would raise themselves above the grid.
-    if ((isOwnerRole(member.role) || isOwnerRole(role)) && !isOwnerRole(session.account.role)) {
-      throw new ApiError(403, "FORBIDDEN", "Seul le patron peut changer les droits d'un patron.");
-    }
-    if (changesRole && member.id === session.account.id) throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
-    const changed = sessions.accounts.patch(restaurantId, member.id, { role, overrides: { granted: body.granted, revoked: body.revoked } });
+    const after = { role, overrides: { granted: body.granted, revoked: body.revoked } };
+    new Giver(sessions, restaurantId, session.account).requireMember(member, after);
+    if (role !== member.role && member.id === session.account.id) throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
+    const changed = sessions.accounts.patch(restaurantId, member.id, after);
     note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", member.name ?? member.email);
     return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
   });
@@ -113,32 +110,41 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       .map(employeeAnswer),
   }));
 
-  api.post("/api/admin/employees", { ...staff, body: newEmployee }, ({ restaurantId, body, now }) => {
-    if (sessions.accounts.findByRef(body.email)) throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
-    const account = sessions.accounts.create(restaurantId, {
-      name: body.name,
-      email: body.email,
-      role: "CASHIER",
-      active: true,
-      passwordDigest: digestSecret(body.password),
-      ...(body.pin ? { pinDigest: digestSecret(body.pin) } : {}),
-      createdAt: now.toISOString(),
+  api.waiting("POST", "/api/admin/employees", { ...staff, body: newEmployee }, async ({ restaurantId, session, body, now, once }) => {
+    const passwordDigest = await digestInBackground(body.password);
+    const pinDigest = body.pin && (await digestInBackground(body.pin));
+    return once(() => {
+      if (sessions.accounts.findByRef(body.email)) throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
+      const account = sessions.accounts.create(restaurantId, {
+        name: body.name,
+        email: body.email,
+        role: "CASHIER",
+        active: true,
+        passwordDigest,
+        ...(pinDigest ? { pinDigest } : {}),
+        ...new Giver(sessions, restaurantId, session.account).overridesOfNew("CASHIER", grid(restaurantId)),
+        createdAt: now.toISOString(),
+      });
+      return { data: employeeAnswer(account) };
     });
-    return { data: employeeAnswer(account) };
   });
 
-  api.put("/api/admin/employees/:id", { ...staff, body: employeeChanges }, ({ restaurantId, session, params, body }) => {
-    const account = employee(restaurantId, params.id);
-    if (body.active === false) refuseOwnAccount(account, session.account);
-    const { pin: newPin, workDays, workHours, ...changes } = body;
-    const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
-    const changed = sessions.accounts.patch(restaurantId, account.id, {
-      ...changes,
-      ...(newPin ? { pinDigest: digestSecret(newPin) } : {}),
-      ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
+  api.waiting("PUT", "/api/admin/employees/:id", { ...staff, body: employeeChanges }, async ({ restaurantId, session, params, body, once }) => {
+    const pinDigest = body.pin && (await digestInBackground(body.pin));
+    return once(() => {
+      const account = employee(restaurantId, params.id);
+      if (body.active === false) refuseOwnAccount(account, session.account);
+      if (pinDigest) new Giver(sessions, restaurantId, session.account).requirePin(account);
+      const { pin: _typed, workDays, workHours, ...changes } = body;
+      const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
+      const changed = sessions.accounts.patch(restaurantId, account.id, {
+        ...changes,
+        ...(pinDigest ? { pinDigest } : {}),
+        ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
+      });
+      if (!changed.active) realtime.dropMember(changed.id);
+      return { data: employeeAnswer(changed) };
     });
-    if (!changed.active) realtime.dropMember(changed.id);
-    return { data: employeeAnswer(changed) };
   });
 
   api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params }) => {
