@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { customerTranslate } from "./i18n";
 
@@ -25,14 +25,11 @@ export function CustomerConfirmDialog(props: CustomerConfirmDialogProps) {
 
 function OpenDialog({ title, message, confirmText, cancelText, variant = "default", isPending = false, onConfirm, onCancel }: CustomerConfirmDialogProps) {
   const id = useId();
-  const trap = useFocusTrap();
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-md p-6")}>
-        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-          {title}
-        </h2>
-        <p id={`${id}message`} className="mt-2 leading-relaxed text-muted">
+    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-md">
+      <DialogBody className="p-6">
+        <h2 className={ds.text.dialogTitle}>{title}</h2>
+        <p id={id} className="mt-2 leading-relaxed text-muted">
           {message}
         </p>
         <div className={cn(ds.dialogActions, "mt-6")}>
@@ -43,7 +40,7 @@ function OpenDialog({ title, message, confirmText, cancelText, variant = "defaul
             {confirmText ?? customerTranslate("Confirmer")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

@@ -1,5 +1,5 @@
 import { LoaderCircle, Printer, Search } from "lucide-react";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { reportError } from "@/core/errors/reportError";
@@ -7,8 +7,8 @@ import { storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
 import { type PrinterEntry, PrinterRolePicker } from "@/ui/settings";
 import { detectPrinters, supportsDirectPrinting } from "./service/devicePrinters";
 import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
@@ -32,8 +32,6 @@ function Reminder() {
 }
 
 function ReminderDialog({ onClose }: { onClose: () => void }) {
-  const id = useId();
-  const trap = useFocusTrap();
   const [printers, setPrinters] = useState<PrinterEntry[]>([]);
   const [detection, setDetection] = useState<"none" | "running" | "done">("none");
   const [forGood, setForGood] = useState(false);
@@ -57,9 +55,9 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
   };
   const running = detection === "running";
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={id} className={cn(ds.modal, "mx-4 max-h-[85dvh] w-full max-w-2xl overflow-y-auto p-6")}>
-        <h2 id={id} className="flex items-center gap-3 font-display text-lg font-bold text-main">
+    <DialogFrame label={tr("Aucune imprimante connectee")} maxWidth="max-w-2xl">
+      <DialogBody className="p-6">
+        <h2 className="flex items-center gap-3 font-display text-lg font-bold text-main">
           <span className="flex size-10 shrink-0 items-center justify-center rounded-md bg-action/10 text-action-text">
             <Printer aria-hidden size={20} />
           </span>
@@ -85,8 +83,8 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
             {tr("Passer")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }
 

@@ -1,7 +1,7 @@
 import { Delete, ShieldCheck, X } from "lucide-react";
 import { useId, useState } from "react";
 import { tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 
@@ -22,7 +22,6 @@ const digitKey = `${key} bg-surface-2 text-main can-hover:bg-border active:bg-bo
 /** Asks for a code on keys of its own; a physical keyboard reaches them like any other button. */
 export function OwnerPinDialog({ title, description, minDigits, maxDigits, verify, errorText, onSuccess, onCancel }: OwnerPinDialogProps) {
   const id = useId();
-  const trap = useFocusTrap();
   const [digits, setDigits] = useState("");
   const [error, setError] = useState("");
   const [isBusy, setBusy] = useState(false);
@@ -49,8 +48,8 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
   };
 
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={title} aria-describedby={description && `${id}description`} className={cn(ds.modal, "mx-4 flex w-full max-w-80 flex-col p-5")}>
+    <DialogFrame label={title} describedBy={description && id} maxWidth="max-w-80" onDismiss={onCancel}>
+      <DialogBody>
         <header className="flex items-center gap-3">
           <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning">
             <ShieldCheck size={20} />
@@ -61,7 +60,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
           </button>
         </header>
         {description && (
-          <p id={`${id}description`} className="mt-3 text-center text-sm text-muted">
+          <p id={id} className="mt-3 text-center text-sm text-muted">
             {description}
           </p>
         )}
@@ -89,7 +88,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
             {isBusy ? "..." : "OK"}
           </button>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

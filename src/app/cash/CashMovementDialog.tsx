@@ -1,9 +1,9 @@
-import { ArrowDownLeft, ArrowUpRight, X } from "lucide-react";
+import { ArrowDownLeft, ArrowUpRight } from "lucide-react";
 import { type FormEvent, useId } from "react";
 import type { CashMovement } from "@/core/cash/reports";
 import { currencySymbol, tr } from "@/i18n";
 import { formatMovementReason, movementTypeLabels } from "@/payments/session/cashTexts";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { CASH_MOVEMENT_REASONS } from "./cashMovements";
 import { useCashMovement } from "./useCashMovement";
@@ -37,7 +37,6 @@ function MovementList({ movements }: { movements: readonly CashMovement[] }) {
 /** Records cash put into the drawer or taken out of it, one movement after the other. */
 export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   const id = useId();
-  const trap = useFocusTrap();
   const form = useCashMovement();
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -45,85 +44,78 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   };
   return (
     // Hung from its top: the list of movements that arrives below must not push the buttons up under the finger.
-    <DialogLayer className={ds.overlay} onDismiss={onClose}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Mouvements de caisse")} className={cn(ds.modal, "mx-4 mt-[12dvh] flex max-h-[80dvh] w-full min-w-0 self-start max-w-[500px] flex-col")}>
-        <header className="flex shrink-0 items-center justify-between border-b border-border py-2 ps-5 pe-2">
-          <h2 className={ds.text.dialogTitle}>{tr("Mouvement d'espèces")}</h2>
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-            <X aria-hidden size={20} />
-          </button>
-        </header>
-        <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
-          <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
-            {(["OUT", "IN"] as const).map((type) => (
+    <DialogFrame label={tr("Mouvements de caisse")} maxWidth="max-w-[500px]" onDismiss={onClose} layerClassName="items-start pt-[12dvh]">
+      <DialogHeader onClose={onClose}>{tr("Mouvement d'espèces")}</DialogHeader>
+      <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
+        <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
+          {(["OUT", "IN"] as const).map((type) => (
+            <button
+              key={type}
+              type="button"
+              aria-pressed={form.type === type}
+              onClick={() => form.chooseType(type)}
+              className={cn(
+                "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
+                form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-action text-action-foreground",
+              )}
+            >
+              {movementTypeLabels(type).tab}
+            </button>
+          ))}
+        </div>
+
+        <fieldset className="mt-5">
+          <legend className={ds.text.eyebrow}>{tr("Motif")}</legend>
+          <div className="mt-2 flex flex-wrap gap-2">
+            {CASH_MOVEMENT_REASONS[form.type].map((reason) => (
               <button
-                key={type}
+                key={reason}
                 type="button"
-                aria-pressed={form.type === type}
-                onClick={() => form.chooseType(type)}
+                aria-pressed={form.reason === reason}
+                onClick={() => form.setReason(reason)}
                 className={cn(
-                  "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
-                  form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-action text-action-foreground",
+                  "focus-halo h-11 rounded-full border px-4 text-sm font-medium transition-colors",
+                  form.reason === reason ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
                 )}
               >
-                {movementTypeLabels(type).tab}
+                {formatMovementReason(reason)}
               </button>
             ))}
           </div>
+        </fieldset>
 
-          <fieldset className="mt-5">
-            <legend className={ds.text.eyebrow}>{tr("Motif")}</legend>
-            <div className="mt-2 flex flex-wrap gap-2">
-              {CASH_MOVEMENT_REASONS[form.type].map((reason) => (
-                <button
-                  key={reason}
-                  type="button"
-                  aria-pressed={form.reason === reason}
-                  onClick={() => form.setReason(reason)}
-                  className={cn(
-                    "focus-halo h-11 rounded-full border px-4 text-sm font-medium transition-colors",
-                    form.reason === reason ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
-                  )}
-                >
-                  {formatMovementReason(reason)}
-                </button>
-              ))}
-            </div>
-          </fieldset>
+        <label htmlFor={`${id}amount`} className={cn(ds.text.eyebrow, "mt-5 block")}>
+          {tr("Montant")}
+        </label>
+        <input
+          id={`${id}amount`}
+          type="number"
+          inputMode="decimal"
+          step="0.01"
+          min="0.01"
+          placeholder={`0,00 ${currencySymbol()}`}
+          value={form.amount}
+          onChange={(event) => form.setAmount(event.target.value)}
+          className={cn(ds.form.input, "mt-2 h-14 font-display text-2xl font-semibold tabular-nums")}
+        />
+        <input
+          type="text"
+          maxLength={120}
+          aria-label={tr("Note")}
+          placeholder={tr("Note (ex. lait + fraises, Halles de Lyon)")}
+          value={form.note}
+          onChange={(event) => form.setNote(event.target.value)}
+          className={cn(ds.form.input, "mt-3 h-12")}
+        />
 
-          <label htmlFor={`${id}amount`} className={cn(ds.text.eyebrow, "mt-5 block")}>
-            {tr("Montant")}
-          </label>
-          <input
-            id={`${id}amount`}
-            type="number"
-            inputMode="decimal"
-            step="0.01"
-            min="0.01"
-            placeholder={`0,00 ${currencySymbol()}`}
-            value={form.amount}
-            onChange={(event) => form.setAmount(event.target.value)}
-            className={cn(ds.form.input, "mt-2 h-14 font-display text-2xl font-semibold tabular-nums")}
-          />
-          <input
-            type="text"
-            maxLength={120}
-            aria-label={tr("Note")}
-            placeholder={tr("Note (ex. lait + fraises, Halles de Lyon)")}
-            value={form.note}
-            onChange={(event) => form.setNote(event.target.value)}
-            className={cn(ds.form.input, "mt-3 h-12")}
-          />
-
-          <POSButton type="submit" variant="action" size="lg" disabled={!form.canSave} className="mt-4 w-full">
-            {form.isSaving ? tr("Enregistrement…") : tr("Enregistrer · {{p0}}", { p0: movementTypeLabels(form.type).action })}
-          </POSButton>
-          <p className="mt-3 text-center text-xs text-muted">
-            {tr("Le tiroir s'ouvre pour une sortie, le montant est retiré des espèces attendues et tracé avec l'employé connecté.")}
-          </p>
-          <MovementList movements={form.movements} />
-        </form>
-      </div>
-    </DialogLayer>
+        <POSButton type="submit" variant="action" size="lg" disabled={!form.canSave} className="mt-4 w-full">
+          {form.isSaving ? tr("Enregistrement…") : tr("Enregistrer · {{p0}}", { p0: movementTypeLabels(form.type).action })}
+        </POSButton>
+        <p className="mt-3 text-center text-xs text-muted">
+          {tr("Le tiroir s'ouvre pour une sortie, le montant est retiré des espèces attendues et tracé avec l'employé connecté.")}
+        </p>
+        <MovementList movements={form.movements} />
+      </form>
+    </DialogFrame>
   );
 }

@@ -1,5 +1,5 @@
 import { Banknote, LogOut } from "lucide-react";
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import { useStore } from "zustand";
 import { asRecord } from "@/core/lib/json";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -8,7 +8,7 @@ import { amountAfterKey } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
-import { DialogLayer, useConfirm, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 
 function openingErrorText(error: unknown): string {
@@ -21,7 +21,6 @@ function openingErrorText(error: unknown): string {
 /** Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. */
 export function CashOpeningDialog() {
   const id = useId();
-  const trap = useFocusTrap();
   const { confirm, dialog } = useConfirm();
   const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
   const [text, setText] = useState("0");
@@ -39,9 +38,7 @@ export function CashOpeningDialog() {
   const signOut = async () => {
     if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
   };
-  // Typing works from the first moment on; a press of Enter meant for the PIN before must not open an empty drawer.
-  const box = useRef<HTMLDivElement>(null);
-  useEffect(() => box.current?.focus(), []);
+  // A press of Enter meant for the PIN before must not open an empty drawer.
   const onKeyDown = (event: KeyboardEvent) => {
     const next = amountAfterKey(text, event);
     if (next !== undefined) setText(next);
@@ -49,55 +46,42 @@ export function CashOpeningDialog() {
   };
 
   return (
-    <DialogLayer className={cn(ds.overlay, "overflow-y-auto")}>
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- typed digits go where the pad's keys go */}
-      <div
-        ref={(element) => {
-          box.current = element;
-          return trap(element);
-        }}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={`${id}title`}
-        aria-describedby={`${id}subtitle`}
-        tabIndex={-1}
-        onKeyDown={onKeyDown}
-        className={cn(ds.modal, "m-auto flex outline-none w-[min(100%-2rem,26rem)] flex-col p-5")}
-      >
-        <header className="flex items-center gap-3">
-          <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
-            <Banknote size={22} />
-          </span>
-          <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-              {tr("Ouverture de caisse")}
-            </h2>
-            <p id={`${id}subtitle`} className="text-sm text-muted">
-              {tr("Saisissez le fond de caisse initial")}
+    <>
+      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" focus="dialog" onKeyDown={onKeyDown}>
+        <DialogBody>
+          <header className="flex items-center gap-3">
+            <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
+              <Banknote size={22} />
+            </span>
+            <div className="min-w-0 flex-1">
+              <h2 className={ds.text.dialogTitle}>{tr("Ouverture de caisse")}</h2>
+              <p id={id} className="text-sm text-muted">
+                {tr("Saisissez le fond de caisse initial")}
+              </p>
+            </div>
+            <button type="button" aria-label={tr("Deconnexion")} title={tr("Deconnexion")} onClick={() => void signOut()} className={cn(ds.iconButton, "-me-2")}>
+              <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
+            </button>
+          </header>
+
+          <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
+            {text} <span className="text-muted">{currencySymbol()}</span>
+          </output>
+
+          <FloatPresets amount={amount} onChoose={setText} />
+          <AmountPad onChange={setText} className="mt-3" />
+
+          {error && (
+            <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">
+              {error}
             </p>
-          </div>
-          <button type="button" aria-label={tr("Deconnexion")} title={tr("Deconnexion")} onClick={() => void signOut()} className={cn(ds.iconButton, "-me-2")}>
-            <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
-          </button>
-        </header>
-
-        <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
-          {text} <span className="text-muted">{currencySymbol()}</span>
-        </output>
-
-        <FloatPresets amount={amount} onChoose={setText} />
-        <AmountPad onChange={setText} className="mt-3" />
-
-        {error && (
-          <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">
-            {error}
-          </p>
-        )}
-        <POSButton variant="action" size="lg" disabled={isOpening} onClick={() => void open()} className="mt-4 w-full">
-          {isOpening ? tr("Ouverture...") : tr("Ouvrir la caisse — {{p0}}", { p0: formatMoney(amount) })}
-        </POSButton>
-      </div>
+          )}
+          <POSButton variant="action" size="lg" disabled={isOpening} onClick={() => void open()} className="mt-4 w-full">
+            {isOpening ? tr("Ouverture...") : tr("Ouvrir la caisse — {{p0}}", { p0: formatMoney(amount) })}
+          </POSButton>
+        </DialogBody>
+      </DialogFrame>
       {dialog}
-    </DialogLayer>
+    </>
   );
 }

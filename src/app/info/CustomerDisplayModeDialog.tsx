@@ -1,8 +1,8 @@
 import { type LucideIcon, MonitorCheck, Pointer, X } from "lucide-react";
-import { useEffect, useId } from "react";
+import { useEffect } from "react";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 
 interface ModeCard {
@@ -34,8 +34,6 @@ interface CustomerDisplayModeDialogProps {
 }
 
 export function CustomerDisplayModeDialog({ current, onChoose, onClose }: CustomerDisplayModeDialogProps) {
-  const id = useId();
-  const trap = useFocusTrap();
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       // With another dialog above this one, the key is meant for that one.
@@ -46,13 +44,11 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
   }, [onClose]);
 
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onClose}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-xl overflow-y-auto p-5")}>
+    <DialogFrame label={tr("Écran client")} maxWidth="max-w-xl" onDismiss={onClose}>
+      <DialogBody>
         <header className="flex items-start gap-3">
           <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-              {tr("Écran client")}
-            </h2>
+            <h2 className={ds.text.dialogTitle}>{tr("Écran client")}</h2>
             <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>
           </div>
           <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
@@ -79,7 +75,7 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
             </button>
           ))}
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

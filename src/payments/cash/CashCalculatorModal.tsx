@@ -1,7 +1,7 @@
 import { Delete } from "lucide-react";
 import { useState } from "react";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { CASH_KEYS, type CashKey, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
 
@@ -16,7 +16,6 @@ const noteButton = cn(ds.button.base, ds.focusRing, "h-12 flex-1 px-4 text-base 
 
 /** What the customer hands over, and what they get back. */
 export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculatorModalProps) {
-  const trap = useFocusTrap();
   const [tender, setTender] = useState<Tender>(null);
   const given = tenderAmount(tender, total);
   const isEnough = given >= total;
@@ -24,69 +23,67 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const symbol = currencySymbol();
   const press = (key: CashKey) => setTender((current) => pressCashKey(current, key));
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Calculatrice espèces")} className={cn(ds.modal, "mx-4 flex max-h-full w-full max-w-md flex-col overflow-y-auto")}>
-        <header className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
-          <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
-          <div className="text-end">
-            <div className="text-sm text-muted">{tr("Total a encaisser")}</div>
-            <div className="font-display text-2xl leading-tight font-bold tabular-nums">{formatMoney(total)}</div>
-          </div>
-        </header>
-        <div className="flex flex-col gap-3 px-5 py-4">
-          <div>
-            <div className="text-sm text-muted">{tr("Montant remis par le client")}</div>
-            <output aria-label={tr("Montant remis par le client")} className="mt-1 block rounded-md border border-border bg-background px-4 py-2 text-end font-display text-3xl font-bold tabular-nums">
-              {tender === null ? formatMoney(total) : `${tender || "0"} ${symbol}`}
-            </output>
-          </div>
-          <div className="flex flex-wrap gap-2">
-            <button type="button" aria-pressed={tender === null} onClick={() => setTender(null)} className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}>
-              {tr("Montant exact")}
-            </button>
-            {notes.map((note) => (
-              <button
-                key={note}
-                type="button"
-                aria-pressed={tender === String(note)}
-                onClick={() => setTender(String(note))}
-                className={cn(noteButton, tender === String(note) ? ds.button.action : ds.button.secondary)}
-              >
-                {note}
-                {symbol}
-              </button>
-            ))}
-          </div>
-          {notes.length === 0 && <p className="text-sm text-muted">{tr("Saisir le montant ci-dessous")}</p>}
-          <p
-            aria-live="polite"
-            className={cn("flex items-baseline justify-between rounded-md px-4 py-2.5 font-display text-xl font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}
-          >
-            {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
-          </p>
-          <div dir="ltr" className={ds.keypad.grid}>
-            {CASH_KEYS.map((key) => (
-              <button
-                key={key}
-                type="button"
-                aria-label={key === "←" ? tr("Effacer") : key}
-                onClick={() => press(key)}
-                className={key === "←" ? ds.keypad.erase : ds.keypad.key}
-              >
-                {key === "←" ? <Delete aria-hidden size={24} /> : key}
-              </button>
-            ))}
-          </div>
+    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" onDismiss={onCancel}>
+      <header className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
+        <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
+        <div className="text-end">
+          <div className="text-sm text-muted">{tr("Total a encaisser")}</div>
+          <div className="font-display text-2xl leading-tight font-bold tabular-nums">{formatMoney(total)}</div>
         </div>
-        <footer className="sticky bottom-0 flex gap-2 border-t border-border bg-surface px-5 py-3">
-          <POSButton variant="secondary" size="lg" onClick={onCancel}>
-            {tr("Annuler")}
-          </POSButton>
-          <POSButton variant="action" size="lg" disabled={!isEnough} onClick={() => onConfirm(given)} className="min-w-0 flex-1 px-3 leading-tight">
-            {tr("Valider le paiement espèces")}
-          </POSButton>
-        </footer>
-      </div>
-    </DialogLayer>
+      </header>
+      <DialogBody className="flex flex-col gap-3 py-4 *:shrink-0">
+        <div>
+          <div className="text-sm text-muted">{tr("Montant remis par le client")}</div>
+          <output aria-label={tr("Montant remis par le client")} className="mt-1 block rounded-md border border-border bg-background px-4 py-2 text-end font-display text-3xl font-bold tabular-nums">
+            {tender === null ? formatMoney(total) : `${tender || "0"} ${symbol}`}
+          </output>
+        </div>
+        <div className="flex flex-wrap gap-2">
+          <button type="button" aria-pressed={tender === null} onClick={() => setTender(null)} className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}>
+            {tr("Montant exact")}
+          </button>
+          {notes.map((note) => (
+            <button
+              key={note}
+              type="button"
+              aria-pressed={tender === String(note)}
+              onClick={() => setTender(String(note))}
+              className={cn(noteButton, tender === String(note) ? ds.button.action : ds.button.secondary)}
+            >
+              {note}
+              {symbol}
+            </button>
+          ))}
+        </div>
+        {notes.length === 0 && <p className="text-sm text-muted">{tr("Saisir le montant ci-dessous")}</p>}
+        <p
+          aria-live="polite"
+          className={cn("flex items-baseline justify-between rounded-md px-4 py-2.5 font-display text-xl font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}
+        >
+          {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
+        </p>
+        <div dir="ltr" className={ds.keypad.grid}>
+          {CASH_KEYS.map((key) => (
+            <button
+              key={key}
+              type="button"
+              aria-label={key === "←" ? tr("Effacer") : key}
+              onClick={() => press(key)}
+              className={key === "←" ? ds.keypad.erase : ds.keypad.key}
+            >
+              {key === "←" ? <Delete aria-hidden size={24} /> : key}
+            </button>
+          ))}
+        </div>
+      </DialogBody>
+      <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
+        <POSButton variant="secondary" size="lg" onClick={onCancel}>
+          {tr("Annuler")}
+        </POSButton>
+        <POSButton variant="action" size="lg" disabled={!isEnough} onClick={() => onConfirm(given)} className="min-w-0 flex-1 px-3 leading-tight">
+          {tr("Valider le paiement espèces")}
+        </POSButton>
+      </footer>
+    </DialogFrame>
   );
 }

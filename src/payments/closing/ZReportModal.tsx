@@ -1,8 +1,8 @@
-import { ArrowLeft, X } from "lucide-react";
+import { ArrowLeft } from "lucide-react";
 import { type KeyboardEvent, useId } from "react";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
-import { DialogLayer, ModalShell, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader, ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { amountAfterKey } from "../cash/amountKeypad";
 import { ClosingInput } from "./ClosingInput";
@@ -14,45 +14,28 @@ const titleOf = (step: ClosingStep): string =>
 
 function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
   const id = useId();
-  const trap = useFocusTrap();
   const { step, floatText, setFloatText, backToInput } = closing;
   const onKeyDown = (event: KeyboardEvent) => {
     const next = step === "input" ? amountAfterKey(floatText, event) : undefined;
     if (next !== undefined) setFloatText(next);
   };
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onClose}>
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- typed digits go where the pad's keys go */}
-      <div
-        ref={trap}
-        role="dialog"
-        aria-modal="true"
-        aria-label={tr("Cloture de caisse")}
-        aria-describedby={id}
-        onKeyDown={onKeyDown}
-        className={cn(ds.modal, "mx-4 flex max-h-[calc(100dvh-var(--covered-bottom)-1.5rem)] w-full max-w-md flex-col")}
-      >
-        <header className="flex min-h-15 shrink-0 items-center justify-between gap-3 border-b border-border py-2 ps-5 pe-2">
-          <h2 id={id} className={ds.text.dialogTitle}>
-            {titleOf(step)}
-          </h2>
-          {step === "x-report" && (
-            <button type="button" onClick={backToInput} className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}>
-              <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
-              {tr("Retour")}
-            </button>
-          )}
-          {step === "report" && (
-            <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-              <X aria-hidden size={20} />
-            </button>
-          )}
-        </header>
-        {step === "input" && <ClosingInput closing={closing} onCancel={onClose} />}
-        {step === "x-report" && <XReportView closing={closing} />}
-        {step === "report" && <ZReportView closing={closing} onClose={onClose} />}
-      </div>
-    </DialogLayer>
+    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" onDismiss={onClose} onKeyDown={onKeyDown}>
+      <DialogHeader onClose={step === "report" ? onClose : undefined}>
+        <h2 id={id} className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>
+          {titleOf(step)}
+        </h2>
+        {step === "x-report" && (
+          <button type="button" onClick={backToInput} className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}>
+            <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
+            {tr("Retour")}
+          </button>
+        )}
+      </DialogHeader>
+      {step === "input" && <ClosingInput closing={closing} onCancel={onClose} />}
+      {step === "x-report" && <XReportView closing={closing} />}
+      {step === "report" && <ZReportView closing={closing} onClose={onClose} />}
+    </DialogFrame>
   );
 }
 

@@ -1,7 +1,6 @@
-import { X } from "lucide-react";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { RecordedPaymentsList } from "./RecordedPaymentsList";
 import { SplitAmountPanel } from "./SplitAmountPanel";
@@ -22,118 +21,106 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 
 /** Shares a bill between people, by what they had or by amount. */
 export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, onCancel, ...input }: SplitPaymentModalProps) {
-  const trap = useFocusTrap();
   const split = useSplitPayment(input);
   const { isPayNow, tab, payments, legs, remaining, isCharging, selection } = split;
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
   const isBusy = isProcessing || isCharging;
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
-      <div
-        ref={trap}
-        role="dialog"
-        aria-modal="true"
-        aria-label={tr("Paiement scindé")}
-        className={cn(ds.modal, "flex h-[min(46rem,94dvh)] max-h-full w-full max-w-5xl flex-col overflow-hidden max-md:h-full max-md:rounded-none max-md:border-0 md:mx-4")}
-      >
-        <header className="flex shrink-0 items-center gap-3 border-b border-border py-2 ps-5 pe-2">
-          <div className="min-w-0 flex-1">
-            <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
-            <p className="text-sm text-muted tabular-nums">
-              {tr("Total")} : {formatMoney(input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
-            </p>
-          </div>
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onCancel} className={ds.iconButton}>
-            <X aria-hidden size={20} />
-          </button>
-        </header>
+    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={onCancel}>
+      <DialogHeader onClose={onCancel}>
+        <div className="min-w-0 flex-1">
+          <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
+          <p className="text-sm text-muted tabular-nums">
+            {tr("Total")} : {formatMoney(input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
+          </p>
+        </div>
+      </DialogHeader>
 
-        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain md:flex-row md:overflow-hidden">
-          <div className="p-4 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
-            <SplitItemsSection
-              items={input.cartItems}
-              title={tr("Articles")}
-              hint={tr("Sélectionnez les articles de la personne en cours")}
-              actions={
-                <div className="flex">
-                  {tab === "items" && split.hasSelection && (
-                    <button type="button" onClick={split.clearSelection} className={textButton}>
-                      {tr("Effacer")}
-                    </button>
-                  )}
-                  <button type="button" disabled={!split.hasUnitsLeft || isCharging} onClick={split.selectRest} className={textButton}>
-                    {tr("Tout le reste")}
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain md:flex-row md:overflow-hidden">
+        <div className="p-4 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
+          <SplitItemsSection
+            items={input.cartItems}
+            title={tr("Articles")}
+            hint={tr("Sélectionnez les articles de la personne en cours")}
+            actions={
+              <div className="flex">
+                {tab === "items" && split.hasSelection && (
+                  <button type="button" onClick={split.clearSelection} className={textButton}>
+                    {tr("Effacer")}
                   </button>
-                </div>
-              }
-              selected={tab === "items" ? selection : {}}
-              paidQty={split.paidQty}
-              onSelect={split.selectUnit}
-              onUnselect={split.unselectUnit}
-            />
-          </div>
-
-          <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
-            <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
-              <SegmentButton className="h-11 flex-1 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
-                {tr("Par articles")}
-              </SegmentButton>
-              <SegmentButton className="h-11 flex-1 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
-                {tr("Par montant")}
-              </SegmentButton>
-            </SegmentedControl>
-            {isPayNow && (
-              <p className="text-sm text-muted">{legs.length > 0 ? tr("Rien n’est encaissé avant que la part de cette personne soit complète") : tr("Chaque paiement est encaisse immediatement")}</p>
-            )}
-            {tab === "items" ? (
-              <SplitPartPanel
-                subtotal={split.subtotal}
-                hasSelection={split.hasSelection}
-                personLegs={legs}
-                personLeft={split.personLeft}
-                partInput={split.partText ?? split.personLeft.toFixed(2)}
-                onPartChange={split.setPartText}
-                canPay={split.canPayPart}
-                isBlocked={split.isBlocked}
-                labelOf={split.labelOf}
-                amountOf={split.legAmount}
-                onPick={split.payPart}
-                methods={methods}
-                onAbandon={split.abandonPart}
-                {...(isCharging ? {} : { onComplete: split.completePart })}
-              />
-            ) : (
-              <SplitAmountPanel split={split} methods={methods} />
-            )}
-            <RecordedPaymentsList
-              title={isPayNow ? tr("{{p0}} paiement(s) encaisse(s)", { p0: payments.length }) : `${tr("Paiements enregistrés")} (${payments.length})`}
-              payments={payments}
-              {...(isPayNow || isProcessing ? {} : { onRemove: split.removePayment })}
-            />
-          </div>
+                )}
+                <button type="button" disabled={!split.hasUnitsLeft || isCharging} onClick={split.selectRest} className={textButton}>
+                  {tr("Tout le reste")}
+                </button>
+              </div>
+            }
+            selected={tab === "items" ? selection : {}}
+            paidQty={split.paidQty}
+            onSelect={split.selectUnit}
+            onUnselect={split.unselectUnit}
+          />
         </div>
 
-        <footer className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
-          <div className="me-auto min-w-36">
-            <div className="text-sm text-muted">{tr("Reste à payer")}</div>
-            <div className={cn("font-display text-2xl leading-tight font-bold tabular-nums", remaining === 0 && "text-success")}>{formatMoney(remaining)}</div>
-          </div>
-          <POSButton variant="secondary" disabled={isBusy} onClick={onCancel} className="max-sm:flex-1">
-            {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
-          </POSButton>
-          {isPayNow ? (
-            split.isSettled && (
-              <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">
-                {tr("Terminer")}
-              </POSButton>
-            )
-          ) : (
-            <POSButton variant="action" disabled={isProcessing || !split.isSettled} onClick={confirm} className="max-sm:flex-1">
-              {isProcessing ? tr("Traitement...") : tr("Valider le paiement")}
-            </POSButton>
+        <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+          <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
+            <SegmentButton className="h-11 flex-1 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
+              {tr("Par articles")}
+            </SegmentButton>
+            <SegmentButton className="h-11 flex-1 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
+              {tr("Par montant")}
+            </SegmentButton>
+          </SegmentedControl>
+          {isPayNow && (
+            <p className="text-sm text-muted">{legs.length > 0 ? tr("Rien n’est encaissé avant que la part de cette personne soit complète") : tr("Chaque paiement est encaisse immediatement")}</p>
           )}
-        </footer>
+          {tab === "items" ? (
+            <SplitPartPanel
+              subtotal={split.subtotal}
+              hasSelection={split.hasSelection}
+              personLegs={legs}
+              personLeft={split.personLeft}
+              partInput={split.partText ?? split.personLeft.toFixed(2)}
+              onPartChange={split.setPartText}
+              canPay={split.canPayPart}
+              isBlocked={split.isBlocked}
+              labelOf={split.labelOf}
+              amountOf={split.legAmount}
+              onPick={split.payPart}
+              methods={methods}
+              onAbandon={split.abandonPart}
+              {...(isCharging ? {} : { onComplete: split.completePart })}
+            />
+          ) : (
+            <SplitAmountPanel split={split} methods={methods} />
+          )}
+          <RecordedPaymentsList
+            title={isPayNow ? tr("{{p0}} paiement(s) encaisse(s)", { p0: payments.length }) : `${tr("Paiements enregistrés")} (${payments.length})`}
+            payments={payments}
+            {...(isPayNow || isProcessing ? {} : { onRemove: split.removePayment })}
+          />
+        </div>
       </div>
-    </DialogLayer>
+
+      <footer className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
+        <div className="me-auto min-w-36">
+          <div className="text-sm text-muted">{tr("Reste à payer")}</div>
+          <div className={cn("font-display text-2xl leading-tight font-bold tabular-nums", remaining === 0 && "text-success")}>{formatMoney(remaining)}</div>
+        </div>
+        <POSButton variant="secondary" disabled={isBusy} onClick={onCancel} className="max-sm:flex-1">
+          {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
+        </POSButton>
+        {isPayNow ? (
+          split.isSettled && (
+            <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">
+              {tr("Terminer")}
+            </POSButton>
+          )
+        ) : (
+          <POSButton variant="action" disabled={isProcessing || !split.isSettled} onClick={confirm} className="max-sm:flex-1">
+            {isProcessing ? tr("Traitement...") : tr("Valider le paiement")}
+          </POSButton>
+        )}
+      </footer>
+    </DialogFrame>
   );
 }

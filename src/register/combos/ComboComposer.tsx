@@ -1,11 +1,11 @@
-import { Check, SlidersHorizontal, X } from "lucide-react";
+import { Check, SlidersHorizontal } from "lucide-react";
 import { useMemo, useState } from "react";
 import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
 import type { Combo, ComboStep, ComboStepProduct, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
 import { formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { hasOptionGroups } from "../options/catalogProducts";
 import { OptionsModal } from "../options/OptionsModal";
@@ -27,7 +27,6 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
   const [picks, setPicks] = useState<ComboPicks>({});
   /** The product whose options are open. */
   const [optionsOf, setOptionsOf] = useState<Product | null>(null);
-  const trap = useFocusTrap({ focus: "first" });
 
   const step = steps[stepIndex];
   if (!step) return null;
@@ -52,41 +51,36 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
 
   return (
     <>
-      <DialogLayer className={cn(ds.overlay, "p-3 md:p-6")} onDismiss={onClose}>
-        <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Composition de la formule")} className={cn(ds.modal, "flex h-[min(100%,720px)] w-full max-w-2xl flex-col overflow-hidden")}>
-          <header className="flex shrink-0 items-center gap-3 border-b border-border py-2 ps-5 pe-2">
-            <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 truncate")}>{combo.name}</h2>
-            <span className="font-display text-xl font-bold tabular-nums">{money(price)}</span>
-            <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={ds.iconButton}>
-              <X aria-hidden size={20} />
-            </button>
-          </header>
-          <StepIndicator count={steps.length} current={stepIndex} />
-          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pb-5">
-            <h3 className="font-display text-lg font-bold">{step.name}</h3>
-            <p className="mb-3 text-sm text-muted">{selectionRangeHint(step.minSelect, step.maxSelect)}</p>
-            <div className="grid grid-cols-2 gap-2.5">
-              {step.products.map((choice) => (
-                <ChoiceCard key={choice.id ?? choice.productId} step={step} choice={choice} pick={pickOf(choice.productId)} onTap={() => tap(choice)} onEditOptions={() => setOptionsOf(choice.product)} />
-              ))}
-            </div>
+      <DialogFrame label={tr("Composition de la formule")} maxWidth="max-w-2xl" height="tall" focus="first" onDismiss={onClose}>
+        <DialogHeader onClose={onClose}>
+          <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 truncate")}>{combo.name}</h2>
+          <span className="font-display text-xl font-bold tabular-nums">{money(price)}</span>
+        </DialogHeader>
+        <StepIndicator count={steps.length} current={stepIndex} />
+        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pb-5">
+          <h3 className="font-display text-lg font-bold">{step.name}</h3>
+          <p className="mb-3 text-sm text-muted">{selectionRangeHint(step.minSelect, step.maxSelect)}</p>
+          <div className="grid grid-cols-2 gap-2.5">
+            {step.products.map((choice) => (
+              <ChoiceCard key={choice.id ?? choice.productId} step={step} choice={choice} pick={pickOf(choice.productId)} onTap={() => tap(choice)} onEditOptions={() => setOptionsOf(choice.product)} />
+            ))}
           </div>
-          <footer className="flex shrink-0 gap-3 border-t border-border p-3">
-            <POSButton variant="secondary" size="lg" disabled={stepIndex === 0} onClick={() => setStepIndex(stepIndex - 1)}>
-              {tr("Precedent")}
-            </POSButton>
-            {stepIndex < steps.length - 1 ? (
-              <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => setStepIndex(stepIndex + 1)}>
-                {tr("Suivant")}
-              </POSButton>
-            ) : (
-              <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => onConfirm(toComboChoices(combo, picks), price)}>
-                {tr("Ajouter")} {money(price)}
-              </POSButton>
-            )}
-          </footer>
         </div>
-      </DialogLayer>
+        <footer className="flex shrink-0 gap-3 border-t border-border p-3">
+          <POSButton variant="secondary" size="lg" disabled={stepIndex === 0} onClick={() => setStepIndex(stepIndex - 1)}>
+            {tr("Precedent")}
+          </POSButton>
+          {stepIndex < steps.length - 1 ? (
+            <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => setStepIndex(stepIndex + 1)}>
+              {tr("Suivant")}
+            </POSButton>
+          ) : (
+            <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => onConfirm(toComboChoices(combo, picks), price)}>
+              {tr("Ajouter")} {money(price)}
+            </POSButton>
+          )}
+        </footer>
+      </DialogFrame>
       {optionsOf && (
         <OptionsModal
           item={optionsOf}

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { Formula, FormulaGroup } from "@/pricing/formulas";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
@@ -25,7 +25,6 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const [picks, setPicks] = useState<FormulaPicks>(() => groups.map(() => []));
   const [current, setCurrent] = useState(0);
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
-  const trap = useFocusTrap({ focus: "first" });
 
   const picksOf = (index: number, all = picks) => all[index] ?? [];
   const isComplete = (index: number, all = picks) => isFormulaGroupComplete(groups[index] as FormulaGroup, picksOf(index, all));
@@ -50,65 +49,63 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
 
   const name = tr("Formule {{p0}}", { p0: formula.name });
   return (
-    <DialogLayer className="fixed inset-0 z-50 bg-background pb-(--covered-bottom) text-main">
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={name} className="flex h-full flex-col">
-        <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
-          <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
-            <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
-          </button>
-          <div className="min-w-0 flex-1">
-            <h2 className="truncate font-display text-xl font-bold">{formula.name}</h2>
-            <p className="truncate text-sm text-muted">{formula.description || tr("{{p0}} étapes", { p0: groups.length })}</p>
-          </div>
-          <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">{price}</span>
-        </header>
-        <div className="flex min-h-0 flex-1 flex-col md:flex-row">
-          <nav aria-label={tr("Étapes")} className="flex shrink-0 gap-2 overflow-auto border-border p-3 max-md:border-b md:w-64 md:flex-col md:border-e">
-            {groups.map((entry, index) => (
-              <GroupButton
-                key={index}
-                group={entry}
-                label={groupLabel(entry, index)}
-                position={index + 1}
-                isCurrent={index === current}
-                isDone={picksOf(index).length > 0 && isComplete(index)}
-                picked={pickedProducts([picksOf(index)], catalog)}
-                showImages={showImages}
-                onGo={() => setCurrent(index)}
-              />
-            ))}
-          </nav>
-          {group && (
-            <section className="flex min-h-0 flex-1 flex-col p-4">
-              <p className="text-sm text-muted">{tr("Étape {{p0}} sur {{p1}}", { p0: current + 1, p1: groups.length })}</p>
-              <h3 className="font-display text-xl font-bold">{groupLabel(group, current)}</h3>
-              <p className="mb-3 text-sm text-muted">
-                {group.quantity > 1 ? tr("Choisissez {{p0}} articles ({{p1}}/{{p0}})", { p0: group.quantity, p1: picksOf(current).length }) : tr("Choisissez un article")}
-                {group.optional && ` · ${tr("facultatif, +{{p0}}", { p0: formatMoney(group.addOnPrice ?? 0) })}`}
-              </p>
-              <FormulaGroupChoices key={current} group={group} picks={picksOf(current)} catalog={catalog} showImages={showImages} onPick={pick} onUnpick={(product) => change(unpickProduct(picksOf(current), product.id))} />
-            </section>
-          )}
+    <DialogFrame label={name} height="page" focus="first">
+      <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+        <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
+          <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
+        </button>
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate font-display text-xl font-bold">{formula.name}</h2>
+          <p className="truncate text-sm text-muted">{formula.description || tr("{{p0}} étapes", { p0: groups.length })}</p>
         </div>
-        <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
-          <div className="me-auto min-w-40 flex-1 md:max-w-80">
-            <p className="mb-1 text-sm font-semibold">{isAllComplete ? tr("Tout est choisi") : tr("{{p0}} étape(s) sur {{p1}}", { p0: doneCount, p1: groups.length })}</p>
-            <div aria-hidden className="h-2 overflow-hidden rounded-full bg-surface-2">
-              <div className="h-full rounded-full bg-action transition-[width]" style={{ width: `${(doneCount / Math.max(1, groups.length)) * 100}%` }} />
-            </div>
-          </div>
-          {group && current < groups.length - 1 && !isAllComplete && isComplete(current) && (
-            <POSButton variant="secondary" size="lg" onClick={() => setCurrent(current + 1)}>
-              {group.optional && picksOf(current).length === 0 ? tr("Passer") : tr("Suivant")}
-            </POSButton>
-          )}
-          <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isAllComplete} onClick={() => onConfirm(pickedProducts(picks, catalog))}>
-            <ShoppingCart aria-hidden size={20} />
-            {tr("Ajouter au panier")} · {price}
-          </POSButton>
-        </footer>
+        <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">{price}</span>
+      </header>
+      <div className="flex min-h-0 flex-1 flex-col md:flex-row">
+        <nav aria-label={tr("Étapes")} className="flex shrink-0 gap-2 overflow-auto border-border p-3 max-md:border-b md:w-64 md:flex-col md:border-e">
+          {groups.map((entry, index) => (
+            <GroupButton
+              key={index}
+              group={entry}
+              label={groupLabel(entry, index)}
+              position={index + 1}
+              isCurrent={index === current}
+              isDone={picksOf(index).length > 0 && isComplete(index)}
+              picked={pickedProducts([picksOf(index)], catalog)}
+              showImages={showImages}
+              onGo={() => setCurrent(index)}
+            />
+          ))}
+        </nav>
+        {group && (
+          <section className="flex min-h-0 flex-1 flex-col p-4">
+            <p className="text-sm text-muted">{tr("Étape {{p0}} sur {{p1}}", { p0: current + 1, p1: groups.length })}</p>
+            <h3 className="font-display text-xl font-bold">{groupLabel(group, current)}</h3>
+            <p className="mb-3 text-sm text-muted">
+              {group.quantity > 1 ? tr("Choisissez {{p0}} articles ({{p1}}/{{p0}})", { p0: group.quantity, p1: picksOf(current).length }) : tr("Choisissez un article")}
+              {group.optional && ` · ${tr("facultatif, +{{p0}}", { p0: formatMoney(group.addOnPrice ?? 0) })}`}
+            </p>
+            <FormulaGroupChoices key={current} group={group} picks={picksOf(current)} catalog={catalog} showImages={showImages} onPick={pick} onUnpick={(product) => change(unpickProduct(picksOf(current), product.id))} />
+          </section>
+        )}
       </div>
-    </DialogLayer>
+      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
+        <div className="me-auto min-w-40 flex-1 md:max-w-80">
+          <p className="mb-1 text-sm font-semibold">{isAllComplete ? tr("Tout est choisi") : tr("{{p0}} étape(s) sur {{p1}}", { p0: doneCount, p1: groups.length })}</p>
+          <div aria-hidden className="h-2 overflow-hidden rounded-full bg-surface-2">
+            <div className="h-full rounded-full bg-action transition-[width]" style={{ width: `${(doneCount / Math.max(1, groups.length)) * 100}%` }} />
+          </div>
+        </div>
+        {group && current < groups.length - 1 && !isAllComplete && isComplete(current) && (
+          <POSButton variant="secondary" size="lg" onClick={() => setCurrent(current + 1)}>
+            {group.optional && picksOf(current).length === 0 ? tr("Passer") : tr("Suivant")}
+          </POSButton>
+        )}
+        <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isAllComplete} onClick={() => onConfirm(pickedProducts(picks, catalog))}>
+          <ShoppingCart aria-hidden size={20} />
+          {tr("Ajouter au panier")} · {price}
+        </POSButton>
+      </footer>
+    </DialogFrame>
   );
 }
 

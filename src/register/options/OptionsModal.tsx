@@ -4,7 +4,7 @@ import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { isIngredientGroup, type OptionSelectionMap, optionsSurcharge, priceOptionSelections, withRemovedOptions } from "@/pricing/options";
@@ -50,7 +50,6 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
   const [activeIndex, setActiveIndex] = useState(0);
   const [composition, setComposition] = useState<Composition | null>(null);
-  const trap = useFocusTrap({ focus: "first" });
   const active = groups[activeIndex];
   const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
   useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);
@@ -97,61 +96,59 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const isComplete = groups.every((group) => isGroupSatisfied(group, selected[group.id] ?? []));
   const hasSeveral = groups.length > 1;
   return (
-    <DialogLayer className="fixed inset-0 z-50 bg-background text-main">
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Options du produit")} className="flex h-full flex-col">
-        <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
-          <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
-            <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
-          </button>
-          <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
-          <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
-        </header>
-        <div className="flex min-h-0 flex-1 flex-col md:flex-row">
-          <ProductSummary item={item} selected={selected}>
-            {hasSeveral && <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />}
-          </ProductSummary>
-          {active && (
-            <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
-              <GroupHeading group={active} count={(selected[active.id] ?? []).length} isSatisfied={isActiveSatisfied} />
-              <div className="grid gap-2.5" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}>
-                {active.items.map((option) => (
-                  <OptionTile
-                    key={option.id}
-                    group={active}
-                    item={option}
-                    chosen={selected[active.id] ?? []}
-                    onTap={(tapped) => tap(active, tapped)}
-                    onRemoveOne={(tapped) => choose(active, removeOneUnit(selected[active.id] ?? [], tapped))}
-                  />
-                ))}
-              </div>
-            </section>
-          )}
-        </div>
-        <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
-          {hasSeveral && (
-            // The same ways as the group buttons, nearer to the finger.
-            <div aria-hidden className="me-auto flex max-sm:hidden">
-              {groups.map((group, index) => (
-                <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-11 items-center justify-center rounded-md">
-                  <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
-                </button>
+    <DialogFrame label={tr("Options du produit")} height="page" focus="first">
+      <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+        <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
+          <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
+        </button>
+        <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
+        <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+      </header>
+      <div className="flex min-h-0 flex-1 flex-col md:flex-row">
+        <ProductSummary item={item} selected={selected}>
+          {hasSeveral && <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />}
+        </ProductSummary>
+        {active && (
+          <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
+            <GroupHeading group={active} count={(selected[active.id] ?? []).length} isSatisfied={isActiveSatisfied} />
+            <div className="grid gap-2.5" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}>
+              {active.items.map((option) => (
+                <OptionTile
+                  key={option.id}
+                  group={active}
+                  item={option}
+                  chosen={selected[active.id] ?? []}
+                  onTap={(tapped) => tap(active, tapped)}
+                  onRemoveOne={(tapped) => choose(active, removeOneUnit(selected[active.id] ?? [], tapped))}
+                />
               ))}
             </div>
-          )}
-          <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
-          {active && activeIndex < groups.length - 1 && (
-            <POSButton variant="secondary" size="lg" disabled={!isActiveSatisfied} onClick={() => setActiveIndex(activeIndex + 1)}>
-              {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
-            </POSButton>
-          )}
-          <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
-            {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
-            {confirmLabel ?? tr("Ajouter au panier")}
-          </POSButton>
-        </footer>
+          </section>
+        )}
       </div>
-    </DialogLayer>
+      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
+        {hasSeveral && (
+          // The same ways as the group buttons, nearer to the finger.
+          <div aria-hidden className="me-auto flex max-sm:hidden">
+            {groups.map((group, index) => (
+              <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-11 items-center justify-center rounded-md">
+                <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
+              </button>
+            ))}
+          </div>
+        )}
+        <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+        {active && activeIndex < groups.length - 1 && (
+          <POSButton variant="secondary" size="lg" disabled={!isActiveSatisfied} onClick={() => setActiveIndex(activeIndex + 1)}>
+            {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
+          </POSButton>
+        )}
+        <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
+          {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
+          {confirmLabel ?? tr("Ajouter au panier")}
+        </POSButton>
+      </footer>
+    </DialogFrame>
   );
 }
 

@@ -1,9 +1,9 @@
-import { Minus, Plus, X } from "lucide-react";
-import { useId, useState } from "react";
+import { Minus, Plus } from "lucide-react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { CartStore } from "../cart/CartStore";
@@ -21,8 +21,6 @@ const MAX_COVERS = 50;
 
 /** Turns the cart into a table's order: the kitchen gets it now, the table pays later. */
 export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
-  const titleId = useId();
-  const trap = useFocusTrap();
   const [view, setView] = useTablePickerView();
   const [tableId, setTableId] = useState<string | null>(null);
   const [covers, setCovers] = useState(2);
@@ -47,55 +45,42 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const stepButton = cn(ds.iconButton, "border border-border bg-surface text-main");
 
   return (
-    <DialogLayer className={cn(ds.overlay, "sm:p-4")}>
-      <div
-        ref={trap}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={titleId}
-        className={cn(ds.modal, "flex max-h-full w-full flex-col overflow-hidden", showsPlan ? "h-full max-w-6xl max-sm:rounded-none" : "max-w-2xl")}
-      >
-        <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border py-2 ps-5 pe-2">
-          <h2 id={titleId} className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>
-            {tr("Envoyer à une table")}
-          </h2>
-          <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-full" />
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-            <X aria-hidden size={20} />
-          </button>
-        </header>
-        <p className="shrink-0 px-5 pt-3 text-sm text-muted">{tr("Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.")}</p>
-        <div className={cn("min-h-0 flex-1 p-5 pt-3", view === "both" ? "flex gap-4 max-md:flex-col" : "", view === "list" && "overflow-y-auto overscroll-contain")}>
-          {view === "both" && (
-            <div className="shrink-0 overflow-y-auto overscroll-contain max-md:max-h-[40%] md:w-72">
-              <TableList selectedTableId={tableId} onPick={pick} isNarrow />
-            </div>
-          )}
-          {view === "list" && <TableList selectedTableId={tableId} onPick={pick} isNarrow={false} />}
-          {showsPlan && (
-            <div className="size-full min-h-0 min-w-0 flex-1">
-              <TablePlanPicker selectedTableId={tableId} onPick={pick} />
-            </div>
-          )}
-        </div>
-        <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border px-5 py-3">
-          {table && !isOccupied && (
-            <div className="me-auto flex items-center gap-2">
-              <span className="font-semibold">{tr("Couverts")}</span>
-              <button type="button" aria-label={tr("Moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={stepButton}>
-                <Minus aria-hidden size={18} />
-              </button>
-              <output className="min-w-9 text-center text-xl font-bold tabular-nums">{covers}</output>
-              <button type="button" aria-label={tr("Plus")} disabled={covers >= MAX_COVERS} onClick={() => setCovers(covers + 1)} className={stepButton}>
-                <Plus aria-hidden size={18} />
-              </button>
-            </div>
-          )}
-          <POSButton variant="action" disabled={!table || isSending || isCartEmpty} onClick={() => void send()} className="max-sm:w-full sm:min-w-72">
-            {isSending ? tr("Envoi...") : sendLabel}
-          </POSButton>
-        </footer>
+    <DialogFrame label={tr("Envoyer à une table")} {...(showsPlan ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}>
+      <DialogHeader onClose={onClose} className="flex-wrap gap-y-2">
+        <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{tr("Envoyer à une table")}</h2>
+        <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-full" />
+      </DialogHeader>
+      <p className="shrink-0 px-5 pt-3 text-sm text-muted">{tr("Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.")}</p>
+      <div className={cn("min-h-0 flex-1 p-5 pt-3", view === "both" ? "flex gap-4 max-md:flex-col" : "", view === "list" && "overflow-y-auto overscroll-contain")}>
+        {view === "both" && (
+          <div className="shrink-0 overflow-y-auto overscroll-contain max-md:max-h-[40%] md:w-72">
+            <TableList selectedTableId={tableId} onPick={pick} isNarrow />
+          </div>
+        )}
+        {view === "list" && <TableList selectedTableId={tableId} onPick={pick} isNarrow={false} />}
+        {showsPlan && (
+          <div className="size-full min-h-0 min-w-0 flex-1">
+            <TablePlanPicker selectedTableId={tableId} onPick={pick} />
+          </div>
+        )}
       </div>
-    </DialogLayer>
+      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border px-5 py-3">
+        {table && !isOccupied && (
+          <div className="me-auto flex items-center gap-2">
+            <span className="font-semibold">{tr("Couverts")}</span>
+            <button type="button" aria-label={tr("Moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={stepButton}>
+              <Minus aria-hidden size={18} />
+            </button>
+            <output className="min-w-9 text-center text-xl font-bold tabular-nums">{covers}</output>
+            <button type="button" aria-label={tr("Plus")} disabled={covers >= MAX_COVERS} onClick={() => setCovers(covers + 1)} className={stepButton}>
+              <Plus aria-hidden size={18} />
+            </button>
+          </div>
+        )}
+        <POSButton variant="action" disabled={!table || isSending || isCartEmpty} onClick={() => void send()} className="max-sm:w-full sm:min-w-72">
+          {isSending ? tr("Envoi...") : sendLabel}
+        </POSButton>
+      </footer>
+    </DialogFrame>
   );
 }

@@ -3,8 +3,7 @@ import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
-import { DialogLayer } from "./DialogLayer";
-import { useFocusTrap } from "./useFocusTrap";
+import { DialogBody, DialogFrame } from "./DialogFrame";
 
 export type ConfirmVariant = "default" | "danger" | "warning";
 
@@ -28,14 +27,11 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
 
 function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = "default", onConfirm, onCancel }: ConfirmDialogProps) {
   const id = useId();
-  const trap = useFocusTrap();
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
-        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-          {title}
-        </h2>
-        <p id={`${id}message`} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
+    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
+      <DialogBody className="p-6">
+        <h2 className={ds.text.dialogTitle}>{title}</h2>
+        <p id={id} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
           {message}
         </p>
         <div className={cn(ds.dialogActions, "mt-6")}>
@@ -46,7 +42,7 @@ function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = 
             {confirmText ?? tr("Confirmer")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

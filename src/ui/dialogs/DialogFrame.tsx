@@ -68,18 +68,20 @@ export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height 
 
 export interface DialogHeaderProps {
   /** Without it the dialog has no close button at its head. */
-  onClose?: () => void;
+  onClose?: (() => void) | undefined;
+  /** What is under way must end first: the close button waits. */
+  isBusy?: boolean;
   className?: string;
   children: ReactNode;
 }
 
 /** The line at the head of a dialog: a text is its title, anything else stands as it is. */
-export function DialogHeader({ onClose, className, children }: DialogHeaderProps) {
+export function DialogHeader({ onClose, isBusy, className, children }: DialogHeaderProps) {
   return (
     <header className={cn("flex min-h-15 shrink-0 items-center gap-3 border-b border-border py-2 ps-5", onClose ? "pe-2" : "pe-5", className)}>
       {typeof children === "string" ? <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 break-words")}>{children}</h2> : children}
       {onClose && (
-        <button type="button" onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={cn(ds.iconButton, "ms-auto")}>
+        <button type="button" disabled={isBusy} onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={cn(ds.iconButton, "ms-auto")}>
           <X aria-hidden size={20} />
         </button>
       )}

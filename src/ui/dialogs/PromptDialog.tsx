@@ -3,8 +3,7 @@ import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
-import { DialogLayer } from "./DialogLayer";
-import { useFocusTrap } from "./useFocusTrap";
+import { DialogBody, DialogFrame } from "./DialogFrame";
 
 export interface PromptField {
   key: string;
@@ -34,7 +33,6 @@ export function PromptDialog(props: PromptDialogProps) {
 
 function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, onCancel }: PromptDialogProps) {
   const id = useId();
-  const trap = useFocusTrap();
   const firstInput = useRef<HTMLInputElement>(null);
   const [values, setValues] = useState<PromptValues>(() => Object.fromEntries(fields.map((field) => [field.key, field.defaultValue ?? ""])));
 
@@ -52,12 +50,10 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
     onConfirm(values);
   };
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-sm overflow-y-auto p-6")}>
+    <DialogFrame label={title} maxWidth="max-w-sm" onDismiss={onCancel}>
+      <DialogBody className="p-6">
         <form onSubmit={submit}>
-          <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-            {title}
-          </h2>
+          <h2 className={ds.text.dialogTitle}>{title}</h2>
           {fields.map((field, index) => (
             <div key={field.key} className="mt-4">
               <label htmlFor={id + field.key} className={cn(ds.form.label, "mb-1.5 block")}>
@@ -84,7 +80,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
             <POSButton type="submit">{confirmText ?? tr("Valider")}</POSButton>
           </div>
         </form>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

@@ -1,9 +1,7 @@
-import { Check, LoaderCircle, X } from "lucide-react";
+import { Check, LoaderCircle } from "lucide-react";
 import { useCallback, useId, useState } from "react";
 import { tr } from "@/i18n";
-import { DialogLayer } from "../dialogs/DialogLayer";
-import { useFocusTrap } from "../dialogs/useFocusTrap";
-import { cn } from "../kit/cn";
+import { DialogBody, DialogFrame, DialogHeader } from "../dialogs/DialogFrame";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
 import { CropFrame } from "./CropFrame";
@@ -40,7 +38,6 @@ export function ImageCropModal(props: ImageCropModalProps) {
 
 function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSkip }: ImageCropModalProps) {
   const id = useId();
-  const trap = useFocusTrap();
   const { preview, error: decodeError, loading } = useImagePreview(file);
   const [viewport, setViewport] = useState(CROP_VIEWPORT_PX);
   const [zoom, setZoom] = useState(1);
@@ -80,76 +77,69 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
     }
   };
   return (
-    <DialogLayer className={cn(ds.overlay, "z-80")}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={`${id}title`} className={cn(ds.modal, "mx-4 max-h-[92dvh] w-full max-w-[420px] overflow-y-auto")}>
-        <header className="flex items-start gap-3 border-b border-border py-3 ps-5 pe-2">
-          <div className="min-w-0 flex-1">
-            <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-              {title ?? tr("Recadrer la photo")}
-            </h2>
-            <p className="text-sm text-muted">{tr("Ajuste la zone visible avant l'upload.")}</p>
-          </div>
-          <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} disabled={busy} onClick={onCancel} className={ds.iconButton}>
-            <X aria-hidden size={20} />
-          </button>
-        </header>
-        <div className="flex flex-col gap-4 p-5">
-          <CropFrame
-            url={preview?.url}
-            viewport={viewport}
-            geometry={geometry}
-            offset={offset}
-            loading={loading}
-            disabled={busy}
-            onMeasure={onMeasure}
-            onMove={setWanted}
-            onBroken={() => setFailure(previewFailure())}
-          />
-          <div>
-            <div className="flex items-center justify-between">
-              <label htmlFor={`${id}zoom`} className="text-sm font-semibold text-main">
-                {tr("Zoom")}
-              </label>
-              <button
-                type="button"
-                disabled={busy}
-                onClick={() => {
-                  setZoom(1);
-                  setWanted(CENTRE);
-                }}
-                className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-action-text disabled:opacity-40"
-              >
-                {tr("Reinitialiser")}
-              </button>
-            </div>
-            <input
-              id={`${id}zoom`}
-              type="range"
-              min={1}
-              max={3}
-              step={0.01}
-              value={zoom}
-              disabled={busy || !preview}
-              onChange={(event) => changeZoom(Number(event.target.value))}
-              className="h-11 w-full"
-            />
-          </div>
-          {error && (
-            <p role="alert" className="rounded-md border border-error/20 bg-error/10 px-3 py-2 text-sm text-error">
-              {error}
-            </p>
-          )}
-          <div className="grid gap-2 sm:grid-cols-2">
-            <POSButton variant="secondary" disabled={busy} onClick={skip} className="h-auto min-h-12 px-3 py-2 text-sm">
-              {tr("Envoyer sans recadrer")}
-            </POSButton>
-            <POSButton disabled={busy || !preview} onClick={confirm}>
-              {busy ? <LoaderCircle aria-hidden size={18} className="animate-spin" /> : <Check aria-hidden size={18} />}
-              {tr("Valider")}
-            </POSButton>
-          </div>
+    <DialogFrame label={title ?? tr("Recadrer la photo")} maxWidth="max-w-[420px]" layerClassName="z-80">
+      <DialogHeader onClose={onCancel} isBusy={busy}>
+        <div className="min-w-0 flex-1">
+          <h2 className={ds.text.dialogTitle}>{title ?? tr("Recadrer la photo")}</h2>
+          <p className="text-sm text-muted">{tr("Ajuste la zone visible avant l'upload.")}</p>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogHeader>
+      <DialogBody className="flex flex-col gap-4 *:shrink-0">
+        <CropFrame
+          url={preview?.url}
+          viewport={viewport}
+          geometry={geometry}
+          offset={offset}
+          loading={loading}
+          disabled={busy}
+          onMeasure={onMeasure}
+          onMove={setWanted}
+          onBroken={() => setFailure(previewFailure())}
+        />
+        <div>
+          <div className="flex items-center justify-between">
+            <label htmlFor={`${id}zoom`} className="text-sm font-semibold text-main">
+              {tr("Zoom")}
+            </label>
+            <button
+              type="button"
+              disabled={busy}
+              onClick={() => {
+                setZoom(1);
+                setWanted(CENTRE);
+              }}
+              className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-action-text disabled:opacity-40"
+            >
+              {tr("Reinitialiser")}
+            </button>
+          </div>
+          <input
+            id={`${id}zoom`}
+            type="range"
+            min={1}
+            max={3}
+            step={0.01}
+            value={zoom}
+            disabled={busy || !preview}
+            onChange={(event) => changeZoom(Number(event.target.value))}
+            className="h-11 w-full"
+          />
+        </div>
+        {error && (
+          <p role="alert" className="rounded-md border border-error/20 bg-error/10 px-3 py-2 text-sm text-error">
+            {error}
+          </p>
+        )}
+        <div className="grid gap-2 sm:grid-cols-2">
+          <POSButton variant="secondary" disabled={busy} onClick={skip} className="h-auto min-h-12 px-3 py-2 text-sm">
+            {tr("Envoyer sans recadrer")}
+          </POSButton>
+          <POSButton disabled={busy || !preview} onClick={confirm}>
+            {busy ? <LoaderCircle aria-hidden size={18} className="animate-spin" /> : <Check aria-hidden size={18} />}
+            {tr("Valider")}
+          </POSButton>
+        </div>
+      </DialogBody>
+    </DialogFrame>
   );
 }

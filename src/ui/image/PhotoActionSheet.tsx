@@ -1,8 +1,6 @@
 import { Crop, ImageUp, LoaderCircle, Trash2, X } from "lucide-react";
-import { useId } from "react";
 import { tr } from "@/i18n";
-import { DialogLayer } from "../dialogs/DialogLayer";
-import { useFocusTrap } from "../dialogs/useFocusTrap";
+import { DialogBody, DialogFrame } from "../dialogs/DialogFrame";
 import { cn } from "../kit/cn";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
@@ -16,16 +14,12 @@ export interface PhotoActionSheetProps {
 }
 
 export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }: PhotoActionSheetProps) {
-  const id = useId();
-  const trap = useFocusTrap();
   return (
-    <DialogLayer className={cn(ds.overlay, "z-75 bg-black/50")} onDismiss={onClose}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={id} className={cn(ds.modal, "mx-4 w-full max-w-sm p-5")}>
+    <DialogFrame label={tr("Photo de l'article")} maxWidth="max-w-sm" onDismiss={onClose} layerClassName="z-75 bg-black/50">
+      <DialogBody>
         <div className="mb-4 flex items-start gap-3">
           <div className="min-w-0 flex-1">
-            <h2 id={id} className={ds.text.dialogTitle}>
-              {tr("Photo de l'article")}
-            </h2>
+            <h2 className={ds.text.dialogTitle}>{tr("Photo de l'article")}</h2>
             <p className="text-sm text-muted">{tr("Choisis quoi faire avec cette photo.")}</p>
           </div>
           <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
@@ -46,7 +40,7 @@ export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }:
             {tr("Supprimer la photo")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

@@ -1,9 +1,7 @@
 import { useEffect, useId } from "react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { DialogLayer } from "../dialogs/DialogLayer";
-import { useFocusTrap } from "../dialogs/useFocusTrap";
-import { cn } from "../kit/cn";
+import { DialogBody, DialogFrame } from "../dialogs/DialogFrame";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
 import { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
@@ -38,15 +36,13 @@ export function UnsavedChangesDialog() {
 
 function Question({ message }: { message: string }) {
   const id = useId();
-  const trap = useFocusTrap();
+  const title = tr("Modifications non enregistrees");
   const answer = unsavedChangesStore.getState().resolvePendingConfirmation;
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
-        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-          {tr("Modifications non enregistrees")}
-        </h2>
-        <p id={`${id}message`} className="mt-2 text-[15px] leading-relaxed text-muted">
+    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
+      <DialogBody className="p-6">
+        <h2 className={ds.text.dialogTitle}>{title}</h2>
+        <p id={id} className="mt-2 text-[15px] leading-relaxed text-muted">
           {message}
         </p>
         <div className="mt-6 flex flex-col gap-2">
@@ -58,7 +54,7 @@ function Question({ message }: { message: string }) {
             {tr("Annuler")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

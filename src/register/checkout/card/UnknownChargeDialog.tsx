@@ -1,19 +1,18 @@
 import { CircleHelp } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
+import { ds, POSButton } from "@/ui/kit";
 import { checkUnknownCharge, setAsideUnknownCharge } from "./chargeCard";
 import type { UnknownCharge } from "../checkoutStore";
 
 /** The terminal has not said whether the card was charged. The till keeps asking; nobody may charge it again meanwhile. */
 export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking } }: { charge: UnknownCharge }) {
-  const trap = useFocusTrap();
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby="unknown-charge" aria-describedby="unknown-charge-text" className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-6")}>
+    <DialogFrame isAlert label={tr("Résultat du paiement carte inconnu")} describedBy="unknown-charge-text" maxWidth="max-w-md">
+      <DialogBody className="p-6">
         <div className="flex items-center gap-3">
           <CircleHelp aria-hidden size={28} className="shrink-0 text-warning" />
-          <h2 id="unknown-charge" className={ds.text.dialogTitle}>
+          <h2 className={ds.text.dialogTitle}>
             {tr("Résultat du paiement carte inconnu")}
           </h2>
         </div>
@@ -30,7 +29,7 @@ export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking 
             {tr("Laisser en attente")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

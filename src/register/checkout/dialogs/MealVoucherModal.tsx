@@ -2,7 +2,7 @@ import { Banknote, CreditCard } from "lucide-react";
 import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 
@@ -16,14 +16,13 @@ export interface MealVoucherModalProps {
 
 /** A bill above the cap of meal vouchers: how the rest is paid. */
 export function MealVoucherModal({ total, integratedCardReady, integratedCardLabel, onConfirm, onCancel }: MealVoucherModalProps) {
-  const trap = useFocusTrap();
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const voucher = Math.min(total, cap);
   const rest = round2(total - voucher);
   const amount = <span className="whitespace-nowrap">({formatMoney(rest)})</span>;
   return (
-    <DialogLayer className={ds.overlay} onDismiss={onCancel}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={tr("Paiement titre-restaurant")} className={cn(ds.modal, "mx-4 max-h-full w-full max-w-md overflow-y-auto p-5")}>
+    <DialogFrame label={tr("Paiement titre-restaurant")} maxWidth="max-w-md" onDismiss={onCancel}>
+      <DialogBody>
         <h2 className={ds.text.dialogTitle}>{tr("Ticket restaurant")}</h2>
         <dl className={cn(ds.surface.inset, "mt-4 grid grid-cols-[1fr_auto] gap-x-4 gap-y-2 px-4 py-3 tabular-nums")}>
           <dt>{tr("Total commande")}</dt>
@@ -58,7 +57,7 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
             {tr("Annuler")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }

@@ -6,7 +6,7 @@ import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
@@ -111,79 +111,70 @@ function GuestName() {
 /** What is due, and how the customer pays it. */
 export function PaymentModal(props: PaymentModalProps) {
   const { cartItems, cartTotal, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
-  const trap = useFocusTrap();
   const customer = useStore(CartStore, (state) => state.customer);
   const isEditing = useIsEditing();
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
   const onPayLater = isEditing ? undefined : props.onPayLater;
   const canSplit = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("MIXED", state.paymentMethods)) && onSplitFromItem !== undefined;
   return (
-    <DialogLayer className={ds.overlay} {...(isProcessing ? {} : { onDismiss: onCancel })}>
-      <div
-        ref={trap}
-        role="dialog"
-        aria-modal="true"
-        aria-label={tr("Encaisser")}
-        className={cn(ds.modal, "flex max-h-full w-full max-w-5xl overflow-hidden max-md:h-full max-md:rounded-none max-md:border-0 md:mx-4 md:h-[min(46rem,96dvh)]")}
-      >
-        <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
-          <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
-            <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
-            <div className="text-end">
-              <div className="text-sm text-muted">{tr("À payer")}</div>
-              <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
-            </div>
-          </header>
-          {/* The foot stays free: "Annuler" works meanwhile. */}
-          <div className="relative flex min-h-0 flex-1 flex-col">
-            {isProcessing && (
-              <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
-                <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
-                {tr("Traitement en cours...")}
-              </div>
-            )}
-            <div className="flex min-h-0 flex-1 flex-col gap-3 *:shrink-0 overflow-y-auto overscroll-contain px-5 py-4">
-              <DisplayFlowBanner />
-              <CompactLines lines={cartItems} />
-              <PriceButtons onLeave={onCancel} />
-              <TipRow tip={tip} onTipChange={onTipChange} />
-              {tip > 0 && (
-                <p className="flex justify-between text-sm font-semibold">
-                  <span>{tr("Total avec pourboire")}</span>
-                  <span className="tabular-nums">{formatMoney(cartTotal)}</span>
-                </p>
-              )}
-              {!isEditing && (
-                <>
-                  <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
-                  <GuestName />
-                </>
-              )}
-              <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
-              <PaymentMethods {...props} />
-            </div>
+    <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
+      <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
+        <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
+          <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
+          <div className="text-end">
+            <div className="text-sm text-muted">{tr("À payer")}</div>
+            <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
           </div>
-          <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
-            <POSButton variant="secondary" onClick={onCancel} className={cn("px-4", !onPayLater && "flex-1")}>
-              {tr("Annuler")}
-            </POSButton>
-            {onPayLater && (
-              <POSButton variant="secondary" disabled={isProcessing} onClick={onPayLater} className="min-w-0 flex-1 px-3 text-sm leading-tight">
-                {customer ? tr("Payer plus tard") : tr("Payer plus tard · choisir le client")}
-              </POSButton>
+        </header>
+        {/* The foot stays free: "Annuler" works meanwhile. */}
+        <div className="relative flex min-h-0 flex-1 flex-col">
+          {isProcessing && (
+            <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
+              <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
+              {tr("Traitement en cours...")}
+            </div>
+          )}
+          <div className="flex min-h-0 flex-1 flex-col gap-3 *:shrink-0 overflow-y-auto overscroll-contain px-5 py-4">
+            <DisplayFlowBanner />
+            <CompactLines lines={cartItems} />
+            <PriceButtons onLeave={onCancel} />
+            <TipRow tip={tip} onTipChange={onTipChange} />
+            {tip > 0 && (
+              <p className="flex justify-between text-sm font-semibold">
+                <span>{tr("Total avec pourboire")}</span>
+                <span className="tabular-nums">{formatMoney(cartTotal)}</span>
+              </p>
             )}
-          </footer>
+            {!isEditing && (
+              <>
+                <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
+                <GuestName />
+              </>
+            )}
+            <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
+            <PaymentMethods {...props} />
+          </div>
         </div>
-
-        {/* After the controls, so that the first press of a key does not fall on a line of the order. */}
-        <div className="min-w-0 flex-1 overflow-y-auto overscroll-contain border-e border-border p-4 max-md:hidden md:order-first">
-          <SplitItemsSection
-            items={cartItems}
-            title={tr("Commande · {{p0}} article(s)", { p0: unitsOf(cartItems) })}
-            {...(canSplit ? { hint: tr("Touchez un article pour séparer l’addition"), onSelect: onSplitFromItem } : {})}
-          />
-        </div>
+        <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
+          <POSButton variant="secondary" onClick={onCancel} className={cn("px-4", !onPayLater && "flex-1")}>
+            {tr("Annuler")}
+          </POSButton>
+          {onPayLater && (
+            <POSButton variant="secondary" disabled={isProcessing} onClick={onPayLater} className="min-w-0 flex-1 px-3 text-sm leading-tight">
+              {customer ? tr("Payer plus tard") : tr("Payer plus tard · choisir le client")}
+            </POSButton>
+          )}
+        </footer>
       </div>
-    </DialogLayer>
+
+      {/* After the controls, so that the first press of a key does not fall on a line of the order. */}
+      <div className="min-w-0 flex-1 overflow-y-auto overscroll-contain border-e border-border p-4 max-md:hidden md:order-first">
+        <SplitItemsSection
+          items={cartItems}
+          title={tr("Commande · {{p0}} article(s)", { p0: unitsOf(cartItems) })}
+          {...(canSplit ? { hint: tr("Touchez un article pour séparer l’addition"), onSelect: onSplitFromItem } : {})}
+        />
+      </div>
+    </DialogFrame>
   );
 }
