@@ -48,7 +48,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
     <DialogFrame label={tr("Envoyer à une table")} {...(showsPlan ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}>
       <DialogHeader onClose={onClose} className="flex-wrap gap-y-2">
         <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{tr("Envoyer à une table")}</h2>
-        <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-full" />
+        <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-[calc(100%-12px)]" />
       </DialogHeader>
       <p className="shrink-0 px-5 pt-3 text-sm text-muted">{tr("Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.")}</p>
       <div className={cn("min-h-0 flex-1 p-5 pt-3", view === "both" ? "flex gap-4 max-md:flex-col" : "", view === "list" && "overflow-y-auto overscroll-contain")}>
