@@ -1,18 +1,9 @@
 import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { notifStore } from "@/core/notify/notifStore";
 import { getLanguage, i18n, LANGUAGES, tr } from "@/i18n";
-import { cn, LanguageFlag } from "@/ui/kit";
+import { chooseLanguage, cn, LanguageFlag } from "@/ui/kit";
 import { headerButton } from "./headerStyles";
-
-async function choose(code: string) {
-  try {
-    await i18n.changeLanguage(code);
-  } catch {
-    notifStore.getState().addNotif(tr("Cette langue n'a pas pu être chargée. Réessayez quand le réseau est revenu."), "error");
-  }
-}
 
 export function LanguageSwitcher() {
   const current = getLanguage(i18n.language);
@@ -43,7 +34,7 @@ export function LanguageSwitcher() {
           isButton={(target) => button.current?.contains(target) === true}
           onChoose={(code) => {
             close();
-            void choose(code);
+            void chooseLanguage(code);
           }}
           onClose={() => setAnchor(null)}
           onEscape={close}

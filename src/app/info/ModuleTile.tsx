@@ -1,6 +1,6 @@
 import { BarChart3, BookOpenText, Boxes, type LucideIcon, MonitorSmartphone, ReceiptText, Settings, UserRound, UsersRound } from "lucide-react";
+import { toneBackground } from "@/ui/settings";
 import type { ModuleKey } from "./modules";
-import "./modules.css";
 
 const ICONS: Readonly<Record<ModuleKey, LucideIcon>> = {
   ventes: ReceiptText,
@@ -20,7 +20,7 @@ export function ModuleTile({ moduleKey, label, onClick }: { moduleKey: ModuleKey
       <span
         aria-hidden
         className="grid aspect-square w-full max-w-24 place-items-center rounded-xl text-white shadow-raised transition-transform group-active:scale-95"
-        style={{ backgroundImage: `linear-gradient(to bottom, var(--module-${moduleKey}-from), var(--module-${moduleKey}-to))` }}
+        style={toneBackground(moduleKey === "menu" ? "amber" : moduleKey)}
       >
         <Icon size={38} strokeWidth={1.8} />
       </span>

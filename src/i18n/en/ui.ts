@@ -116,4 +116,10 @@ export const uiTexts = {
   "L'application a rencontre un probleme inattendu.": "The application met an unexpected problem.",
   "Recharger": "Reload",
   "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.": "This page could not be loaded. The rest of the register works: try again once the network is back.",
+  "Cette liste n'est peut-être plus à jour : le serveur ne répond pas.": "This list may be out of date: the server does not answer.",
+  "Impossible de charger les réglages": "The settings could not be loaded",
+  "Vérifie la connexion au serveur puis réessaie.": "Check the connection to the server, then try again.",
+  "Réessayer": "Try again",
+  "Moins : {{p0}}": "Less: {{p0}}",
+  "Plus : {{p0}}": "More: {{p0}}",
 } as const satisfies Record<string, string>;

@@ -1,4 +1,5 @@
 export { AdminEmptyState, AdminPanel, AdminSegmentButton, AdminSegmentedControl, AdminToolbar } from "./adminSurfaces";
+export { chooseLanguage } from "./chooseLanguage";
 export { cn } from "./cn";
 export { EmptyState, type EmptyStateProps } from "./EmptyState";
 export { ErrorRetry, type ErrorRetryProps } from "./ErrorRetry";

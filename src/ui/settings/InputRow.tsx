@@ -1,16 +1,17 @@
-import type { ComponentPropsWithRef } from "react";
+import type { ComponentPropsWithRef, ReactNode } from "react";
 import { cn } from "../kit/cn";
 import { SettingsRow } from "./SettingsRow";
 
 export interface InputRowProps extends ComponentPropsWithRef<"input"> {
   label: string;
+  description?: ReactNode;
   /** Without border or background until the pointer finds it. */
   plain?: boolean;
 }
 
-export function InputRow({ label, plain = false, className, ...rest }: InputRowProps) {
+export function InputRow({ label, description, plain = false, className, ...rest }: InputRowProps) {
   return (
-    <SettingsRow label={label}>
+    <SettingsRow label={label} description={description}>
       <input
         aria-label={label}
         {...rest}

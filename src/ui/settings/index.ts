@@ -1,4 +1,15 @@
+export { CollapsibleSettingsRow } from "./CollapsibleSettingsRow";
 export { InputRow, type InputRowProps } from "./InputRow";
 export { type PrinterEntry, PrinterRolePicker, type PrinterRolePickerProps } from "./PrinterRolePicker";
 export { type Choice, SegmentedChoiceRow, type SegmentedChoiceRowProps } from "./SegmentedChoiceRow";
+export { SettingsAside, SettingsAsideContext } from "./SettingsAside";
+export type { SettingsSource } from "./settingsDraft";
+export { SettingsLoader } from "./SettingsLoader";
 export { SettingsRow, type SettingsRowProps, SettingsSection, type SettingsSectionProps } from "./SettingsRow";
+export { SettingsSaveBar } from "./SettingsSaveBar";
+export { BackLink, SettingsSubview } from "./SettingsSubview";
+export { SettingsToggleRow, type SettingsToggleRowProps } from "./SettingsToggleRow";
+export { type Tone, toneBackground } from "./tone";
+export { ToneIcon } from "./ToneIcon";
+export { type SettingsDraft, useSettingsDraft } from "./useSettingsDraft";
+export { RangeSettingRow, SelectSettingRow, StepperSettingRow, TextFieldRow } from "./valueRows";

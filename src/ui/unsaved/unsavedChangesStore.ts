@@ -4,7 +4,8 @@ import { reportError } from "@/core/errors/reportError";
 export interface UnsavedGuard {
   /** Read at the moment the question is asked. */
   readonly message: string;
-  onSave: () => Promise<void>;
+  /** False, or a failure: something could not be saved, and nobody leaves. */
+  onSave: () => Promise<unknown>;
   onDiscard: () => void;
 }
 
@@ -19,37 +20,69 @@ interface UnsavedChangesState {
   guard: UnsavedGuard | null;
   pendingConfirmation: PendingConfirmation | null;
   setGuard: (guard: UnsavedGuard | null) => void;
+  /** For one of several forms on a screen: they are saved or dropped together. Gives back what takes it out again. */
+  joinGuard: (guard: UnsavedGuard) => () => void;
   guardedNavigate: (navigate: () => void) => Promise<void>;
   resolvePendingConfirmation: (answer: UnsavedAnswer) => void;
 }
 
+/** All forms with pending edits as one. The latest one asks the question. */
+const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
+  guards.length < 2
+    ? (guards[0] ?? null)
+    : {
+        get message() {
+          return guards.at(-1)?.message ?? "";
+        },
+        onSave: async () => (await Promise.all(guards.map((guard) => guard.onSave()))).every((answer) => answer !== false),
+        onDiscard: () => guards.forEach((guard) => guard.onDiscard()),
+      };
+
 /** The form with pending edits, if there is one, and the question that leaving it asks. */
-export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => ({
-  guard: null,
-  pendingConfirmation: null,
-  setGuard: (guard) => set({ guard }),
-  guardedNavigate: async (navigate) => {
-    const { guard, resolvePendingConfirmation } = get();
-    if (!guard) {
+export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => {
+  let joined: readonly UnsavedGuard[] = [];
+  let shared: UnsavedGuard | null = null;
+  const share = (guards: readonly UnsavedGuard[]) => {
+    joined = guards;
+    shared = together(guards);
+    set({ guard: shared });
+  };
+  return {
+    guard: null,
+    pendingConfirmation: null,
+    setGuard: (guard) => set({ guard }),
+    joinGuard: (guard) => {
+      share([...joined, guard]);
+      return () => {
+        const left = joined.filter((other) => other !== guard);
+        // Another form may have taken over meanwhile: its edits stay protected.
+        if (get().guard === shared) share(left);
+        else joined = left;
+      };
+    },
+    guardedNavigate: async (navigate) => {
+      const { guard, resolvePendingConfirmation } = get();
+      if (!guard) {
+        navigate();
+        return;
+      }
+      resolvePendingConfirmation(null);
+      const answer = await new Promise<UnsavedAnswer>((resolve) => {
+        set({ pendingConfirmation: { message: guard.message, answer: resolve } });
+      });
+      if (!answer) return;
+      if (answer === "discard") guard.onDiscard();
+      else if ((await guard.onSave()) === false) return;
       navigate();
-      return;
-    }
-    resolvePendingConfirmation(null);
-    const answer = await new Promise<UnsavedAnswer>((resolve) => {
-      set({ pendingConfirmation: { message: guard.message, answer: resolve } });
-    });
-    if (!answer) return;
-    if (answer === "save") await guard.onSave();
-    else guard.onDiscard();
-    navigate();
-  },
-  resolvePendingConfirmation: (answer) => {
-    const pending = get().pendingConfirmation;
-    if (!pending) return;
-    set({ pendingConfirmation: null });
-    pending.answer(answer);
-  },
-}));
+    },
+    resolvePendingConfirmation: (answer) => {
+      const pending = get().pendingConfirmation;
+      if (!pending) return;
+      set({ pendingConfirmation: null });
+      pending.answer(answer);
+    },
+  };
+});
 
 /** Leaves the screen now, or after the person has said what becomes of the pending edits. */
 export function guardedNavigate(navigate: () => void): void {

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
 import { tr } from "@/i18n";
-import { type UnsavedGuard, unsavedChangesStore } from "./unsavedChangesStore";
+import { unsavedChangesStore } from "./unsavedChangesStore";
 
-/** While `active`, leaving the screen asks first. The save, discard and message of the latest render are the ones used. */
+/** While `active`, leaving the screen asks first; a `save` that gives false keeps the person there. The save, discard and message of the latest render are the ones used. */
 export function useUnsavedGuard(active: boolean, save: () => Promise<unknown>, discard?: () => void, message?: string): void {
   const latest = useRef({ save, discard, message });
   useEffect(() => {
@@ -10,20 +10,12 @@ export function useUnsavedGuard(active: boolean, save: () => Promise<unknown>, d
   });
   useEffect(() => {
     if (!active) return;
-    const guard: UnsavedGuard = {
+    return unsavedChangesStore.getState().joinGuard({
       get message() {
         return latest.current.message ?? tr("Tu as des modifications non enregistrées. Que veux-tu faire ?");
       },
-      onSave: async () => {
-        await latest.current.save();
-      },
+      onSave: () => latest.current.save(),
       onDiscard: () => latest.current.discard?.(),
-    };
-    const { setGuard } = unsavedChangesStore.getState();
-    setGuard(guard);
-    return () => {
-      // Another form may have taken over meanwhile: its edits stay protected.
-      if (unsavedChangesStore.getState().guard === guard) setGuard(null);
-    };
+    });
   }, [active]);
 }

@@ -1,0 +1,27 @@
+import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
+
+/** What each settings section shows, fetched when it is opened. Null: nobody is offered the section. */
+export const SECTION_SCREENS = {
+  caisse: null,
+  appareils: null,
+  impression: null,
+  zones: null,
+  suivi: null,
+  integrations: null,
+  paiement: null,
+  comptabilite: null,
+  livraison: null,
+  menu: null,
+  ventes: null,
+  fidelite: null,
+  groupes: null,
+  tables: null,
+  statistiques: null,
+  borne: null,
+  equipe: null,
+  systeme: null,
+  aide: lazyComponent(() => import("../account/HelpSection").then((module) => module.HelpSection)),
+  langue: lazyComponent(() => import("../account/LanguageSection").then((module) => module.LanguageSection)),
+  reservation: null,
+  etablissement: null,
+} satisfies Record<string, LazyComponent | null>;
