@@ -6,14 +6,14 @@ import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { CASH_MOVEMENT_REASONS, cashMovementReasonText } from "./cashMovements";
 
 /** The movements of the open session, and the one that is being entered. */
 export function useCashMovement() {
   const openedAt = useStore(cashSessionStore, (state) => (state.session?.isOpen ? state.session.openedAt : undefined));
-  const { value: known = [] } = useAnswer(openedAt ?? "", async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const { value: known = [] } = useLoaded(openedAt ?? "", async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
   const [added, setAdded] = useState<CashMovement[]>([]);
   const [type, setType] = useState<CashMovementType>("OUT");
   const [reason, setReason] = useState<string>(CASH_MOVEMENT_REASONS.OUT[0]);

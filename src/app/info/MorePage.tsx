@@ -43,7 +43,7 @@ export function MorePage() {
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const screen = useCustomerScreenShortcut();
-  const offered = modules().filter(({ target, rights }) => canOpen(target, features) && rights.some(can));
+  const offered = modules().filter(({ target, rights }) => canOpen(target, features, can) && (!rights || rights.some(can)));
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 px-4 py-8 md:px-6">

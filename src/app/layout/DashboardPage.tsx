@@ -3,6 +3,7 @@ import { Navigate, Route, Routes, useLocation } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
@@ -17,7 +18,8 @@ import { AppHeader } from "../header/AppHeader";
 import { showsBottomNav } from "../header/navigation";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
-import { FRAME_PARTS, PAGES, prefetchPages } from "./pages";
+import { FRAME_PARTS, mayOpen, PAGES, prefetchPages } from "./pages";
+import { ForbiddenPage } from "./ForbiddenPage";
 import { UnbuiltPage } from "./UnbuiltPage";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
@@ -43,6 +45,7 @@ function useStandingTasks() {
 export function DashboardPage() {
   useStandingTasks();
   const { pathname } = useLocation();
+  const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const board = showTrackingTab && features.kds ? FRAME_PARTS.orderBoard : null;
@@ -59,7 +62,9 @@ export function DashboardPage() {
         <Routes>
           <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />
           <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
-          {PAGES.filter(({ feature }) => !feature || features[feature]).map(({ path, page, isGuarded }) => {
+          {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
+            const { path, page, isGuarded } = route;
+            if (page && !mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
             // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
             const Page = isGuarded ? GuardedLazyPage : LazyPage;
             return <Route key={path} path={path} element={page ? <Page key={path} component={page} /> : <UnbuiltPage />} />;

@@ -1,5 +1,7 @@
 import { matchPath } from "react-router";
 import type { BusinessFeatures } from "@/core/business/features";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
 import { i18n } from "@/i18n";
 import { offerModuleSettings } from "@/ui/kit";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
@@ -12,6 +14,8 @@ export interface PageRoute {
   page: PageCode;
   /** The route exists only while the restaurant has this feature. */
   feature?: "tables" | "reservations";
+  /** One of these rights opens the page; without any named, everybody's. The server checks for itself. */
+  rights?: readonly PermissionKey[];
   /** Asks for the owner's code first, where there is one. */
   isGuarded?: boolean;
 }
@@ -24,18 +28,19 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/tables/:tableId", page: null, feature: "tables" },
   { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)) },
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
-  { path: "/customers", page: null },
-  { path: "/customers/:id", page: null },
+  { path: "/customers", page: null, rights: ["view_customers"] },
+  { path: "/customers/:id", page: null, rights: ["view_customers"] },
   { path: "/reservations", page: lazyComponent(() => import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage)), feature: "reservations" },
   { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
   { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
-  { path: "/menu", page: null, isGuarded: true },
-  { path: "/stock", page: null, isGuarded: true },
-  { path: "/stats", page: null, isGuarded: true },
-  { path: "/settings", page: null, isGuarded: true },
-  { path: "/team", page: null, isGuarded: true },
-  { path: "/team/members/:memberId", page: null, isGuarded: true },
-  { path: "/kiosks", page: null, isGuarded: true },
+  { path: "/menu", page: null, rights: ["manage_menu"], isGuarded: true },
+  { path: "/stock", page: null, rights: ["manage_stock"], isGuarded: true },
+  { path: "/stats", page: null, rights: ["access_stats"], isGuarded: true },
+  // Each section of the settings has a right of its own.
+  { path: "/settings", page: lazyComponent(() => import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage)), isGuarded: true },
+  { path: "/team", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
+  { path: "/team/members/:memberId", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
+  { path: "/kiosks", page: null, rights: ["manage_kiosk", "manage_devices"], isGuarded: true },
   { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
 ];
@@ -64,11 +69,13 @@ export const FRAME_PARTS: FrameParts = {
   assistantLauncher: null,
 };
 
-/** Whether the address leads to a screen, for whatever wants to offer it. */
-export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">): boolean {
+export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean => !rights || rights.some(can);
+
+/** Whether the address leads to a screen that the person may see, for whatever wants to offer it. */
+export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">, can: Permissions["can"] = getPermissions().can): boolean {
   const path = address.split("?")[0] ?? "";
   const route = PAGES.find((candidate) => matchPath(candidate.path, path));
-  return route?.page != null && (!route.feature || features[route.feature]);
+  return route?.page != null && mayOpen(route, can) && (!route.feature || features[route.feature]);
 }
 
 const nextIdleMoment = () =>

@@ -225,4 +225,6 @@ export const appTexts = {
   "Il arrivera avec une prochaine version de la caisse.": "It will come with a later version of the register.",
   "Chargement de la configuration du restaurant": "Loading the restaurant's settings",
   "Session serveur a verifier, mode hors ligne conserve": "Server session to be checked, offline mode kept",
+  "Vous n'avez pas accès à cette page": "You have no access to this page",
+  "Un responsable peut vous en donner le droit dans Équipes.": "A manager can give you the right under Team.",
 } as const satisfies Record<string, string>;

@@ -10,6 +10,7 @@ import { tablesTexts } from "./tables";
 import { floorTexts } from "./floor";
 import { diningTexts } from "./dining";
 import { menuAdminTexts } from "./menu_admin";
+import { settingsScreensTexts } from "./back_office_settings";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { serverTexts } from "./server";
@@ -29,6 +30,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...floorTexts,
   ...diningTexts,
   ...menuAdminTexts,
+  ...settingsScreensTexts,
   ...customersTexts,
   ...displaysTexts,
   ...serverTexts,

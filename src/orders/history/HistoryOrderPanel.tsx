@@ -1,4 +1,3 @@
-import { useState } from "react";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -8,7 +7,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { getDepositBalances } from "@/payments/credits/deposits";
 import { UnknownDeposit } from "@/orders/unpaid/UnknownDeposit";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { tableStore } from "@/tables/store/tableStore";
 import { useCardRetry } from "../board/useCardRetry";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
@@ -97,16 +96,14 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     integratedCardLabel: card.integratedCardLabel,
   };
 
-  const [turn, setTurn] = useState(0);
   const isOwed = isCollectable(order);
-  const { value, isLoading } = useAnswer(`${isOwed ? order.id : ""} ${turn}`, async () => ({ id: order.id, deposit: isOwed ? ((await getDepositBalances([order.id]))[order.id] ?? 0) : 0 }));
-  const deposit = value?.id === order.id ? value.deposit : undefined;
+  const { value: deposit, isLoading, reload } = useLoaded(isOwed ? order.id : "", async () => (isOwed ? ((await getDepositBalances([order.id]))[order.id] ?? 0) : 0));
   // Without the deposit the till would ask for money that the customer has already paid.
   const table = tableNameOf(order);
   const payment =
     isOwed && deposit !== undefined
       ? { depositPaid: deposit, onConfirm: (method: PaymentMethod) => void collect(method), paymentExtra: table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p> }
-      : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={() => setTurn(turn + 1)} /> };
+      : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={reload} /> };
   return (
     <OrderDetailModal
       variant="inline"

@@ -3,7 +3,7 @@ import type { CashControlEntry, CashControlKind } from "@/core/cash/cashJournal"
 import { fetchCashControls } from "@/core/cash/cashService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 
@@ -58,7 +58,7 @@ function EntryRow({ entry }: { entry: CashControlEntry }) {
 export function CashControlsTab() {
   const [days, setDays] = useState(1);
   const [kind, setKind] = useState<CashControlKind | "Tout">("Tout");
-  const { value, error } = useAnswer(String(days), () => fetchCashControls(days));
+  const { value, error } = useLoaded(String(days), () => fetchCashControls(days), { keepsLast: true });
   const journal = error ? undefined : value;
   const entries = (journal?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
   return (

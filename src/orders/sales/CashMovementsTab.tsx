@@ -9,7 +9,7 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { listCashClosures } from "@/payments/session/cashClosures";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { formatMovementReason } from "@/payments/session/cashTexts";
-import { type Answer, useAnswer } from "@/ui/page/useAnswer";
+import { type Loaded, useLoaded } from "@/ui/page/useLoaded";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { SalesTable } from "@/ui/tables/SalesTable";
 import { formatSignedAmount } from "./signedAmount";
@@ -19,7 +19,7 @@ const SHOWN_CLOSURES = 8;
 /** An empty list that could not be read says so: "nothing" would be taken for the truth. */
 const EmptyList = ({ error, text }: { error: unknown; text: string }) => <EmptyState compact={false} title={error ? tr("Erreur de chargement") : text} className={cn("py-8", Boolean(error) && "text-error")} />;
 
-function Movements({ answer }: { answer: Answer<CashMovement[]> }) {
+function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | "error" | "isLoading"> }) {
   const movements = answer.value ?? [];
   return (
     <section>
@@ -47,7 +47,7 @@ function Movements({ answer }: { answer: Answer<CashMovement[]> }) {
 
 const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
 
-function PreviousSessions({ answer }: { answer: Answer<PeriodReport[]> }) {
+function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
   const navigate = useNavigate();
   const closures = (answer.value ?? []).slice(0, SHOWN_CLOSURES);
   return (
@@ -88,9 +88,9 @@ export function CashMovementsTab() {
   const session = useStore(cashSessionStore, (state) => state.session);
   const openedAt = session?.isOpen ? session.openedAt : "";
   const question = `${openedAt} ${session?.serverSessionId ?? ""}`;
-  const x = useAnswer(question, async () => (openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined));
-  const movements = useAnswer(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
-  const closures = useAnswer(question, () => listCashClosures("SESSION"));
+  const x = useLoaded(question, async () => (openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined));
+  const movements = useLoaded(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const closures = useLoaded(question, () => listCashClosures("SESSION"), { keepsLast: true });
 
   const report = x.isLoading || x.error ? undefined : x.value;
   // Without an answer there is no figure: an expected cash of nothing would be counted against.

@@ -4,7 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { ds, ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { type CreditNoteStatus, listCreditNotes } from "@/payments/credits/creditNotes";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
 import { CreditNoteTable } from "./CreditNoteTable";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -31,15 +31,15 @@ const NOTHING = { counts: { ACTIVE: 0, USED: 0, EXPIRED: 0 }, balance: 0, expiri
 export function CreditNotesTab() {
   const [asked, setAsked] = useState({ status: "ACTIVE" as CreditNoteStatus, page: 1, turn: 0 });
   const [search, setSearch] = useState("");
-  const summary = useAnswer("summary", loadSummary).value ?? NOTHING;
-  const { value: shown, error, isLoading } = useAnswer(JSON.stringify(asked), async () => {
+  const summary = useLoaded("summary", loadSummary).value ?? NOTHING;
+  const { value: shown, error, isLoading } = useLoaded(JSON.stringify(asked), async () => {
     try {
       return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
     } catch (error) {
       notifStore.getState().addNotif(tr("Erreur de chargement des avoirs"), "error");
       throw error;
     }
-  });
+  }, { keepsLast: true });
   const ask = (status: CreditNoteStatus, page: number) => setAsked({ status, page, turn: asked.turn + 1 });
   const { page, totalPages } = shown ?? { page: 1, totalPages: 1 };
   return (

@@ -5,7 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
 import { collectUnpaidOrder } from "@/orders/ordersStore";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
 
 const toast = (message: string, kind: "info" | "success" | "error") => notifStore.getState().addNotif(message, kind);
@@ -23,13 +23,11 @@ const NOTHING = { orders: [], deposits: new Map<string, number>(), summary: unde
 
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
-  const [turn, setTurn] = useState(0);
-  const { value, error, isLoading } = useAnswer(String(turn), load);
+  const { value, error, isLoading, reload } = useLoaded("unpaid", load);
   const { orders, deposits, summary } = value ?? NOTHING;
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
   const isCollecting = useRef(false);
-  const reload = () => setTurn((current) => current + 1);
 
   const remind = async (ids: readonly string[]) => {
     if (isReminding || ids.length === 0) return;

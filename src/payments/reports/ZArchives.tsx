@@ -9,7 +9,7 @@ import { printZReport } from "@/printing/service/reportPrints";
 import { ds, Panel, SegmentButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { listCashClosures, reprintCashClosure } from "../session/cashClosures";
-import { useAnswer } from "@/ui/page/useAnswer";
+import { useLoaded } from "@/ui/page/useLoaded";
 
 const levels = (): Array<[ZLevel, string]> => [
   ["SESSION", tr("Sessions")],
@@ -40,9 +40,8 @@ function Archive({ report, isReprinting, onReprint }: { report: PeriodReport; is
 /** The closings that were made, to print them again. */
 export function ZArchives() {
   const [level, setLevel] = useState<ZLevel>("SESSION");
-  const [refreshes, setRefreshes] = useState(0);
   const [reprinted, setReprinted] = useState<string>();
-  const { value, isLoading } = useAnswer(`${level} ${refreshes}`, async () => {
+  const { value, isLoading, reload } = useLoaded(level, async () => {
     try {
       return await listCashClosures(level);
     } catch (error) {
@@ -70,7 +69,7 @@ export function ZArchives() {
     <Panel as="section">
       <header className="flex items-center justify-between">
         <h2 className={ds.text.sectionTitle}>{tr("Z archives")}</h2>
-        <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} onClick={() => setRefreshes(refreshes + 1)} className={`${ds.iconButton} -my-2 -me-2`}>
+        <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} onClick={reload} className={`${ds.iconButton} -my-2 -me-2`}>
           <RefreshCw aria-hidden size={18} />
         </button>
       </header>

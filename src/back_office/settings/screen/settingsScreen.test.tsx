@@ -1,0 +1,63 @@
+import { act, cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useEffect } from "react";
+import { MemoryRouter, useNavigate } from "react-router";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { authStore } from "@/core/session/authStore";
+import { unsavedChangesStore } from "@/ui/unsaved";
+import { SettingsPage } from "./SettingsPage";
+import { settingsSections } from "./sections";
+import { searchSettingsSections } from "./sectionSearch";
+
+let go: (address: string) => void;
+function Navigator() {
+  const navigate = useNavigate();
+  useEffect(() => {
+    go = (address) => act(() => void navigate(address));
+  });
+  return null;
+}
+const open = (address: string) =>
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <Navigator />
+      <SettingsPage />
+    </MemoryRouter>,
+  );
+const shown = () => screen.getByRole("region").getAttribute("aria-label");
+
+beforeEach(() => {
+  authStore.setState({ user: { id: "1", email: "a@b.fr", name: "Ana", role: "MANAGER", restaurantId: "r" }, restaurantInfo: { name: "Zinc", address: "", phone: "", siret: null, tvaNumber: null } });
+  permissionsStore.setState({ mine: [] });
+});
+afterEach(() => {
+  cleanup();
+  unsavedChangesStore.getState().setGuard(null);
+});
+
+it("opens the section of the address, and keeps it for an address that names none", () => {
+  open("/settings?section=langue");
+  expect(shown()).toBe("Langue");
+  go("/settings?section=nulle-part");
+  expect(shown()).toBe("Langue");
+  go("/settings?section=aide");
+  expect(shown()).toBe("Aide & à propos");
+});
+
+it("asks about edits before another section opens", async () => {
+  open("/settings?section=langue");
+  unsavedChangesStore.getState().setGuard({ message: "?", onSave: async () => false, onDiscard: () => {} });
+  await userEvent.click(screen.getByRole("button", { name: "Aide & à propos" }));
+  await act(async () => unsavedChangesStore.getState().resolvePendingConfirmation("save"));
+  expect(shown()).toBe("Langue");
+});
+
+it("finds a setting by words that stand on no label, and hides the rest", () => {
+  const found = (query: string) => searchSettingsSections(settingsSections(), query).map(({ items }) => items.map(({ id }) => id));
+  expect(found(" SIRET ")).toEqual([["etablissement"]]);
+  expect(found("uber")).toEqual([["integrations", "livraison"]]);
+  expect(found("zzz")).toEqual([]);
+  expect(found("").flat()).not.toContain("langue");
+  expect(found("").flat()).not.toContain("groupes");
+});
