@@ -29,6 +29,9 @@ const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf);
 
 export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 
+/** Whether this send still waits for its answer, or its kitchen to begin. */
+export const isTableSendOpen = (request: TableSendRequest): boolean => openSends.read().some((send) => keyOf(send) === keyOf(request));
+
 const own = new Map<string, TableSendRequest>();
 
 /** Writes down what is about to be sent: the kitchen gets it although the answer is lost, or the page. */

@@ -1,66 +1,19 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
-import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer } from "@/core/http/failures";
-import { asText } from "@/core/lib/json";
+import { readFailure } from "@/core/http/failures";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { createOrder, reapplyFormulas } from "@/core/orders/orderService";
+import { reapplyFormulas } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
-import { getDeviceId } from "@/core/session/device";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
-import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { formulasStore } from "@/pricing/formulasStore";
-import type { TableSession } from "@/tables/store/tableData";
+import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { tableStore } from "@/tables/store/tableStore";
-import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
-import { abandonedTableSends, endTableSend, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
-
-/** The shared floor plan's table, once the server knows it. */
-function orderTable(tableId: string, session: TableSession | undefined): Pick<RegisterOrderInput, "table"> {
-  const table = tableStore.getState().tables.find(({ id }) => id === tableId);
-  if (!businessStore.getState().features.sharedFloorPlan || !table || table.pendingSync || !session) return {};
-  return { table: { id: tableId, openedAt: session.openedAt, deviceId: getDeviceId(), covers: session.couverts } };
-}
-
-function orderInput({ tableId, restaurantId, items, customer, kitchenNote }: TableSendRequest): RegisterOrderInput {
-  const session = tableStore.getState().sessions[tableId];
-  const billId = session?.externalBillIds?.at(-1);
-  const note = kitchenNote?.trim();
-  return {
-    restaurantId,
-    items: items.map((line) => ({
-      menuItemId: line.menuItemId,
-      name: line.name,
-      price: line.originalPrice ?? line.price,
-      quantity: line.quantity,
-      ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
-      ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
-      ...(line.note?.trim() ? { note: line.note.trim() } : {}),
-    })),
-    idempotencyKey: buildKitchenIdempotencyKey(tableId, items),
-    ...(customer?.id ? { customerId: customer.id } : {}),
-    ...(customer?.name ? { customerName: customer.name } : {}),
-    ...(customer?.phone ? { customerPhone: customer.phone } : {}),
-    ...(note ? { kitchenNote: note } : {}),
-    ...(billId ? { externalTableBillId: billId } : {}),
-    ...orderTable(tableId, session),
-  };
-}
-
-async function postOrder(input: RegisterOrderInput): Promise<Order> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      return (await createOrder(input)).order;
-    } catch (error) {
-      if (attempt >= KITCHEN_SEND_MAX_ATTEMPTS || !isNoResponseError(error)) throw error;
-    }
-  }
-}
+import { abandonedTableSends, endTableSend, isTableSendOpen, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
+import { printTableKitchenTicket } from "./tableKitchenPrints";
+import { postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
 
 /** The deals of a table hold over everything that it ordered. */
 async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
@@ -70,44 +23,10 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
   await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) => console.error("[tableKitchen] formulas", error));
 }
 
-/**
- * Sends a table's lines to the kitchen as one order of the server. Never fails: the outcome is told on the screen,
- * and lines that were not sent stay to be sent again.
- */
-export async function sendTableItemsToKitchen(request: TableSendRequest): Promise<Order | null> {
-  const { tableId, tableName, items } = request;
-  if (items.length === 0 || trainingGuard()) return null;
-  const { addNotif } = notifStore.getState();
-
-  let order: Order;
-  keepTableSend(request);
-  try {
-    order = await postOrder(orderInput(request));
-  } catch (error) {
-    const isUnanswered = isNoResponseError(error);
-    if (isUnanswered) leaveTableSend(request);
-    else endTableSend(request);
-    console.error("[tableKitchen] send error", error);
-    const reason = asText(failedAnswer(error).body.message);
-    addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
-    if (isUnanswered) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
-    return null;
-  }
-
-  const { markSentToKitchen, sessions } = tableStore.getState();
-  markSentToKitchen(
-    tableId,
-    order.id,
-    items.map(({ id, quantity }) => ({ id, quantity })),
-  );
-  void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers: sessions[tableId]?.couverts }, tableName));
-  await startInKitchen({ ...request, orderId: order.id });
-  return order;
-}
-
 /** What follows once the order is there. It stays written down until then: a page may go away in between. */
 async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
-  const { tableId, tableName, orderId } = request;
+  const { tableName, orderId } = request;
+  const tableId = tableOf(request);
   const { addNotif } = notifStore.getState();
   keepTableSend(request);
   const deals = reapplyTableFormulas(tableId, orderId);
@@ -121,26 +40,124 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
   void deals.then(() => endTableSend(request));
 }
 
+/** No answer, or one of a server that could not say: the order may be there. */
+const mayHaveArrived = (error: unknown): boolean => {
+  const { kind, status = 0 } = readFailure(error);
+  return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
+};
+
+/** One order for these lines, however often it is posted. Null when there is none, or nobody knows. */
+async function sendLines(request: TableSendRequest): Promise<Order | null> {
+  const { tableName, items } = request;
+  const { addNotif } = notifStore.getState();
+  let order: Order;
+  keepTableSend(request);
+  try {
+    order = await postTableOrder(tableOrderInput(request));
+  } catch (error) {
+    const isOpen = mayHaveArrived(error);
+    if (isOpen) leaveTableSend(request);
+    else endTableSend(request);
+    console.error("[tableKitchen] send error", error);
+    const reason = readFailure(error).message;
+    addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
+    if (isOpen) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
+    return null;
+  }
+
+  const tableId = tableOf(request);
+  tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(items, order));
+  const covers = tableStore.getState().sessions[tableId]?.couverts;
+  void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers }, tableName));
+  await startInKitchen({ ...request, orderId: order.id });
+  return order;
+}
+
+/** Ends a send that no page waits for any more. It goes out whole, under its old key: the server may have it. */
+async function finishSend(request: TableSendRequest): Promise<Order | null> {
+  if (!isTableSendOpen(request)) return null;
+  const { orderId, items } = request;
+  if (orderId) {
+    await startInKitchen({ ...request, orderId });
+    return null;
+  }
+  const { sessions } = tableStore.getState();
+  // A table that was closed in between orders nothing any more.
+  if (sessions[tableOf(request)]) return sendLines({ ...request, items });
+  endTableSend(request);
+  return null;
+}
+
+const opensOf = (tableId: string) => {
+  const { free, isSomeBusy } = abandonedTableSends(authStore.getState().user?.restaurantId);
+  return { free: free.filter((request) => tableOf(request) === tableId), isSomeBusy };
+};
+
+/** The latest send of each table, or what is done about its open ones: one after the other. */
+const turns = new Map<string, Promise<unknown>>();
+// What this page still waited for is written down, and waits for whoever looks next.
+globalThis.addEventListener?.("pagehide", () => turns.clear());
+
+function inTurn<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+  const turn = (turns.get(tableId) ?? Promise.resolve()).then(work);
+  const ended = turn.catch(() => undefined).then(() => {
+    if (turns.get(tableId) === ended) turns.delete(tableId);
+  });
+  turns.set(tableId, ended);
+  return turn;
+}
+
+/** Ends the table's open sends. The orders that came of it, or null while some of them still wait. */
+async function finishSendsOf(tableId: string): Promise<Order[] | null> {
+  if (opensOf(tableId).free.length === 0) return [];
+  const orders: Order[] = [];
+  const run = await withWindowLock("table_sends", async () => {
+    for (const request of opensOf(tableId).free) {
+      const order = await finishSend(request);
+      if (order) orders.push(order);
+    }
+  });
+  return run.done && opensOf(tableId).free.every(({ orderId }) => orderId) ? orders : null;
+}
+
+/** Whether nothing of this table is on its way to the kitchen any more. Before it is paid, moved, merged or closed. */
+export const settleTableSends = (tableId: string): Promise<boolean> => inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null);
+
+/**
+ * Sends a table's lines to the kitchen as one order of the server. Never fails: the outcome is told on the screen,
+ * and lines that were not sent stay to be sent again. A send of before that was never answered is ended first, or its
+ * dishes would be ordered twice.
+ */
+export async function sendTableItemsToKitchen(request: TableSendRequest): Promise<Order | null> {
+  if (request.items.length === 0 || trainingGuard()) return null;
+  const { tableId } = request;
+  const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
+  return inTurn(tableId, async () => {
+    const before = new Set(linesNow().map(({ id }) => id));
+    const finished = await finishSendsOf(tableId);
+    if (!finished) return null;
+    const items = linesNow().flatMap((line) => {
+      if (line.sent) return [];
+      const wanted = request.items.find(({ id }) => id === line.id);
+      if (wanted) return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];
+      // Of a line that went out in part, the rest has a new id.
+      const isRest = finished.length > 0 && !before.has(line.id) && request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
+      return isRest ? [line] : [];
+    });
+    return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
+  });
+}
+
 let nextLook: ReturnType<typeof setTimeout> | undefined;
 
-/** Sends what no answer came for, or what a page left behind. Lines that went to the kitchen since stay out of it. */
+/** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   clearTimeout(nextLook);
   if (trainingModeStore.getState().isTraining) return;
   const restaurantId = authStore.getState().user?.restaurantId;
   // Two windows would each print the ticket.
   await withWindowLock("table_sends", async () => {
-    for (const request of abandonedTableSends(restaurantId).free) {
-      const { orderId } = request;
-      if (orderId) {
-        await startInKitchen({ ...request, orderId });
-        continue;
-      }
-      const lines = tableStore.getState().sessions[request.tableId]?.items ?? [];
-      const items = request.items.filter(({ id }) => lines.some((line) => line.id === id && !line.sent));
-      endTableSend(request);
-      await sendTableItemsToKitchen({ ...request, items });
-    }
+    for (const request of abandonedTableSends(restaurantId).free) await inTurn(tableOf(request), () => finishSend(request));
   });
   if (abandonedTableSends(restaurantId).isSomeBusy) nextLook = setTimeout(() => void resumeTableSends(), LONGEST_SEND_MS);
 }

@@ -37,7 +37,7 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
 
 it("keeps what is paid when a line is split or joined", () => {
   const five = line({ quantity: 5, paidQuantity: 4 });
-  expect(splitSentLines([five], [{ id: five.id, quantity: 3 }], newId, "order")).toMatchObject([
+  expect(splitSentLines([five], [{ id: five.id, quantity: 3 }], { newId, orderId: "order" })).toMatchObject([
     { id: five.id, quantity: 3, paidQuantity: 3, sent: true, backendOrderId: "order" },
     { quantity: 2, paidQuantity: 1, sent: false },
   ]);
@@ -49,6 +49,18 @@ it("keeps what is paid when a line is split or joined", () => {
   ]);
   const [free] = withLineDiscount([one], one.id, { type: "free", value: 0 }, { newId: "" });
   expect(withLineDiscount(free ? [free] : [], one.id, null, { newId: "" })).toEqual([{ ...one, lineDiscount: null }]);
+});
+
+it("keeps the table true to what the kitchen got, whatever changed while the order was on its way", () => {
+  const ordered = line({ quantity: 2, note: "bleu" });
+  const sentAs = (lines: TableLine[]) => splitSentLines(lines, [{ id: ordered.id, quantity: 2, ordered }], { newId, orderId: "order" });
+  const asOrdered = { id: ordered.id, quantity: 2, note: "bleu", sent: true };
+  expect(sentAs([{ ...ordered, quantity: 3 }])).toMatchObject([asOrdered, { quantity: 1, sent: false }]);
+  expect(sentAs([{ ...ordered, quantity: 1 }])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 1 } }]);
+  expect(sentAs([{ ...ordered, note: "bien cuit" }])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 2 } }, { quantity: 2, note: "bien cuit", sent: false }]);
+  expect(sentAs([])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 2 } }]);
+  const again = sentAs([ordered]);
+  expect(sentAs(again)).toEqual(again);
 });
 
 it("moves a part of a line without the cancellation that waits for the rest", () => {

@@ -1,29 +1,64 @@
+import type { SelectedOption } from "@/core/orders/order";
 import type { TableLine } from "@/tables/store/tableData";
 
-/** So many units of a line that the kitchen got; with the server line that holds them, where it is known. */
+/** So many units of a line that the kitchen got. */
 export interface SentQuantity {
   id: string;
   quantity: number;
+  /** The server's line that holds them, where it is known. */
   backendLineId?: string;
+  /** The line as it was when it was sent: somebody may have changed it since. */
+  ordered?: TableLine;
 }
 
-/** Marks what went to the kitchen. Of a line sent in part, the rest becomes a line of its own, still to be sent. */
-export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQuantity[], newId: () => string, orderId?: string | null): TableLine[] {
-  const quantities = new Map(sent.map((entry) => [entry.id, entry]));
-  return lines.flatMap((line) => {
-    const entry = quantities.get(line.id);
-    if (!entry) return [line];
-    const quantity = Math.min(entry.quantity, line.quantity);
-    const sentLine: TableLine = {
-      ...line,
-      quantity,
-      paidQuantity: Math.min(line.paidQuantity, quantity),
-      sent: true,
-      isHeld: false,
-      ...(orderId ? { backendOrderId: orderId } : {}),
-      ...(entry.backendLineId ? { backendLineId: entry.backendLineId } : {}),
-    };
-    if (quantity === line.quantity) return [sentLine];
-    return [sentLine, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - sentLine.paidQuantity }];
+const optionTexts = (options: readonly SelectedOption[] = []) => options.map(({ id, removed }) => `${id}:${removed ? 1 : 0}`).sort();
+
+/** Whether both lists choose and leave out the same, in whatever order. */
+export const sameOptionSet = (first: readonly SelectedOption[] | undefined, second: readonly SelectedOption[] | undefined): boolean =>
+  optionTexts(first).join("|") === optionTexts(second).join("|");
+
+const isSameDish = (line: TableLine, ordered: TableLine) =>
+  sameOptionSet(line.selectedOptions, ordered.selectedOptions) &&
+  (line.note ?? "").trim() === (ordered.note ?? "").trim() &&
+  line.lineDiscount?.type === ordered.lineDiscount?.type &&
+  line.lineDiscount?.value === ordered.lineDiscount?.value;
+
+export interface SplitSentOptions {
+  newId: () => string;
+  orderId?: string | null;
+  /** The reason under which the kitchen is told to leave what the table has dropped since it was sent. */
+  dropReason?: string;
+}
+
+/**
+ * Marks what went to the kitchen. Of a line sent in part, the rest becomes a line of its own, still to be sent. What
+ * was taken away or changed while the order was on its way stands on the table as ordered, its cancellation staged.
+ */
+export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQuantity[], { newId, orderId, dropReason = "" }: SplitSentOptions): TableLine[] {
+  const entries = new Map(sent.map((entry) => [entry.id, entry]));
+  const sentLine = (line: TableLine, { quantity, backendLineId }: SentQuantity, dropped = 0): TableLine => ({
+    ...line,
+    quantity,
+    paidQuantity: Math.min(line.paidQuantity, quantity),
+    sent: true,
+    isHeld: false,
+    ...(orderId ? { backendOrderId: orderId } : {}),
+    ...(backendLineId ? { backendLineId } : {}),
+    ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),
   });
+
+  const marked = lines.flatMap((line) => {
+    const entry = entries.get(line.id);
+    if (!entry) return [line];
+    const { ordered, quantity } = entry;
+    // Another window took the same answer.
+    if (ordered && line.sent) return [line];
+    if (ordered && !isSameDish(line, ordered)) return [sentLine({ ...ordered, paidQuantity: 0 }, entry, quantity), { ...line, id: newId() }];
+    if (line.quantity <= quantity) return [sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0)];
+    const part = sentLine(line, entry);
+    return [part, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - part.paidQuantity }];
+  });
+  const known = new Set(lines.map(({ id }) => id));
+  const removed = sent.flatMap((entry) => (entry.ordered && !known.has(entry.id) ? [sentLine(entry.ordered, entry, entry.quantity)] : []));
+  return [...marked, ...removed];
 }

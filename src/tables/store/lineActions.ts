@@ -1,5 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { tr } from "@/i18n";
 import { type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sessions";
@@ -58,7 +59,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
-          items: sent ? splitSentLines(session.items, sent, uuid, orderId) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
+          items: sent ? splitSentLines(session.items, sent, { newId: uuid, orderId, dropReason: tr("Erreur de saisie") }) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
           ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),
         }),
       ),

@@ -1,0 +1,77 @@
+import { businessStore } from "@/core/business/businessStore";
+import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { createOrder } from "@/core/orders/orderService";
+import { getDeviceId } from "@/core/session/device";
+import { customerOrderFields } from "@/tables/rules/customer";
+import type { SentQuantity } from "@/tables/rules/sentLines";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
+import type { TableSendRequest } from "./openTableSends";
+
+/** The table that has these lines now: it may have moved since they were sent. */
+export function tableOf({ tableId, items }: Pick<TableSendRequest, "tableId" | "items">): string {
+  const ids = new Set(items.map(({ id }) => id));
+  const { sessions } = tableStore.getState();
+  return Object.values(sessions).find((session) => session.items.some(({ id }) => ids.has(id)))?.tableId ?? tableId;
+}
+
+/** The shared floor plan's table, once the server knows it. */
+function orderTable(tableId: string, session: TableSession | undefined): Pick<RegisterOrderInput, "table"> {
+  const table = tableStore.getState().tables.find(({ id }) => id === tableId);
+  if (!businessStore.getState().features.sharedFloorPlan || !table || table.pendingSync || !session) return {};
+  return { table: { id: tableId, openedAt: session.openedAt, deviceId: getDeviceId(), covers: session.couverts } };
+}
+
+export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
+  const { restaurantId, items, customer, kitchenNote } = request;
+  const tableId = tableOf(request);
+  const session = tableStore.getState().sessions[tableId];
+  const billId = session?.externalBillIds?.at(-1);
+  const note = kitchenNote?.trim();
+  return {
+    restaurantId,
+    items: items.map((line) => ({
+      menuItemId: line.menuItemId,
+      name: line.name,
+      price: line.originalPrice ?? line.price,
+      quantity: line.quantity,
+      ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+      ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
+      ...(line.note?.trim() ? { note: line.note.trim() } : {}),
+    })),
+    // By the table that the lines were sent from: a repeat must be known although the guests changed tables.
+    idempotencyKey: buildKitchenIdempotencyKey(request.tableId, items),
+    ...customerOrderFields(customer),
+    ...(note ? { kitchenNote: note } : {}),
+    ...(billId ? { externalTableBillId: billId } : {}),
+    ...orderTable(tableId, session),
+  };
+}
+
+export async function postTableOrder(input: RegisterOrderInput): Promise<Order> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return (await createOrder(input)).order;
+    } catch (error) {
+      if (attempt >= KITCHEN_SEND_MAX_ATTEMPTS || !isNoResponseError(error)) throw error;
+    }
+  }
+}
+
+/** What was sent, each line with its counterpart in the order: products first, as they were posted. */
+export function sentQuantities(items: TableSendRequest["items"], order: Order): SentQuantity[] {
+  const isCustom = ({ menuItemId }: { menuItemId: string }) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
+  const posted = [...items.filter((line) => !isCustom(line)), ...items.filter(isCustom)];
+  const isLineByLine =
+    posted.length === order.items.length &&
+    posted.every((line, index) => {
+      const answered = order.items[index];
+      return answered?.quantity === line.quantity && (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId);
+    });
+  return posted.map((line, index) => {
+    const backendLineId = isLineByLine ? order.items[index]?.id : undefined;
+    return { id: line.id, quantity: line.quantity, ordered: line, ...(backendLineId ? { backendLineId } : {}) };
+  });
+}

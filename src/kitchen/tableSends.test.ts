@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterAll(() => backEnd.dispose());
+
+const T1 = "default-t1";
+const store = () => tableStore.getState();
+const lines = () => store().sessions[T1]?.items ?? [];
+const frites = { menuItemId: "frites", name: "Frites maison", price: 4.9 };
+const send = () => sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: lines().filter(({ sent }) => !sent) });
+let known = 0;
+const dishes = () =>
+  kinds(backEnd.context.store)
+    .orders.list(COMPTOIR.id)
+    .slice(known)
+    .flatMap(({ items }) => items)
+    .reduce((sum, { quantity }) => sum + quantity, 0);
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  tableStore.setState({ sessions: {} });
+  notifStore.setState({ notifs: [] });
+  known = kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
+  store().openSession(T1, 4);
+  store().addItem(T1, frites);
+});
+
+const loseAnswers = () => {
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url === "/api/orders";
+};
+const answer = () => {
+  backEnd.faults.dropAnswer = () => false;
+};
+
+it("ends a send that was never answered before it sends what was added since", async () => {
+  loseAnswers();
+  expect(await send()).toBeNull();
+  expect(await settleTableSends(T1)).toBe(false);
+  // The same dish again joins the line that may be in the kitchen already.
+  store().addItem(T1, frites);
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  expect(await send()).toBeNull();
+  expect(dishes()).toBe(1);
+  answer();
+  await Promise.all([send(), send()]);
+  expect(dishes()).toBe(3);
+  expect(lines().map(({ quantity, sent }) => ({ quantity, sent }))).toEqual(Array(3).fill({ quantity: 1, sent: true }));
+  expect(await settleTableSends(T1)).toBe(true);
+  const orderOf = (id: string | undefined) => kinds(backEnd.context.store).orders.find(COMPTOIR.id, id ?? "");
+  for (const { backendOrderId, backendLineId } of lines()) expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
+});
+
+it("puts on the table that moved what was on its way", async () => {
+  loseAnswers();
+  await send();
+  store().transferSession(T1, "default-t2");
+  answer();
+  expect(await settleTableSends("default-t2")).toBe(true);
+  expect(store().sessions).toMatchObject({ "default-t2": { items: [{ sent: true }], backendOrderIds: [expect.any(String)] } });
+  expect(dishes()).toBe(1);
+});
+
+it("leaves lines to be sent again when the server refuses them", async () => {
+  store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
+  expect(await send()).toBeNull();
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Envoi en cuisine refusé/)]);
+  store().removeItem(T1, lines()[1]?.id ?? "");
+  expect(await send()).toMatchObject({ items: [{ name: "Frites maison" }] });
+});
