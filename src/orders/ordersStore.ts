@@ -43,8 +43,9 @@ export interface OrdersState {
 }
 
 /** A table keeps only what is still to be paid. */
-const releaseSettled = ({ id, status, paymentStatus }: Order) => {
-  if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") tableStore.getState().releaseOrder(id);
+const releaseSettled = ({ id, status, paymentStatus, tip }: Order) => {
+  if (paymentStatus === "SUCCEEDED") tableStore.getState().markOrderPaid(id, tip);
+  else if (status === "CANCELLED") tableStore.getState().releaseOrder(id);
 };
 
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
-import type { ClosedTableSession, TableLine, TableSession } from "@/tables/store/tableData";
+import type { ClosedTableSession, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { mergeLineLists, withoutUnits } from "./lines";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
@@ -124,4 +124,20 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
     },
     { ...target, items: [...target.items, moved], ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}) },
   ];
+}
+
+/** Whether money was taken that no paid order accounts for: such a table is not free, whatever is left on it. */
+export function holdsMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean {
+  const sum = (legs: readonly PaymentLeg[]) => legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
+  return sum(pendingPayments) - sum(settledLegs) > 0.005;
+}
+
+/** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
+export function withPaidOrder(session: TableSession, orderId: string, tip: number): TableSession {
+  return {
+    ...session,
+    items: session.items.map((line) => (line.backendOrderId === orderId ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null } : line)),
+    confirmedBackendOrderIds: union(session.confirmedBackendOrderIds, [orderId]),
+    ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
+  };
 }

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { StateAccess } from "./stateAccess";
-import type { PaymentLeg, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
+import type { PaymentLeg, TableBooking, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
 
 /** What was taken at a table before it is settled, and what was taken off its bill. */
 export interface PaymentActions {
@@ -17,6 +17,10 @@ export interface PaymentActions {
   setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
   /** The server has these orders as paid, with these legs. */
   markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
+  /** The last money of a table was taken: it is kept with what the server is about to be told of it. */
+  startBooking: (tableId: string, booking: TableBooking, payments: readonly PaymentLeg[], record?: TablePaymentRecord) => void;
+  /** The server has answered for every order of it. */
+  endBooking: (tableId: string) => void;
 }
 
 export function paymentActions({ latest, changeSession }: StateAccess): PaymentActions {
@@ -61,5 +65,14 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
         ...(legs.length > 0 ? { settledLegs: [...(session.settledLegs ?? []), ...legs] } : {}),
       }));
     },
+
+    startBooking: (tableId, booking, payments, record) =>
+      changeSession(tableId, (session) => ({
+        ...session,
+        booking,
+        pendingPayments: [...(session.pendingPayments ?? []), ...payments],
+        ...(record ? { paymentLog: [...(session.paymentLog ?? []), record] } : {}),
+      })),
+    endBooking: (tableId) => changeSession(tableId, ({ booking: _done, ...session }) => session),
   };
 }

@@ -1,6 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
-import { closedSessionEntry, merged, openedSession, transferred, withoutSession } from "@/tables/rules/sessions";
+import { closedSessionEntry, holdsMoney, merged, openedSession, transferred, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
 import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
@@ -21,7 +21,9 @@ export interface SessionActions {
   mergeSessions: (fromId: string, toId: string) => boolean;
   /** Whoever is at the till takes the table over. */
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
-  /** Takes what was paid or cancelled elsewhere off its table. A table with nothing left is free again. */
+  /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
+  markOrderPaid: (orderId: string, tip?: number) => void;
+  /** Takes what was cancelled elsewhere off its table. A table with nothing left is free again. */
   releaseOrder: (orderId: string) => void;
 }
 
@@ -31,6 +33,10 @@ export function closed({ sessions, tables, history }: TableData, session: TableS
   const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: new Date().toISOString() });
   return { sessions: withoutSession(sessions, session.tableId), history: [entry, ...history].slice(0, HISTORY_LIMIT) };
 }
+
+/** While a table is being settled, its orders are paid one by one: that is no news from elsewhere. */
+const tableOfOrder = ({ sessions }: TableData, orderId: string): TableSession | undefined =>
+  Object.values(sessions).find(({ backendOrderIds, booking }) => backendOrderIds?.includes(orderId) && !booking?.orders.some((order) => order.orderId === orderId));
 
 export function sessionActions({ latest, change, changeSession }: StateAccess): SessionActions {
   /** Whether the tables could be rearranged this way. */
@@ -70,14 +76,23 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       if (staff) changeSession(tableId, (session) => takenOver(session, staff, event));
     },
 
+    markOrderPaid: (orderId, tip = 0) => {
+      const data = latest();
+      const session = tableOfOrder(data, orderId);
+      if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
+      const updated = withPaidOrder(session, orderId, tip);
+      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !holdsMoney(updated);
+      change(isDone ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [session.tableId]: updated } });
+    },
+
     releaseOrder: (orderId) => {
-      const { sessions } = latest();
-      const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+      const data = latest();
+      const session = tableOfOrder(data, orderId);
       if (!session) return;
       const items = session.items.filter(({ backendOrderId }) => backendOrderId !== orderId);
       const backendOrderIds = session.backendOrderIds?.filter((id) => id !== orderId) ?? [];
-      const others = withoutSession(sessions, session.tableId);
-      change({ sessions: items.length > 0 ? { ...others, [session.tableId]: { ...session, items, backendOrderIds } } : others });
+      const others = withoutSession(data.sessions, session.tableId);
+      change({ sessions: items.length > 0 || holdsMoney(session) ? { ...others, [session.tableId]: { ...session, items, backendOrderIds } } : others });
     },
   };
 }

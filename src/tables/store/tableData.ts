@@ -124,6 +124,13 @@ export interface ExternalBillTerms {
   discount?: TableDiscount | null;
 }
 
+/** How the server is told that a table is paid: written down before it is, so that a lost answer or a reload changes nothing. */
+export interface TableBooking {
+  /** One entry an order, in the order in which they are paid. */
+  orders: Array<{ orderId: string; method: PaymentLegMethod; payments?: PaymentLeg[]; due: number; tip: number }>;
+  creditNoteCode?: string;
+}
+
 /** A table that is open on this till. Lives on the device; the server sees its orders. */
 export interface TableSession {
   tableId: string;
@@ -155,6 +162,8 @@ export interface TableSession {
   /** What was taken for orders that the server has already as paid. */
   settledLegs?: PaymentLeg[];
   loyaltyShares?: TableLoyaltyShare[];
+  /** All is paid, and the server may not have it yet. */
+  booking?: TableBooking;
 }
 
 export interface ClosedTableSession {

@@ -45,21 +45,42 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
   expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
 });
 
-it("frees a table once all that it ordered is paid", () => {
+it("frees a table once all that it ordered is paid or cancelled elsewhere, unless it still holds money", () => {
   signIn("paying");
-  store().openSession("default-t1", 2);
-  const [first, second] = store().addLinesToTable("default-t1", [line, line]);
-  if (!first || !second) throw new Error("The table took no lines");
-  store().markSentToKitchen("default-t1", "order-1", [{ id: first.id, quantity: 2 }]);
-  store().markSentToKitchen("default-t1", "order-2", [{ id: second.id, quantity: 1 }]);
-  store().releaseOrder("order-1");
-  store().releaseOrder("of another till");
-  expect(store().sessions["default-t1"]).toMatchObject({ backendOrderIds: ["order-2"], items: [{ quantity: 1, sent: true }, { quantity: 1, sent: false }] });
+  const open = (orderIds: string[]) => {
+    store().openSession("default-t1", 2);
+    const added = store().addLinesToTable("default-t1", orderIds.map(() => line));
+    orderIds.forEach((id, index) => store().markSentToKitchen("default-t1", id, [{ id: added[index]?.id ?? "", quantity: 2 }]));
+  };
+  const session = () => store().sessions["default-t1"];
+  open(["order-1", "order-2"]);
+  store().setSessionTip("default-t1", 5);
+  store().markOrderPaid("order-1", 3);
+  store().markOrderPaid("of another till");
+  expect(session()).toMatchObject({ confirmedBackendOrderIds: ["order-1"], tip: 2 });
+  expect(session()?.items.map(({ quantity, paidQuantity }) => quantity - paidQuantity)).toEqual([0, session()?.items[1]?.quantity]);
   store().releaseOrder("order-2");
-  expect(store().sessions["default-t1"]?.items).toMatchObject([{ sent: false }]);
-  store().markSentToKitchen("default-t1", "order-3", store().sessions["default-t1"]?.items ?? []);
-  store().releaseOrder("order-3");
-  expect(store().sessions).toEqual({});
+  store().markOrderPaid("order-1");
+  expect(session()?.backendOrderIds).toEqual(["order-1"]);
+
+  store().closeSession("default-t1");
+  open(["order-3"]);
+  store().markOrderPaid("order-3");
+  expect(session()).toBeUndefined();
+  expect(store().history[0]).toMatchObject({ closeReason: "paid" });
+
+  open(["order-4"]);
+  store().recordTablePayment("default-t1", { method: "CASH", amount: 4 });
+  store().markOrderPaid("order-4");
+  expect(session()?.pendingPayments).toHaveLength(1);
+
+  // While the till itself settles the table, the server's news of each order changes nothing.
+  store().closeSession("default-t1");
+  open(["order-5"]);
+  store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] }, [{ method: "CASH", amount: 4 }]);
+  store().markOrderPaid("order-5");
+  expect(session()?.confirmedBackendOrderIds).toBeUndefined();
+  store().closeSession("default-t1");
 });
 
 it("keeps the tables that another window of the till serves", async () => {
