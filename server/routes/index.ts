@@ -19,6 +19,7 @@ import { optionGroupRoutes } from "./menu/optionGroups";
 import { menuOverviewRoutes } from "./menu/overview";
 import { productRoutes } from "./menu/products";
 import { menuRoutes } from "./menu/soldMenu";
+import { stockRoutes } from "./menu/stock";
 import { creditNoteRoutes } from "./orders/creditNotes";
 import { deliveryRoutes } from "./orders/delivery";
 import { depositRoutes } from "./orders/deposits";
@@ -56,6 +57,7 @@ export const ROUTES: readonly RouteFamily[] = [
   menuOverviewRoutes,
   productRoutes,
   menuRoutes,
+  stockRoutes,
   creditNoteRoutes,
   deliveryRoutes,
   depositRoutes,

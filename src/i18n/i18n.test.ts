@@ -107,16 +107,17 @@ describe("money", () => {
 describe("a package's own translator", () => {
   it("works alone, then speaks through the application", async () => {
     await startWith();
-    const { adminTr, adminTrPlural, adminCurrencySymbol, adminDateLocale, setAdminCurrencyProvider, setAdminTranslator } = await import("@/menu_admin/i18n");
-    expect(adminTr("{{p0}} article{{p1}}", { p0: 2 })).toBe("2 article");
-    expect(adminTr("{{p0}} article{{p1}}")).toBe("{{p0}} article{{p1}}");
-    expect([adminTrPlural(2, "{{n}} jour", "{{n}} jours"), adminCurrencySymbol(), adminDateLocale()]).toEqual(["2 jours", "€", "fr-FR"]);
+    const { createPackageTranslator } = await import("./packageTranslator");
+    const own = createPackageTranslator();
+    expect(own.tr("{{p0}} article{{p1}}", { p0: 2 })).toBe("2 article");
+    expect(own.tr("{{p0}} article{{p1}}")).toBe("{{p0}} article{{p1}}");
+    expect([own.trPlural(2, "{{n}} jour", "{{n}} jours"), own.currencySymbol(), own.dateLocale()]).toEqual(["2 jours", "€", "fr-FR"]);
     let symbol = "$";
-    setAdminTranslator((text) => `«${text}»`);
-    setAdminCurrencyProvider(() => symbol);
-    expect([adminTr("Menu"), adminCurrencySymbol()]).toEqual(["«Menu»", "$"]);
+    own.setTranslator((text) => `«${text}»`);
+    own.setCurrencyProvider(() => symbol);
+    expect([own.tr("Menu"), own.currencySymbol()]).toEqual(["«Menu»", "$"]);
     symbol = "£";
-    expect(adminCurrencySymbol()).toBe("£");
+    expect(own.currencySymbol()).toBe("£");
     const { customerTranslate } = await import("@/customers/i18n");
     expect(customerTranslate("Menu")).toBe("Menu");
   });

@@ -6,7 +6,6 @@ import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
 import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
-import { setAdminCurrencyProvider, setAdminTranslator } from "@/menu_admin/i18n";
 import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
 import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
@@ -14,10 +13,8 @@ import { initCrashReports } from "./crashReports";
 import { startCustomerDisplay } from "./customerDisplay";
 
 applyBrandTheme(brandThemeStore.getState().theme);
-setAdminTranslator(tr);
 setCustomerTranslator(tr);
 // Asked each time, so that a later change of currency reaches the packages.
-setAdminCurrencyProvider(() => currencySymbol());
 setCustomerCurrencyProvider(() => currencySymbol());
 
 initCrashReports().catch(() => undefined);

@@ -9,8 +9,8 @@ import { ordersTexts } from "./orders";
 import { tablesTexts } from "./tables";
 import { floorTexts } from "./floor";
 import { diningTexts } from "./dining";
-import { menuAdminTexts } from "./menu_admin";
 import { settingsScreensTexts } from "./back_office_settings";
+import { backOfficeMenuTexts } from "./back_office_menu";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { serverTexts } from "./server";
@@ -29,8 +29,8 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...tablesTexts,
   ...floorTexts,
   ...diningTexts,
-  ...menuAdminTexts,
   ...settingsScreensTexts,
+  ...backOfficeMenuTexts,
   ...customersTexts,
   ...displaysTexts,
   ...serverTexts,

@@ -24,6 +24,20 @@ const FLAGS: Readonly<Record<string, ReactNode>> = {
       <path fill="none" stroke="#fff" strokeLinecap="round" strokeWidth="1.2" d="M6 7.5c1.2.9 2 0 2-1.6M10 4v3.5c1.4.6 2-.4 2-1.6M14 4v3.6M16 7.4c1.4.5 2-.4 2-2M6.5 11.5h11M16 10.5v2" />
     </>
   ),
+  de: (
+    <>
+      <path fill="#1f1f1f" d="M0 0h24v16H0z" />
+      <path fill="#c8202f" d="M0 5.3h24V16H0z" />
+      <path fill="#f6bd16" d="M0 10.7h24V16H0z" />
+    </>
+  ),
+  it: (
+    <>
+      <path fill="#fff" d="M0 0h24v16H0z" />
+      <path fill="#118a45" d="M0 0h8v16H0z" />
+      <path fill="#c8202f" d="M16 0h8v16h-8z" />
+    </>
+  ),
   es: (
     <>
       <path fill="#b9141c" d="M0 0h24v16H0z" />

@@ -1,0 +1,113 @@
+import { CircleCheck, CircleSlash, Clock, Trash2, X } from "lucide-react";
+import { useState } from "react";
+import { tr, trPlural } from "@/i18n";
+import { toDatetimeLocalValue } from "@/core/menu/availability";
+import { DateTimeField } from "@/ui/date";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { Field } from "./Field";
+import { inHours, tomorrowMorning } from "./saleStop";
+
+interface BulkActionBarProps {
+  count: number;
+  onMarkAvailable: () => void;
+  /** `until` is an ISO time. */
+  onMarkTemporaryUnavailable: (until: string, reason: string) => void;
+  onMarkUnavailable: () => void;
+  onDelete: () => void;
+  onClear: () => void;
+  /** An action is under way. */
+  isBusy?: boolean;
+}
+
+const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
+
+/** Bars that float over the foot of a list, one above the other. */
+export const floatingBar = "flex flex-wrap items-center justify-center gap-2 rounded-lg border border-border bg-surface p-2 shadow-float animate-rise-in";
+
+/** What can be done with everything that is selected. */
+export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailable, onMarkUnavailable, onDelete, onClear, isBusy = false }: BulkActionBarProps) {
+  const [asksEnd, setAsksEnd] = useState(false);
+  if (count === 0) return null;
+  return (
+    <section aria-label={tr("Selection")} className={floatingBar}>
+      <p className="px-2 text-sm font-semibold tabular-nums">{trPlural(count, "{{n}} sélectionné", "{{n}} sélectionnés")}</p>
+      <button type="button" disabled={isBusy} onClick={onMarkAvailable} className={cn(barButton, ds.button.success)}>
+        <CircleCheck aria-hidden size={16} />
+        {tr("Disponible")}
+      </button>
+      <button type="button" disabled={isBusy} onClick={() => setAsksEnd(true)} className={cn(barButton, ds.button.secondary)}>
+        <Clock aria-hidden size={16} />
+        {tr("Rupture temporaire")}
+      </button>
+      <button type="button" disabled={isBusy} onClick={onMarkUnavailable} className={cn(barButton, ds.button.secondary)}>
+        <CircleSlash aria-hidden size={16} />
+        {tr("Rupture")}
+      </button>
+      <button type="button" disabled={isBusy} onClick={onDelete} className={cn(barButton, ds.button.danger)}>
+        <Trash2 aria-hidden size={16} />
+        {tr("Supprimer")}
+      </button>
+      <button type="button" title={tr("Vider la selection")} aria-label={tr("Vider la selection")} onClick={onClear} className={ds.iconButton}>
+        <X aria-hidden size={18} />
+      </button>
+      {asksEnd && (
+        <SaleStopSheet
+          count={count}
+          onClose={() => setAsksEnd(false)}
+          onConfirm={(until, reason) => {
+            setAsksEnd(false);
+            onMarkTemporaryUnavailable(until, reason);
+          }}
+        />
+      )}
+    </section>
+  );
+}
+
+const presets = () => [
+  { label: tr("1 heure"), until: () => inHours(1), reason: tr("1 heure") },
+  { label: tr("2 heures"), until: () => inHours(2), reason: tr("2 heures") },
+  { label: tr("24 heures"), until: () => inHours(24), reason: tr("24 heures") },
+  { label: tr("Demain"), until: () => tomorrowMorning(), reason: tr("Jusqu a demain") },
+];
+
+function SaleStopSheet({ count, onClose, onConfirm }: { count: number; onClose: () => void; onConfirm: (until: string, reason: string) => void }) {
+  const [chosen, setChosen] = useState<{ until: Date; reason: string; preset?: string }>();
+  const ownDate = chosen && !chosen.preset ? toDatetimeLocalValue(chosen.until.toISOString()) : "";
+  return (
+    <ModalShell
+      title={tr("Rupture temporaire")}
+      onClose={onClose}
+      maxWidth="max-w-md"
+      footer={
+        <div className={ds.dialogActions}>
+          <POSButton variant="secondary" onClick={onClose}>
+            {tr("Annuler")}
+          </POSButton>
+          <POSButton disabled={!chosen} onClick={() => chosen && onConfirm(chosen.until.toISOString(), chosen.reason)}>
+            {tr("Valider")}
+          </POSButton>
+        </div>
+      }
+    >
+      <p className="mb-4 text-sm text-muted">{trPlural(count, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}</p>
+      <div className="mb-4 grid grid-cols-2 gap-2">
+        {presets().map(({ label, until, reason }) => (
+          <button
+            key={label}
+            type="button"
+            aria-pressed={chosen?.preset === label}
+            onClick={() => setChosen({ until: until(), reason, preset: label })}
+            className={cn(ds.button.base, ds.focusRing, "h-12 px-3 text-sm", chosen?.preset === label ? ds.button.action : ds.button.secondary)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      <Field label={tr("Date personnalisee")}>
+        <DateTimeField label={tr("Date personnalisee")} value={ownDate} onChange={(date) => setChosen(date ? { until: new Date(date), reason: tr("Date personnalisee") } : undefined)} />
+      </Field>
+    </ModalShell>
+  );
+}

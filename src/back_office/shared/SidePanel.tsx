@@ -1,0 +1,75 @@
+import { X } from "lucide-react";
+import { type ReactNode, useId } from "react";
+import { tr } from "@/i18n";
+import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { cn, ds } from "@/ui/kit";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
+import { guardedNavigate } from "@/ui/unsaved";
+import { useMediaQuery } from "./useMediaQuery";
+
+interface SidePanelProps {
+  title: string;
+  subtitle?: ReactNode;
+  /** Beside the close button: the save that is always in reach. */
+  actions?: ReactNode;
+  tabs?: ReactNode;
+  footer?: ReactNode;
+  children: ReactNode;
+  onClose: () => void;
+}
+
+function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, onClose }: SidePanelProps & { titleId: string }) {
+  return (
+    <>
+      <header className="shrink-0 border-b border-border bg-surface">
+        <div className="flex items-center gap-2 py-2 ps-4 pe-2">
+          <div className="min-w-0 flex-1">
+            <h2 id={titleId} className={cn(ds.text.dialogTitle, "truncate")}>
+              {title}
+            </h2>
+            {subtitle && <div className="text-xs text-muted">{subtitle}</div>}
+          </div>
+          {actions}
+          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+            <X aria-hidden size={20} />
+          </button>
+        </div>
+        {tabs}
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
+      {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
+    </>
+  );
+}
+
+function Sheet(props: SidePanelProps) {
+  const titleId = useId();
+  const trap = useFocusTrap();
+  return (
+    <DialogLayer className="fixed inset-0 z-50 flex items-end bg-black/60 pb-(--covered-bottom) animate-fade-in" onDismiss={props.onClose}>
+      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={titleId} className="flex h-[88dvh] max-h-[calc(100dvh-var(--covered-bottom))] w-full animate-sheet-in flex-col rounded-t-lg bg-background text-main shadow-float">
+        <PanelContent {...props} titleId={titleId} />
+      </div>
+    </DialogLayer>
+  );
+}
+
+function Column(props: SidePanelProps) {
+  const titleId = useId();
+  useFloatingPlace({ end: "min(480px, 90vw)" });
+  return (
+    <aside
+      aria-labelledby={titleId}
+      className="absolute inset-y-0 end-0 z-20 flex w-[480px] max-w-[90vw] shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in lg:static lg:z-auto lg:shadow-none xl:w-[520px]"
+    >
+      <PanelContent {...props} titleId={titleId} />
+    </aside>
+  );
+}
+
+/** An editor beside its list, or a sheet over it where there is no room for both. Closing it with edits asks first. */
+export function SidePanel({ onClose, ...props }: SidePanelProps) {
+  const isNarrow = useMediaQuery("(max-width: 639px)");
+  const close = () => guardedNavigate(onClose);
+  return isNarrow ? <Sheet {...props} onClose={close} /> : <Column {...props} onClose={close} />;
+}

@@ -1,0 +1,24 @@
+import { getClient } from "@/core/http/client";
+import { asRecord } from "@/core/lib/json";
+import type { Translations } from "./records";
+
+export const EMPTY_COUNTS = { articles: 0, items: 0, menus: 0, formulas: 0, specials: 0, categories: 0, subcategories: 0, options: 0, offers: 0, upsellRules: 0 };
+export type MenuCounts = typeof EMPTY_COUNTS;
+
+export const fetchMenuCounts = async (): Promise<MenuCounts> => (await getClient().get<MenuCounts>("/api/admin/menu/counts")).data;
+
+export interface TranslationItem {
+  id: string;
+  type: "product" | "category";
+  name: string;
+  description: string | null;
+}
+
+/** Thirty names take a translation service longer than any other call. */
+const TRANSLATION_TIMEOUT_MS = 120_000;
+
+/** Item id → its translations. Needs the server and the translation service behind it. */
+export async function translateBatch(items: readonly TranslationItem[], targetLangs: readonly string[]): Promise<Record<string, Translations>> {
+  const { data } = await getClient().post<unknown>("/api/admin/translate-batch", { items, targetLangs }, { timeout: TRANSLATION_TIMEOUT_MS });
+  return asRecord(asRecord(data).translations) as Record<string, Translations>;
+}

@@ -1,0 +1,84 @@
+import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { writeOnce } from "@/core/http/writeOnce";
+import { asRecord, toNumber } from "@/core/lib/json";
+import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
+import { type FlatOptionItem, mergeFlatOptionItems } from "./flatOptionItems";
+
+/** An ingredient that several option groups share, with its own stock. */
+export interface OptionCatalogEntry {
+  id: string;
+  name: string;
+  price: number;
+  image: string | null;
+  /** Null: not followed. */
+  stock: number | null;
+  lowStockThreshold: number | null;
+  isAvailable: boolean;
+  temporaryUnavailableUntil: string | null;
+  temporaryUnavailableReason: string | null;
+  active: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+type EntryFields = Partial<Omit<OptionCatalogEntry, "id" | "createdAt" | "updatedAt">>;
+
+const KEY = ADMIN_CACHES.optionCatalog;
+const PATH = "/api/admin/option-catalog";
+
+const priced = (entry: OptionCatalogEntry): OptionCatalogEntry => ({ ...entry, price: toNumber(entry.price) });
+const change = (edit: (entries: OptionCatalogEntry[]) => OptionCatalogEntry[]) => updateAdminCache<OptionCatalogEntry[]>(KEY, [], edit);
+
+const emptyEntry = (id: string, now: string): OptionCatalogEntry => ({
+  id,
+  name: "Item",
+  price: 0,
+  image: null,
+  stock: null,
+  lowStockThreshold: null,
+  isAvailable: true,
+  temporaryUnavailableUntil: null,
+  temporaryUnavailableReason: null,
+  active: true,
+  createdAt: now,
+  updatedAt: now,
+});
+
+export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> => readListOrCache(KEY, async () => (await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]);
+
+export async function createCatalogEntry(input: EntryFields & { name: string }): Promise<OptionCatalogEntry> {
+  const tempId = makeOfflineTempId("catalog-entry");
+  const optimistic = { ...emptyEntry(tempId, new Date().toISOString()), ...input };
+  const answer = await sendOrQueueAdminMutation("post", PATH, input, { entry: optimistic }, { entityKind: "catalog-entry", tempId, responseKey: "entry" });
+  const entry = priced(answer.entry);
+  change((entries) => appended(entries, entry));
+  return entry;
+}
+
+/** Sends what was changed and nothing else: sales made meanwhile stay counted. */
+export async function updateCatalogEntry(id: string, changes: EntryFields): Promise<OptionCatalogEntry> {
+  const now = new Date().toISOString();
+  const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { entry: { ...known, ...changes, updatedAt: now } });
+  const entry = priced(answer.entry);
+  change((entries) => patched(entries, id, entry));
+  return entry;
+}
+
+/** Makes one shared ingredient out of options that stand for it. Needs the server. */
+export async function promoteToCatalog(input: { name: string; price: number; image: string | null; optionItemIds: string[]; productId: string | null }): Promise<OptionCatalogEntry> {
+  const entry = priced(asRecord(await writeOnce("post", `${PATH}/promote`, input)).entry as OptionCatalogEntry);
+  change((entries) => appended(entries, entry));
+  return entry;
+}
+
+export async function deleteCatalogEntry(id: string): Promise<void> {
+  await sendOrQueueAdminMutation("delete", `${PATH}/${id}`);
+  change((entries) => withoutId(entries, id));
+}
+
+/** Every option in use, once. */
+export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
+  const rows = (await readList(`${PATH}/items-flat`, "items")) as unknown as FlatOptionItem[];
+  return mergeFlatOptionItems(rows.map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
+}

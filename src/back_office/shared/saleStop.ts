@@ -1,0 +1,9 @@
+/** Ends of a sale stop that people choose with one tap. */
+export const inHours = (hours: number, now = new Date()): Date => new Date(now.getTime() + hours * 3_600_000);
+
+export function tomorrowMorning(now = new Date()): Date {
+  const morning = new Date(now);
+  morning.setDate(now.getDate() + 1);
+  morning.setHours(8, 0, 0, 0);
+  return morning;
+}

@@ -1,2 +1,0 @@
-/** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
-export const menuAdminTexts = {} as const satisfies Record<string, string>;
