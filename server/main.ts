@@ -2,6 +2,7 @@ import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { desktopShell } from "../shell/desktopShell";
+import { startDemoKiosks } from "./demo/kiosks";
 import { demoSignIn } from "./demo/signIn";
 import { StartError } from "./kernel/errors";
 import { readOrigins } from "./kernel/origins";
@@ -39,6 +40,7 @@ try {
     ...(isDesktop ? { extend: desktopShell({ dataDir, webDir }) } : {}),
   });
   console.log(`VARNO is running at ${server.url}`);
+  startDemoKiosks(server.context);
   const addresses = networkAddresses(server.url);
   if (addresses.length > 0) console.log(`Other devices open ${addresses.join(" or ")}`);
   if (isDesktop) console.log(`Desktop shell: the virtual printers keep their tickets in ${join(dataDir, "printers")}`);

@@ -6,6 +6,7 @@ import { saveBusinessSettings } from "../settings/business";
 import { saveKioskConfig } from "../settings/kioskConfig";
 import { saveRestaurantInfo } from "../settings/restaurantInfo";
 import { CATEGORIES, combosOf, CUSTOMERS, formulasOf, GROUP_DISCOUNTS, optionGroupsOf, productsOf } from "./comptoir";
+import { seedKiosks } from "./kiosks";
 import { kiosqueCategories, kiosqueProducts } from "./kiosque";
 import { COMPTOIR_LOGO, poster } from "./pictures";
 import { makeOpenOrders, makePastSales } from "./sales";
@@ -133,6 +134,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
     shared.deliveryZones.put(id, { id: zoneId, name, fee, postalCodes: [...postalCodes], active: true, createdAt });
   }
   seedFloor(shared, createdAt);
+  seedKiosks({ store, now });
 }
 
 type Place = readonly [name: string, seats: number, x: number, y: number, shape?: "round"];

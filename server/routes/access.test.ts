@@ -54,6 +54,8 @@ const ANYTHING = {
 const ANYTHING_ELSE: ReadonlyArray<readonly [url: string, fields: object]> = [
   ["/floor/", { points: null }],
   ["/reservations/", { status: "SEATED" }],
+  ["/kiosks/", { cardPayment: false }],
+  ["/kiosk-profiles/", { hoursFrom: null, hoursTo: null, serviceModes: { dineIn: true, takeaway: true }, hiddenCategoryIds: [], flow: { upsell: true, loyalty: true }, kioskIds: [] }],
   ["/formulas/", { kind: "FIXED_PRICE", groups: [{ role: "COMPONENT", name: "x", quantity: 1 }] }],
 ];
 

@@ -9,6 +9,7 @@ import { loyaltyRoutes } from "./customers/loyalty";
 import { deviceRoutes } from "./devices";
 import { floorRoutes } from "./floor";
 import { healthRoutes } from "./health";
+import { kioskRoutes } from "./kiosks";
 import { categoryRoutes } from "./menu/categories";
 import { dailySpecialRoutes } from "./menu/dailySpecials";
 import { formulaRoutes } from "./menu/formulas";
@@ -47,6 +48,7 @@ export const ROUTES: readonly RouteFamily[] = [
   deviceRoutes,
   floorRoutes,
   healthRoutes,
+  kioskRoutes,
   categoryRoutes,
   dailySpecialRoutes,
   formulaRoutes,

@@ -40,7 +40,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/settings", page: lazyComponent(() => import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage)), isGuarded: true },
   { path: "/team", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
   { path: "/team/members/:memberId", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
-  { path: "/kiosks", page: null, rights: ["manage_kiosk", "manage_devices"], isGuarded: true },
+  { path: "/kiosks", page: lazyComponent(() => import("@/back_office/kiosks/KiosksPage").then((module) => module.KiosksPage)), rights: ["manage_kiosk", "manage_devices"], isGuarded: true },
   { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
 ];
@@ -64,7 +64,7 @@ export const FRAME_PARTS: FrameParts = {
   orderBoard: null,
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
-  queueDisplay: null,
+  queueDisplay: lazyComponent(() => import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage)),
   printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
   assistantLauncher: null,
 };

@@ -13,6 +13,7 @@ import { settingsScreensTexts } from "./back_office_settings";
 import { backOfficeMenuTexts } from "./back_office_menu";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
+import { kioskTexts } from "./back_office_kiosks";
 import { serverTexts } from "./server";
 
 /** One file a folder of the source, so that a text and its English stand near each other. */
@@ -33,5 +34,6 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...backOfficeMenuTexts,
   ...customersTexts,
   ...displaysTexts,
+  ...kioskTexts,
   ...serverTexts,
 };

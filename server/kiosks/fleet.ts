@@ -1,0 +1,75 @@
+import type { Context } from "../kernel/api";
+import type { Row } from "../kernel/database";
+import type { Kind, Store } from "../kernel/store";
+
+/** A self-order kiosk of the restaurant. */
+export interface KioskRecord {
+  id: string;
+  name: string;
+  serialNumber: string;
+  ipAddress: string | null;
+  deviceType: "KIOSK";
+  lastHeartbeat: string | null;
+  locked: boolean;
+  lockedAt?: string;
+  /** Asked for while the kiosk could not be reached: it restarts when it is back. */
+  restartAskedAt?: string;
+  featureFlags: { cardPayment?: boolean };
+  terminalConfig: { provider: string } | null;
+  createdAt: string;
+}
+
+export interface KioskPilot {
+  pauseMessage: string | null;
+  autoResumeMinutes: number | null;
+  autoPauseThreshold: number | null;
+}
+
+const PILOT = "kiosk-pilot";
+const NO_PILOT: KioskPilot = { pauseMessage: null, autoResumeMinutes: null, autoPauseThreshold: null };
+const ONLINE_MS = 180_000;
+const EVERY_MS = 20_000;
+
+export const kioskKind = (store: Store): Kind<KioskRecord> => store.kind<KioskRecord>("kiosk", { label: "Borne" });
+
+export const kioskPilot = (store: Store, restaurantId: string): KioskPilot => store.setting(restaurantId, PILOT, NO_PILOT);
+
+export const saveKioskPilot = (store: Store, restaurantId: string, pilot: KioskPilot): KioskPilot => store.saveSetting(restaurantId, PILOT, pilot);
+
+export const isReachable = ({ lastHeartbeat }: KioskRecord, now: Date): boolean => lastHeartbeat !== null && now.getTime() - Date.parse(lastHeartbeat) <= ONLINE_MS;
+
+export function setLocked(kiosk: KioskRecord, locked: boolean, now: Date): KioskRecord {
+  if (kiosk.locked === locked) return kiosk;
+  const { lockedAt: _lockedAt, ...rest } = kiosk;
+  return { ...rest, locked, ...(locked ? { lockedAt: now.toISOString() } : {}) };
+}
+
+/** An order that the kitchen has not begun. */
+const WAITING = ["PENDING", "PAID"] as const;
+
+/** Pauses and resumes the kiosks of a restaurant as its settings say. */
+export function steerKiosks(store: Store, restaurantId: string, now: Date): void {
+  const kiosks = kioskKind(store);
+  const { autoResumeMinutes, autoPauseThreshold } = kioskPilot(store, restaurantId);
+  const isOverrun = autoPauseThreshold !== null && store.kind("order").count(restaurantId, { state: WAITING }) > autoPauseThreshold;
+  for (const kiosk of kiosks.list(restaurantId)) {
+    const isRested = kiosk.locked && autoResumeMinutes !== null && now.getTime() - Date.parse(kiosk.lockedAt ?? now.toISOString()) >= autoResumeMinutes * 60_000;
+    const steered = setLocked(kiosk, isOverrun || (kiosk.locked && !isRested), now);
+    if (steered !== kiosk) kiosks.put(restaurantId, steered);
+  }
+}
+
+/** Steers every restaurant's kiosks for as long as the back end runs. */
+export function startKioskClock({ store, now }: Context): void {
+  const timer = setInterval(() => {
+    // The data file closes with the server; the timer has no other way to hear of it.
+    if (!store.db.open) return clearInterval(timer);
+    try {
+      const rows = store.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = 'kiosk'").all() as Row[];
+      store.transaction(() => rows.forEach((row) => steerKiosks(store, String(row.restaurant_id), now())));
+    } catch (error) {
+      console.error("kiosk clock", error);
+    }
+  }, EVERY_MS);
+  timer.unref();
+}

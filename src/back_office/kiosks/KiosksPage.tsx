@@ -1,0 +1,62 @@
+import { LayoutTemplate, MonitorSmartphone, SlidersHorizontal, Tags } from "lucide-react";
+import { useState } from "react";
+import { tr } from "@/i18n";
+import { ds, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { WelcomeCarousel } from "./carousel/WelcomeCarousel";
+import { KioskSettings } from "./display/KioskSettings";
+import { KioskControlTab } from "./KioskControlTab";
+import { KioskFleetTab } from "./KioskFleetTab";
+import type { PairingCode } from "./kioskService";
+import { KioskProfilesTab } from "./profiles/KioskProfilesTab";
+import { useKioskFleet } from "./useKioskFleet";
+
+const kioskTabs = () =>
+  [
+    { id: "kiosks", label: tr("Bornes"), icon: <MonitorSmartphone aria-hidden size={18} /> },
+    { id: "profiles", label: tr("Profils"), icon: <Tags aria-hidden size={18} /> },
+    { id: "visuals", label: tr("Visuels"), icon: <LayoutTemplate aria-hidden size={18} /> },
+    { id: "control", label: tr("Pilotage"), icon: <SlidersHorizontal aria-hidden size={18} /> },
+  ] as const;
+
+type TabId = ReturnType<typeof kioskTabs>[number]["id"];
+
+/** The restaurant's self-order kiosks: whether they work, what they offer and what they show. */
+export function KiosksPage() {
+  const [active, setActive] = useState<TabId>("kiosks");
+  const [search, setSearch] = useState("");
+  const [pairing, setPairing] = useState<PairingCode>();
+  const fleet = useKioskFleet();
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
+        <div className="flex items-center justify-between gap-3">
+          <h1 className={ds.text.pageTitle}>{tr("Borne")}</h1>
+          <ModuleSettingsLink section="borne" />
+        </div>
+        <ModuleTabs aria-label={tr("Borne")} tabs={kioskTabs()} active={active} onChange={setActive} className="mt-1" />
+      </header>
+      <div key={active} className="min-h-0 flex-1 overflow-y-auto">
+        <div className="mx-auto flex max-w-7xl flex-col gap-6 p-4 md:p-6">
+          {active === "kiosks" && <KioskFleetTab fleet={fleet} search={search} onSearch={setSearch} pairing={pairing} onPairing={setPairing} />}
+          {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
+          {active === "visuals" && (
+            <>
+              <WelcomeCarousel />
+              <KioskSettings />
+            </>
+          )}
+          {active === "control" && (
+            <KioskControlTab
+              kiosks={fleet.kiosks}
+              busy={fleet.running !== null}
+              onSetLocked={fleet.setLocked}
+              onSetAllLocked={fleet.setAllLocked}
+              onSetCardPayment={fleet.setCardPayment}
+              onSetAllCardPayment={fleet.setAllCardPayment}
+            />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

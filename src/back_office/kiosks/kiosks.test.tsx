@@ -1,0 +1,119 @@
+import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
+import { isCarouselDirty, type KioskSlide, moveSlide, validateKioskSlides } from "./carousel/kioskSlides";
+import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
+import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
+import { KiosksPage } from "./KiosksPage";
+
+const PLACE = "bistro";
+let backEnd: BackEnd;
+const fleet = () => kioskKind(backEnd.context.store);
+const put = (name: string, fields: Partial<KioskRecord> = {}) =>
+  fleet().put(PLACE, { id: name, name, serialNumber: `S-${name}`, ipAddress: null, deviceType: "KIOSK", lastHeartbeat: new Date().toISOString(), locked: false, featureFlags: {}, terminalConfig: null, createdAt: new Date().toISOString(), ...fields });
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember(PLACE, "ana@bistro.test");
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(() => {
+  cleanup();
+  for (const { id } of fleet().list(PLACE)) fleet().remove(PLACE, id);
+  notifStore.setState({ notifs: [] });
+  backEnd.faults.dropAnswer = () => false;
+});
+afterAll(() => backEnd.dispose());
+
+const said = () => notifStore.getState().notifs.map(({ message }) => message);
+const openTab = async (name: string) => {
+  render(<KiosksPage />);
+  fireEvent.click(screen.getByRole("tab", { name }));
+};
+
+it("tells a silent kiosk from a paused one", () => {
+  const now = Date.parse("2026-03-02T12:00:00Z");
+  const kiosk = (locked: boolean, lastHeartbeat: string | null) => ({ locked, lastHeartbeat }) as Kiosk;
+  expect([kiosk(false, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:56:59.999Z"), kiosk(false, null), kiosk(false, "?")].map((one) => kioskStatus(one, now))).toEqual(["online", "paused", "offline", "offline", "offline"]);
+  expect(formatLastHeartbeat(null)).toBe("Jamais");
+  expect([undefined, "", "{}", "noise", '{"cardPayment":null}', '{"cardPayment":false}', { cardPayment: false }].map((featureFlags) => isKioskCardPaymentEnabled({ featureFlags } as Kiosk))).toEqual([true, true, true, true, true, false, false]);
+});
+
+it("pauses all kiosks and names those that it could not reach", async () => {
+  put("Entrée");
+  put("Comptoir");
+  put("Cave", { lastHeartbeat: null });
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("Comptoir");
+  await openTab("Pilotage");
+  const pauseAll = screen.getByRole("button", { name: /Mettre toutes les bornes en pause/ });
+  await vi.waitFor(() => expect(pauseAll).toHaveProperty("disabled", false));
+  fireEvent.click(pauseAll);
+  await vi.waitFor(() => expect(said()).toEqual(["Action impossible sur certaines bornes : Comptoir, Cave"]));
+  backEnd.faults.dropAnswer = () => false;
+  await vi.waitFor(() => expect(pauseAll).toHaveProperty("disabled", false));
+  fireEvent.click(pauseAll);
+  await vi.waitFor(() => expect(said().at(-1)).toBe("Bornes en pause, sauf Cave (hors ligne)"));
+  cleanup();
+  render(<KiosksPage />);
+  const card = (await screen.findByRole("heading", { name: "Entrée" })).closest("li") as HTMLElement;
+  expect(within(card).getByText("En pause")).toBeTruthy();
+});
+
+it("keeps the edits of a profile that could not be saved", async () => {
+  put("Entrée");
+  await openTab("Profils");
+  fireEvent.click(await screen.findByRole("button", { name: "Nouveau profil" }));
+  fireEvent.change(await screen.findByLabelText("Nom du profil"), { target: { value: "Midi" } });
+  fireEvent.click(screen.getByRole("button", { name: "Entrée" }));
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/kiosks");
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(said()).toContain("Action impossible"));
+  expect(screen.getByLabelText("Nom du profil")).toHaveProperty("value", "Midi");
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  expect(await screen.findByText("Entrée · Toute la journée")).toBeTruthy();
+});
+
+it("pauses with too many orders and resumes after a while", () => {
+  const { store } = backEnd.context;
+  put("Entrée");
+  const at = (minutes: number) => new Date(Date.UTC(2026, 2, 2, 12, minutes));
+  const isPausedAt = (minutes: number) => {
+    steerKiosks(store, PLACE, at(minutes));
+    return fleet().get(PLACE, "Entrée").locked;
+  };
+  saveKioskPilot(store, PLACE, { ...kioskPilot(store, PLACE), autoPauseThreshold: 5, autoResumeMinutes: 10 });
+  const orders = store.kind<{ id: string; status: string }>("order", { state: ({ status }) => status });
+  for (let id = 1; id <= 6; id++) orders.put(PLACE, { id: `o-${id}`, status: "PAID" });
+  expect(isPausedAt(0)).toBe(true);
+  expect(isPausedAt(15)).toBe(true);
+  orders.put(PLACE, { id: "o-1", status: "READY" });
+  expect(isPausedAt(20)).toBe(false);
+  for (let id = 1; id <= 6; id++) orders.remove(PLACE, `o-${id}`);
+});
+
+it("checks and orders the welcome slides", () => {
+  const slide = (id: string, title = id) => ({ id, title, kicker: "", text: "", meta: "", image: null, enabled: true }) as KioskSlide;
+  const three = [slide("a"), slide("b"), slide("c")];
+  const order = (slides: readonly KioskSlide[]) => slides.map(({ id }) => id).join("");
+  expect([moveSlide(three, 0, 2), moveSlide(three, 1, 1), moveSlide(three, 2, 3)].map(order)).toEqual(["bca", "abc", "abc"]);
+  expect(isCarouselDirty(moveSlide(moveSlide(three, 0, 1), 1, 0), three, 6, 6)).toBe(false);
+  expect(validateKioskSlides(Array.from({ length: 9 }, (_, index) => slide(String(index), " ")))).toBe("Un carrousel contient au plus 8 diapositives.");
+  expect(validateKioskSlides([slide("a"), slide("b", " ")])).toBe("Donne un titre à la diapositive.");
+});
+
+it("sends back what its form does not show", () => {
+  const config = { primaryColor: "#fff", font: null, attractScreens: "none", idleTimeout: 30, kioskProductColumns: 1, attractTitle: "Bonjour" };
+  const form = kioskDisplayDraft(config);
+  expect(isKioskDisplayDirty({ ...form, attractTitle: "Bonjour " }, config)).toBe(false);
+  const body = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
+  expect(body).toMatchObject({ primaryColor: "#fff", attractVideo: null, attractTitle: null, idleTimeout: 30, kioskProductColumns: 0 });
+  expect(Object.keys(body)).not.toContain("font");
+  expect(Object.keys(body)).not.toContain("attractScreens");
+  expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([undefined, undefined, undefined, undefined, 0, 3600]);
+});

@@ -1,0 +1,58 @@
+import { getClient } from "@/core/http/client";
+import { tr } from "@/i18n";
+
+/** What a group of kiosks offers during a part of the day. Outside it they show the whole menu. */
+export interface KioskProfileInput {
+  name: string;
+  hoursFrom: string | null;
+  hoursTo: string | null;
+  serviceModes: { dineIn: boolean; takeaway: boolean };
+  hiddenCategoryIds: string[];
+  flow: { upsell: boolean; loyalty: boolean };
+}
+
+export interface KioskProfile extends KioskProfileInput {
+  id: string;
+  kiosks: Array<{ id: string; name: string }>;
+}
+
+export interface KioskCategory {
+  id: string;
+  name: string;
+}
+
+export const DEFAULT_KIOSK_PROFILE: KioskProfileInput = {
+  get name() {
+    return tr("Nouveau profil");
+  },
+  hoursFrom: null,
+  hoursTo: null,
+  serviceModes: { dineIn: true, takeaway: true },
+  hiddenCategoryIds: [],
+  flow: { upsell: true, loyalty: true },
+};
+
+export const toKioskProfileInput = ({ name, hoursFrom, hoursTo, serviceModes, hiddenCategoryIds, flow }: KioskProfile): KioskProfileInput => ({ name, hoursFrom, hoursTo, serviceModes, hiddenCategoryIds, flow });
+
+export function profileHoursLabel({ hoursFrom, hoursTo }: Pick<KioskProfileInput, "hoursFrom" | "hoursTo">): string {
+  if (hoursFrom && hoursTo) return tr("De {{p0}} à {{p1}}", { p0: hoursFrom, p1: hoursTo });
+  if (hoursFrom) return tr("À partir de {{p0}}", { p0: hoursFrom });
+  return hoursTo ? tr("Jusqu'à {{p0}}", { p0: hoursTo }) : tr("Toute la journée");
+}
+
+const PATH = "/api/admin/kiosk-profiles";
+const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;
+type Answer = { profile: KioskProfile };
+
+export const fetchKioskProfiles = async (): Promise<KioskProfile[]> => (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
+
+export const createKioskProfile = async (input: KioskProfileInput): Promise<KioskProfile> => (await getClient().post<Answer>(PATH, { ...input })).data.profile;
+
+export const updateKioskProfile = async (id: string, input: KioskProfileInput): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
+
+export const assignKioskProfileKiosks = async (id: string, kioskIds: readonly string[]): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, { kioskIds })).data.profile;
+
+export const deleteKioskProfile = async (id: string): Promise<void> => void (await getClient().delete(pathOf(id)));
+
+export const fetchKioskCategories = async (): Promise<KioskCategory[]> =>
+  (await getClient().get<{ categories: KioskCategory[] }>("/api/admin/categories")).data.categories.map(({ id, name }) => ({ id, name }));

@@ -1,0 +1,32 @@
+import { reportError } from "@/core/errors/reportError";
+
+const NOTES = [
+  { hertz: 523, from: 0, to: 0.3 },
+  { hertz: 659, from: 0.3, to: 0.6 },
+  { hertz: 784, from: 0.6, to: 1 },
+];
+const CLOSE_AFTER_MS = 1200;
+
+/** Says whether it can be heard: a browser keeps a page silent that nobody has touched yet. */
+export async function playReadyChime(): Promise<boolean> {
+  try {
+    const context = new AudioContext();
+    setTimeout(() => void context.close().catch(() => undefined), CLOSE_AFTER_MS);
+    if (context.state === "suspended") await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
+    const start = context.currentTime;
+    for (const { hertz, from, to } of NOTES) {
+      const tone = context.createOscillator();
+      const gain = context.createGain();
+      tone.frequency.value = hertz;
+      gain.gain.setValueAtTime(0.5, start + from);
+      gain.gain.exponentialRampToValueAtTime(0.01, start + to);
+      tone.connect(gain).connect(context.destination);
+      tone.start(start + from);
+      tone.stop(start + to);
+    }
+    return context.state === "running";
+  } catch (error) {
+    reportError("QueueDisplayPage:playReadySound", error);
+    return true;
+  }
+}
