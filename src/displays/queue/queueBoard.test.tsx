@@ -1,0 +1,39 @@
+import { cleanup, render, screen, within } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
+import { createOrder } from "@/core/orders/orderService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { saleOf } from "@/core/testing/tillWindow";
+import { QueueDisplayPage } from "./QueueDisplayPage";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  await signIn();
+});
+afterEach(cleanup);
+afterAll(() => backEnd.dispose());
+
+const column = (name: string) => within(screen.getByRole("region", { name })).queryAllByRole("listitem").length;
+
+it("catches up with what happened while its line was cut, and leaves the till's session alone", async () => {
+  const { order } = await createOrder(saleOf("bistro", "Soupe"));
+  const move = (status: string) => getClient().put(`/api/admin/kds/${order.id}/status`, { status });
+  await move("PREPARING");
+  render(<QueueDisplayPage />);
+  await vi.waitFor(() => expect(column("En preparation")).toBe(1));
+
+  await backEnd.stop();
+  await backEnd.restart();
+  // Before the board is back on the channel.
+  await move("READY");
+  await vi.waitFor(() => expect([column("En preparation"), column("Pret !")]).toEqual([0, 1]), 10_000);
+
+  backEnd.context.sessions.closeAll("bistro", backEnd.context.sessions.accounts.findByRef("ana@bistro.test")?.record.id ?? "");
+  await backEnd.restart();
+  await vi.waitFor(() => expect(column("Pret !")).toBe(1));
+  expect(authStore.getState().token).toBeTruthy();
+}, 30_000);
