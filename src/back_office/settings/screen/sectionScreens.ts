@@ -17,7 +17,7 @@ export const SECTION_SCREENS = {
   groupes: null,
   tables: null,
   statistiques: null,
-  borne: null,
+  borne: lazyComponent(() => import("../../kiosks/display/KioskSettings").then((module) => module.KioskSettings)),
   equipe: null,
   systeme: null,
   aide: lazyComponent(() => import("../account/HelpSection").then((module) => module.HelpSection)),
