@@ -8,7 +8,7 @@ import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { isCashInvolved } from "@/payments/paymentDetails";
+import { isCashInvolved } from "@/payments/collect/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
 import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";

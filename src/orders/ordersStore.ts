@@ -5,16 +5,16 @@ import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderStatus } from "@/core/orders/order";
 import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
-import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
-import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
-import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
+import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
-import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
+import { collectOrder, onOrderPaid } from "./collectOrder";
+import type { ConfirmedOrderPrints } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 
 const MAX_PENDING_EVENTS = 500;
@@ -32,7 +32,7 @@ export interface OrdersState {
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
   /** Books the payment of an order at the counter, then opens the drawer and prints what this till prints by itself. */
-  confirmOrder: (orderId: string, method?: string, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
+  confirmOrder: (orderId: string, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
   /** Moves an order on through the kitchen, also while the server is away. */
@@ -155,11 +155,10 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     confirmOrder: async (orderId, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return;
       await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
-        const { order, loyalty } = await confirmCounterPayment(orderId, method, details);
-        set(({ orders }) => ({ orders: replaceOrder(orders, order) }));
-        releaseSettled(order);
-        toast(tr("Paiement confirme"), "success");
-        await finishConfirmedOrder(withLoyaltyBalance(order, loyalty), method, details, prints);
+        const order = find(orderId) ?? (await fetchOrder(orderId));
+        const outcome = await collectOrder({ order, method, details, prints });
+        const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
+        if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${orderId} is not paid`);
       });
     },
 
@@ -229,13 +228,17 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet.
  */
-export async function collectUnpaidOrder(orderId: string, method: string): Promise<void> {
+export async function collectUnpaidOrder(orderId: string, method: CheckoutMethod): Promise<void> {
   if (trainingGuard()) return;
   const { order } = await startCounterPayment(orderId);
   const printKitchen = order.status === "AWAITING_PAYMENT" && !order.paymentDeferred;
   await ordersStore.getState().confirmOrder(orderId, method, undefined, { printKitchen });
 }
 
+onOrderPaid((paid) => {
+  ordersStore.setState(({ orders }) => ({ orders: replaceOrder(orders, paid) }));
+  releaseSettled(paid);
+});
 ConnectionStore.subscribe((state, previous) => {
   if (state.offlineQueue !== previous.offlineQueue) ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
 });

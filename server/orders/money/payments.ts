@@ -55,7 +55,11 @@ export function startPayment(desk: Desk, orderId: string): OrderRecord {
 
 /** How the amount due was paid. An offline sale was paid as it says, whatever its lines cost by now. */
 function legsFor(method: PaymentMethod, details: PaymentDetails, due: number, wasOffline: boolean): Array<{ method: LegMethod; amount: number }> {
-  if (method !== "MIXED") return [{ method, amount: due }];
+  if (method !== "MIXED") {
+    const charged = method === "CARD" && !wasOffline ? details.cardAmount : undefined;
+    if (charged && Math.abs(charged - due) > ROUNDING_TOLERANCE) throw new ApiError(400, "PAYMENT_MISMATCH", "La carte a été débitée d'un autre montant que celui de la commande.");
+    return [{ method, amount: due }];
+  }
   const legs = (details.payments ?? []).filter((leg) => leg.amount > 0).map((leg) => ({ ...leg, amount: round2(leg.amount) }));
   const last = legs.at(-1);
   const difference = round2(due - legs.reduce((sum, leg) => sum + leg.amount, 0));

@@ -9,6 +9,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
+import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -58,6 +59,7 @@ export function DashboardPage() {
       <AppHeader />
       <CashOpeningGate />
       <ZReminderGate />
+      <UnknownChargeDialog />
       <main ref={content} className={cn("relative flex min-h-0 flex-1 flex-col overflow-hidden", hasBottomNav && "caisse-bottom-nav-scroll-padding")}>
         <Routes>
           <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />

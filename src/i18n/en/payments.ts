@@ -360,4 +360,6 @@ export const paymentsTexts = {
   "à l'ouverture": "at opening",
   "à relancer": "to remind",
   "— montants enregistres, non recalcules (NF525)": "— recorded amounts, not recalculated (NF525)",
+  "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
+    "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
 } as const satisfies Record<string, string>;

@@ -111,4 +111,5 @@ export const serverTexts = {
   "Le montant doit rester inférieur au reste dû.": "The amount must stay below what is still due.",
   "Cette table a été modifiée sur un autre appareil.": "This table was changed on another device.",
   "Il n'y a pas d'acompte à rendre sur cette commande.": "There is no deposit to return on this order.",
+  "La carte a été débitée d'un autre montant que celui de la commande.": "The card was charged another amount than that of the order.",
 } as const satisfies Record<string, string>;

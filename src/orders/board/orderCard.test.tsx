@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/re
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -62,20 +62,33 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-it("charges a card once, tip included, even when the booking fails first", async () => {
+it("charges a card once, tip included, even when the answer to the booking is lost", async () => {
   const order = await unpaid({ tip: 1 });
   const before = charges().length;
+  let lost = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ === 0;
   render(<Board order={order} />);
-  const confirm = ordersStore.getState().confirmOrder;
-  ordersStore.setState({ confirmOrder: () => Promise.reject(new Error("offline")) });
   await press("Carte");
-  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]));
-  ordersStore.setState({ confirmOrder: confirm });
-  await press("Carte");
-  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]));
+  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]), { timeout: 3000 });
   expect(charges()).toHaveLength(before + 1);
   expect(charges().at(-1)).toMatchObject({ amount: 550 });
   expect(await fetchOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" });
+});
+
+it("books no card for an order that costs something else by now, and charges no second one", async () => {
+  const order = await unpaid();
+  const before = charges().length;
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+  render(<Board order={order} />);
+  await press("Carte");
+  await waitFor(() => expect(charges()).toHaveLength(before + 1));
+  await setOrderTip(order.id, 3);
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]), { timeout: 3000 });
+  await press("Carte");
+  await waitFor(() => expect(inFlight.size).toBe(0));
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  expect(charges()).toHaveLength(before + 1);
+  expect((await fetchOrder(order.id)).status).toBe("AWAITING_PAYMENT");
 });
 
 it("leaves a refused card and an order that is being paid already alone", async () => {

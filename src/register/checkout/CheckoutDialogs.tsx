@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
+import { unknownChargeStore } from "@/payments/collect/chargeCard";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { tellInterruptedPrints } from "@/printing/service/interruptedPrints";
@@ -14,10 +15,9 @@ import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { MealVoucherModal } from "./dialogs/MealVoucherModal";
 import { PaymentModal } from "./dialogs/PaymentModal";
-import { UnknownChargeDialog } from "./card/UnknownChargeDialog";
 import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
 import { payLater } from "./payLater";
-import { resumeCardSales } from "./card/resumeCardSales";
+import { resumeSales } from "./resumeSales";
 
 const REASON_LENGTH = 120;
 
@@ -111,17 +111,17 @@ function PayLaterDialogs() {
 export function CheckoutDialogs() {
   const dialog = useStore(checkoutStore, (state) => state.dialog);
   const isPayLaterOpen = useStore(checkoutStore, (state) => state.isPayLaterOpen);
-  const unknownCharge = useStore(checkoutStore, (state) => state.unknownCharge);
+  const isAskingTerminal = useStore(unknownChargeStore, (state) => state.charge !== null);
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
 
-  useEffect(() => void resumeCardSales(), []);
+  useEffect(() => void resumeSales(), []);
   useEffect(() => tellInterruptedPrints(), []);
 
   return (
     <>
       {dialog && <OpenDialog dialog={dialog} />}
       {isPayLaterOpen && <PayLaterDialogs />}
-      {unknownCharge ? <UnknownChargeDialog charge={unknownCharge} /> : isProcessing && !dialog && <PaymentUnderWay />}
+      {isProcessing && !dialog && !isAskingTerminal && <PaymentUnderWay />}
     </>
   );
 }

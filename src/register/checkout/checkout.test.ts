@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { CartLine } from "@/pricing/cartLine";
 import { buildOrderInput, type OrderSnapshot } from "./orderInput";
-import { type CheckoutPaymentInput, creditNoteAppliedAmount, isCashInvolved, normalizeCheckoutPayment } from "@/payments/paymentDetails";
+import { type CheckoutPaymentInput, creditNoteAppliedAmount, isCashInvolved, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 
 describe("a payment as the server takes it", () => {

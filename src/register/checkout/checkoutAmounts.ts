@@ -4,7 +4,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartCreditNote, CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
-import { creditNoteAppliedAmount } from "@/payments/paymentDetails";
+import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
 
 export interface CheckoutAmounts {
   /** Tip and delivery included. */

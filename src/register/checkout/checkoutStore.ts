@@ -4,14 +4,6 @@ import { onLogout } from "@/core/session/restaurantSession";
 /** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
 export type CheckoutDialog = "payment" | "cash-calculator" | "split-payment" | "meal-voucher";
 
-/** A card payment of which nobody knows yet whether it went through. */
-export interface UnknownCharge {
-  /** The number that people know the order by. */
-  orderNumber: string;
-  amount: number;
-  isChecking: boolean;
-}
-
 interface CheckoutState {
   /** From the choice of a payment to the toast that ends it, on whatever page the cashier is meanwhile. */
   isProcessing: boolean;
@@ -20,7 +12,6 @@ interface CheckoutState {
   isPayLaterOpen: boolean;
   /** The cart line that the split payment opens on. */
   splitFromId: string | null;
-  unknownCharge: UnknownCharge | null;
 }
 
 const CLOSED = { dialog: null, isPayLaterOpen: false, splitFromId: null } as const;
@@ -29,7 +20,7 @@ const CLOSED = { dialog: null, isPayLaterOpen: false, splitFromId: null } as con
  * The payment under way. It outlives the register page: who comes back to the register finds the cart still being
  * paid, and cannot pay it twice.
  */
-export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing: false, isSavingEdit: false, ...CLOSED, unknownCharge: null }));
+export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing: false, isSavingEdit: false, ...CLOSED }));
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);

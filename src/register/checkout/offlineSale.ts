@@ -7,8 +7,8 @@ import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
-import { openDrawerFor, printInBackground } from "./confirmSale";
-import { normalizeCheckoutPayment } from "@/payments/paymentDetails";
+import { openDrawerFor, printInBackground } from "./finishSale";
+import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { resetAfterOrder, type Sale } from "./sale";
 import { idempotencyKeyFor } from "./saleKey";
 

@@ -9,7 +9,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-import { printInBackground } from "./confirmSale";
+import { printInBackground } from "./finishSale";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
 

@@ -12,15 +12,14 @@ import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
-import { openChargeOf } from "@/payments/terminal/openCharges";
-import { loadCardSales } from "./card/cardSales";
-import { setAsideUnknownCharge } from "./card/chargeCard";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/chargeCard";
+import { openCharges } from "@/payments/collect/openCharges";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
-import { resumeCardSales } from "./card/resumeCardSales";
+import { resumeSales } from "./resumeSales";
 import { saveEditWithoutPayment } from "./saveEdit";
 
 let backEnd: BackEnd;
@@ -108,9 +107,9 @@ describe("an answer that is lost", () => {
     ring();
     loseAnswer(url);
     await processOrder("CARD");
-    const order = expectPaidOnce("CARD");
+    expectPaidOnce("CARD");
     expect(charges()).toHaveLength(1);
-    expect([loadCardSales(), openChargeOf(order.id)]).toEqual([[], undefined]);
+    expect(openCharges()).toEqual([]);
     expect(toasts()).toContain("Commande encaissee");
   });
 
@@ -134,13 +133,13 @@ describe("a card whose result is unknown", () => {
     // The till's connection breaks while the customer types the code.
     const payment = processOrder("CARD");
     await vi.waitFor(() => expect(charges()).toHaveLength(1));
-    await vi.waitFor(() => expect(checkoutStore.getState().unknownCharge ?? loadCardSales()[0]).toBeTruthy(), { timeout: 3000 });
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge ?? openCharges()[0]).toBeTruthy(), { timeout: 3000 });
     expect(openPayment()).toBe("none");
     await processOrder("CASH");
     await payment;
     expectPaidOnce("CARD");
     expect(charges()).toHaveLength(1);
-    expect(checkoutStore.getState().unknownCharge).toBeNull();
+    expect(unknownChargeStore.getState().charge).toBeNull();
   });
 
   it("may be set aside: the next customer pays, and the sale is booked once it is known", async () => {
@@ -148,7 +147,7 @@ describe("a card whose result is unknown", () => {
     simulate({ seconds: 3 });
     backEnd.faults.dropAnswer = ({ url }) => url.includes("tpe/payment");
     const payment = processOrder("CARD");
-    await vi.waitFor(() => expect(checkoutStore.getState().unknownCharge?.isChecking).toBe(false), { timeout: 6000 });
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge?.isChecking).toBe(false), { timeout: 6000 });
     setAsideUnknownCharge();
     await payment;
     expect(toasts().at(-1)).toMatch(/resultat du paiement carte inconnu/);
@@ -157,7 +156,7 @@ describe("a card whose result is unknown", () => {
     // The same coffee again: it is another customer's.
     ring();
     backEnd.faults.dropAnswer = () => false;
-    await resumeCardSales();
+    await resumeSales();
     expect(CartStore.getState().items).toHaveLength(1);
     expectPaidOnce("CARD");
     expect(charges()).toHaveLength(1);
@@ -202,7 +201,7 @@ describe("before anything is charged", () => {
     simulate({ seconds: 0, outcome: "refuse" });
     await processOrder("CARD");
     expect(toasts()[0]).toMatch(/^TPE: Paiement refusé par la banque\. Commande #\S+ conservee en attente paiement\.$/);
-    expect([allOrders()[0]?.status, loadCardSales(), CartStore.getState().items]).toEqual(["AWAITING_PAYMENT", [], []]);
+    expect([allOrders()[0]?.status, openCharges(), CartStore.getState().items]).toEqual(["AWAITING_PAYMENT", [], []]);
   });
 });
 

@@ -1,10 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { isNetworkError } from "@/core/http/failures";
-import { uuid } from "@/core/lib/ids";
+import { retry } from "@/core/lib/retry";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -15,6 +14,7 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import { resumeSetAside } from "@/payments/collect/collect";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
@@ -22,11 +22,10 @@ import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
-import { completeSale, payByCard } from "./completeSale";
+import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
 import { printEditModificationTicket } from "./editTicket";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
-import { cardSaleLock, resumeSetAside } from "./card/resumeCardSales";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
 
@@ -58,38 +57,27 @@ async function placeOrder({ editedOrder }: Sale, request: RegisterOrderInput): P
 
 /** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
 async function openPaymentOf(order: Order): Promise<Order | null> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      return (await startCounterPayment(order.id)).order;
-    } catch (error) {
-      if (isOrderAlreadyConfirmed(error)) return null;
-      if (attempt === OPEN_ATTEMPTS || !mayHaveBeenDone(error)) throw error;
-      await wait(1000 * attempt);
-    }
+  try {
+    const isWorthIt = (error: unknown) => mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error);
+    return (await retry(() => startCounterPayment(order.id), { attempts: OPEN_ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt })).order;
+  } catch (error) {
+    if (isOrderAlreadyConfirmed(error)) return null;
+    throw error;
   }
 }
 
 /** Gives back the error of a payment that the server did not confirm. */
 async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
-  const end = () => resetAfterOrder(sale);
   const opened = await openPaymentOf(order);
-  if (opened) {
-    const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
-    if (!check.ok) {
-      toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
-      end();
-      // Rung up again from the same tiles, the sale would stop here again.
-      void catalogStore.getState().loadMenu({ silent: true });
-      void formulasStore.getState().load();
-      return undefined;
-    }
-    if (cardAmount > 0) {
-      const id = uuid();
-      await withWindowLock(cardSaleLock(id), () => payByCard({ ...sale, id, order: opened, cardAmount }));
-      return undefined;
-    }
-  }
-  return completeSale(sale, opened ?? order, end);
+  if (!opened) return collectSale(sale, order, 0);
+  const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
+  if (check.ok) return collectSale(sale, opened, cardAmount);
+  toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
+  resetAfterOrder(sale);
+  // Rung up again from the same tiles, the sale would stop here again.
+  void catalogStore.getState().loadMenu({ silent: true });
+  void formulasStore.getState().load();
+  return undefined;
 }
 
 /** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */

@@ -15,14 +15,16 @@ async function openPage() {
   authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
   const { CartStore } = await import("../cart/CartStore");
   const { processOrder } = await import("./processOrder");
-  const { resumeCardSales } = await import("./card/resumeCardSales");
+  const { resumeSales } = await import("./resumeSales");
+  const { unknownChargeStore } = await import("@/payments/collect/chargeCard");
   const { checkoutStore } = await import("./checkoutStore");
   const { openPayment } = await import("./paymentGuard");
   return {
     cart: CartStore,
     checkout: checkoutStore,
     processOrder,
-    resumeCardSales,
+    resumeSales,
+    unknownCharge: unknownChargeStore,
     openPayment,
     editing: (await import("@/register/editing/editingOrderStore")).editingOrderStore,
     loadOrderIntoCart: (await import("../page/editedOrder")).loadOrderIntoCart,
@@ -54,14 +56,14 @@ it("a page reloaded while the customer types the code finds the sale, and nobody
 
   const page = await openPage();
   expect(page.cart.getState().items).toHaveLength(1);
-  const resumed = page.resumeCardSales();
+  const resumed = page.resumeSales();
   expect(page.openPayment()).toBe("none");
   await page.processOrder("CASH");
-  await vi.waitFor(() => expect(page.checkout.getState().unknownCharge).toMatchObject({ amount: 1.98 }));
+  await vi.waitFor(() => expect(page.unknownCharge.getState().charge).toMatchObject({ amount: 1.98 }));
   await resumed;
 
   expect(page.cart.getState()).toMatchObject({ items: [], discount: null });
-  expect(page.checkout.getState()).toMatchObject({ isProcessing: false, unknownCharge: null });
+  expect([page.checkout.getState().isProcessing, page.unknownCharge.getState().charge]).toEqual([false, null]);
   expect(orders()).toMatchObject([{ paymentStatus: "SUCCEEDED", paymentMethod: "CARD", total: 1.98 }]);
   expect(charges()).toHaveLength(1);
 }, 20_000);

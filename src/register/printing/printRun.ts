@@ -11,7 +11,7 @@ import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import type { CartLine } from "@/pricing/cartLine";
-import type { CheckoutPayment } from "@/payments/paymentDetails";
+import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import type { LoyaltyRedemption } from "@/pricing/loyalty";
 import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";

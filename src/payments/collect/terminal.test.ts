@@ -3,7 +3,7 @@ import { getClient } from "@/core/http/client";
 import { authStore } from "@/core/session/authStore";
 import { openChargeOf } from "./openCharges";
 import { payWithTpe } from "./payWithTpe";
-import { getTpeStatus, integratedCardStatusLabel } from "./tpeStatus";
+import { getTpeStatus, integratedCardStatusLabel } from "../terminal/tpeStatus";
 
 type Answer = { success: boolean; transactionId?: string; errorMessage?: string; status?: string };
 

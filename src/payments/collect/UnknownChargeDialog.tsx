@@ -1,12 +1,11 @@
 import { CircleHelp } from "lucide-react";
+import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
-import { checkUnknownCharge, setAsideUnknownCharge } from "./chargeCard";
-import type { UnknownCharge } from "../checkoutStore";
+import { checkUnknownCharge, setAsideUnknownCharge, type UnknownCharge, unknownChargeStore } from "./chargeCard";
 
-/** The terminal has not said whether the card was charged. The till keeps asking; nobody may charge it again meanwhile. */
-export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking } }: { charge: UnknownCharge }) {
+function Question({ charge: { orderNumber, amount, isChecking } }: { charge: UnknownCharge }) {
   return (
     <DialogFrame isAlert label={tr("Résultat du paiement carte inconnu")} describedBy="unknown-charge-text" maxWidth="max-w-md">
       <DialogBody className="p-6">
@@ -32,4 +31,10 @@ export function UnknownChargeDialog({ charge: { orderNumber, amount, isChecking 
       </DialogBody>
     </DialogFrame>
   );
+}
+
+/** The terminal has not said whether the card was charged. The till keeps asking; nobody may charge it again meanwhile. */
+export function UnknownChargeDialog() {
+  const charge = useStore(unknownChargeStore, (state) => state.charge);
+  return charge && <Question charge={charge} />;
 }

@@ -3,10 +3,10 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { formatMoney, getCurrency, tr } from "@/i18n";
-import { forgetCharge, lookUpCharge, type OpenCharge, openChargeOf, rememberCharge } from "./openCharges";
-import { sumupPaymentSwitch } from "./sumupSwitch";
-import { fetchSumupSwitchConfig, getTpeConfig } from "./tpeConfig";
-import { parseTpePayment, refusedPayment, type TpePaymentRequest, type TpePaymentResult, transactionOf } from "./tpePayment";
+import { sumupPaymentSwitch } from "../terminal/sumupSwitch";
+import { fetchSumupSwitchConfig, getTpeConfig } from "../terminal/tpeConfig";
+import { parseTpePayment, refusedPayment, type TpePaymentRequest, type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { forgetCharge, lookUpCharge, openChargeById, type OpenCharge, openChargeOf, rememberCharge } from "./openCharges";
 
 /** A customer looks for the card, types the code wrong, tries again. */
 export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
@@ -14,17 +14,24 @@ export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
 /** What is known of an earlier charge of the same order; nothing when a new one may start. */
 async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): Promise<TpePaymentResult | undefined> {
   const outcome = await lookUpCharge(earlier);
+  const p0 = formatMoney(earlier.amount / 100);
   if (outcome === "unknown") {
-    const p0 = formatMoney(earlier.amount / 100);
     throw new Error(
       earlier.isInApp
         ? tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir", { p0 })
         : tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez le terminal avant de relancer la carte", { p0 }),
     );
   }
+  const transaction = outcome === "none" ? undefined : transactionOf(outcome);
+  if (transaction && earlier.collection) {
+    throw new Error(tr("La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE", { p0, p1: transaction }));
+  }
   forgetCharge(earlier.requestId);
-  return outcome !== "none" && transactionOf(outcome) && earlier.amount === request.amount ? outcome : undefined;
+  return outcome !== "none" && transaction && earlier.amount === request.amount ? outcome : undefined;
 }
+
+/** A success without a transaction is none: the card may have been charged. */
+export const isKnown = (result: TpePaymentResult): boolean => !result.isUnknown && (!result.success || transactionOf(result) !== undefined);
 
 async function chargeThroughServer(request: TpePaymentRequest, requestId: string): Promise<TpePaymentResult> {
   const body = { ...request, requestId, currency: request.currency ?? getCurrency() };
@@ -35,9 +42,12 @@ async function chargeThroughServer(request: TpePaymentRequest, requestId: string
 /**
  * Charges a card on the restaurant's terminal. A call without an answer may have charged it: then the payment is
  * looked up, and as long as nobody knows, `openChargeOf(orderId)` holds it and no second charge of the order starts.
+ * Whoever sells goes through `collect`, which also books what the card paid.
  */
 export async function payWithTpe(request: TpePaymentRequest): Promise<TpePaymentResult> {
-  const earlier = openChargeOf(request.orderId);
+  const requestId = request.requestId ?? uuid();
+  const own = openChargeById(requestId);
+  const earlier = own ? undefined : openChargeOf(request.orderId);
   const known = earlier && (await settleEarlier(earlier, request));
   if (known) return known;
 
@@ -48,20 +58,22 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
   // Before the charge is written down: without this answer nothing was asked of any terminal.
   const paymentApp = isInApp ? await fetchSumupSwitchConfig() : undefined;
 
-  const open: OpenCharge = { requestId: request.requestId ?? uuid(), orderId: request.orderId, amount: request.amount, ...(isInApp ? { isInApp } : {}) };
+  const open: OpenCharge = { orderIds: [request.orderId], ...own, requestId, amount: request.amount, ...(isInApp ? { isInApp } : {}) };
   rememberCharge(open);
   const settled = (result: TpePaymentResult) => {
-    if (!result.isUnknown && (!result.success || transactionOf(result))) forgetCharge(open.requestId);
+    // What the card paid for must be booked, whatever happens to this page before.
+    if (open.collection && transactionOf(result)) rememberCharge({ ...open, result });
+    else if (isKnown(result)) forgetCharge(requestId);
     return result;
   };
   try {
-    const result = settled(await (paymentApp ? sumupPaymentSwitch(request, paymentApp) : chargeThroughServer(request, open.requestId)));
-    if (openChargeOf(request.orderId)?.requestId !== open.requestId) return result;
+    const result = await (paymentApp ? sumupPaymentSwitch(request, paymentApp) : chargeThroughServer(request, requestId));
+    if (isKnown(result)) return settled(result);
     const found = await lookUpCharge(open);
     return typeof found === "string" ? result : settled(found);
   } catch (error) {
     if (!mayHaveBeenDone(error)) {
-      forgetCharge(open.requestId);
+      forgetCharge(requestId);
       throw error;
     }
     const outcome = await lookUpCharge(open);

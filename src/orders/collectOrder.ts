@@ -1,0 +1,53 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
+import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
+import { tr } from "@/i18n";
+import { collect } from "@/payments/collect/collect";
+import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
+import { tellTrouble } from "@/payments/collect/tellTrouble";
+import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
+
+interface OrderWork {
+  prints?: ConfirmedOrderPrints | undefined;
+}
+
+const COLLECTOR = "orders";
+
+const listeners = new Set<(paid: Order) => void>();
+
+/** Hears of every order that was paid from an order list. */
+export const onOrderPaid = (listener: (paid: Order) => void): void => void listeners.add(listener);
+
+async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Promise<void> {
+  tellTrouble(collection, outcome);
+  if (outcome.state === "refused") toast(tr("TPE: {{p0}}. Commande conservee en attente paiement.", { p0: outcome.reason }), "error");
+  if (outcome.state !== "booked") return;
+  for (const booking of outcome.bookings) {
+    if (booking.state !== "paid") continue;
+    const { paid, loyalty, method, details, isReloaded } = booking;
+    for (const listener of listeners) listener(paid);
+    // Somebody else took the money: their till has opened its drawer and printed.
+    if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
+    else {
+      toast(tr("Paiement confirme"), "success");
+      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, collection.work.prints);
+    }
+  }
+}
+
+defineCollector<OrderWork>(COLLECTOR, { end: endOrder });
+
+export interface OrderCollection {
+  order: Order;
+  method: CheckoutMethod;
+  details?: PaymentDetails | undefined;
+  cardAmount?: number;
+  prints?: ConfirmedOrderPrints | undefined;
+}
+
+/** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
+export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
+  // Whoever stands there presses again: the same payment is then found, not made twice.
+  collect<OrderWork>({ collector: COLLECTOR, work: { prints }, payments: [{ order, method, ...(details ? { details } : {}) }], cardAmount, attempts: 1 });

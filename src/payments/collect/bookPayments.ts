@@ -1,0 +1,70 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { retry } from "@/core/lib/retry";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment } from "@/core/payments/counterPayments";
+import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import type { Booking, OrderPayment } from "./collection";
+
+const CONFIRM_ATTEMPTS = 6;
+
+/** Why an order that the server calls confirmed is not simply paid; nothing when it is. */
+export function settlementProblemText({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {
+  if (status === "CANCELLED") return tr("annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.");
+  if (paymentStatus && paymentStatus !== "SUCCEEDED") return tr("paiement non confirme par le serveur. Verifiez-la dans Attente paiement.");
+  return isFinalized === false ? tr("encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.") : undefined;
+}
+
+/** The card was charged for an order that was paid in cash meanwhile: the customer paid twice. "COUNTER" may be this very card. */
+function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod }: Order): string | undefined {
+  if (!details?.tpeTransactionId || !paymentMethod || [method, "COUNTER"].includes(paymentMethod)) return undefined;
+  return tr("deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.", { p0: details.tpeTransactionId });
+}
+
+/** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
+async function readPaid(payment: OrderPayment): Promise<Booking> {
+  const { order } = payment;
+  try {
+    const paid = await fetchOrder(order.id);
+    const problem = settlementProblemText(paid) ?? otherPaymentProblem(payment, paid);
+    return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "paid", paid, isReloaded: true, canPrint: true };
+  } catch (error) {
+    reportError("ManualOrderPage:confirmedOrderReload", error);
+    toast(tr("Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.", { p0: getDisplayOrderNumber(order) }), "error");
+    return { ...payment, state: "paid", paid: order, isReloaded: false, canPrint: false };
+  }
+}
+
+async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
+  const { order, method, details } = payment;
+  try {
+    const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details), {
+      attempts,
+      delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
+      // A sum that does not fit the order will not fit it a second later.
+      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && readFailure(error).code !== "PAYMENT_MISMATCH",
+    });
+    return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
+  } catch (error) {
+    if (isOrderAlreadyConfirmed(error)) return readPaid(payment);
+    const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
+    return { ...payment, state: "unconfirmed", error, isLater };
+  }
+}
+
+/** Books the payments one after the other, each once however often it is asked for. One that fails holds back no other. */
+export async function bookPayments(payments: readonly OrderPayment[], attempts = CONFIRM_ATTEMPTS): Promise<Booking[]> {
+  const bookings: Booking[] = [];
+  let attemptsLeft = attempts;
+  for (const payment of payments) {
+    const booking = await bookPayment(payment, attemptsLeft);
+    // A server that stayed silent is not waited for again at each of ten orders.
+    if (booking.state === "unconfirmed" && booking.isLater) attemptsLeft = 1;
+    bookings.push(booking);
+  }
+  return bookings;
+}

@@ -1,0 +1,99 @@
+import { createStore } from "zustand/vanilla";
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import type { Order } from "@/core/orders/order";
+import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
+import type { Collection } from "./collection";
+import { lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
+import { isKnown, payWithTpe } from "./payWithTpe";
+
+const LOOKUP_INTERVAL_MS = 3000;
+
+/** A card payment of which nobody knows yet whether it went through. */
+export interface UnknownCharge {
+  /** The number that people know the order by. */
+  orderNumber: string;
+  amount: number;
+  isChecking: boolean;
+}
+
+/** What `UnknownChargeDialog` shows, while somebody waits at the till for the answer. */
+export const unknownChargeStore = createStore<{ charge: UnknownCharge | null }>()(() => ({ charge: null }));
+
+let isSetAside = false;
+let wake: (() => void) | undefined;
+
+/** Asks at once what became of the charge that nobody knows the end of. */
+export const checkUnknownCharge = (): void => wake?.();
+
+/** Leaves the order awaiting its payment. The charge stays on record, and is looked up before any new one. */
+export function setAsideUnknownCharge(): void {
+  isSetAside = true;
+  wake?.();
+}
+
+// Whoever signs in next has no customer who waits for this answer.
+onLogout(setAsideUnknownCharge);
+
+const pause = (): Promise<void> =>
+  new Promise((resolve) => {
+    const timer = setTimeout(resolve, LOOKUP_INTERVAL_MS);
+    wake = () => {
+      clearTimeout(timer);
+      resolve();
+    };
+  });
+
+export const numbersOf = ({ payments }: Collection, numberOf: (order: Order) => string = getDisplayOrderNumber): string => payments.map(({ order }) => numberOf(order)).join(" + ");
+
+const centsOf = ({ cardAmount }: Collection): number => Math.round(cardAmount * 100);
+
+/** Writes down what a charge pays for, before the terminal is asked. */
+export function rememberCollection(collection: Collection): void {
+  const { id: requestId, payments } = collection;
+  rememberCharge({ amount: centsOf(collection), ...openChargeById(requestId), requestId, orderIds: payments.map(({ order }) => order.id), collection });
+}
+
+/** Asks once. Nothing as long as nobody knows. */
+export async function findCharge({ id }: Collection): Promise<TpePaymentResult | null> {
+  const charge = openChargeById(id);
+  const outcome = charge ? await lookUpCharge(charge) : "unknown";
+  if (outcome === "none") return refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement"));
+  return outcome === "unknown" || !isKnown(outcome) ? null : outcome;
+}
+
+/** Says that the result is unknown and asks until it is known, or until the cashier sets the order aside (nothing). */
+export async function awaitCharge(collection: Collection): Promise<TpePaymentResult | null> {
+  const show = (isChecking: boolean) => unknownChargeStore.setState({ charge: { orderNumber: numbersOf(collection), amount: collection.cardAmount, isChecking } });
+  isSetAside = false;
+  try {
+    for (;;) {
+      show(true);
+      const result = await findCharge(collection);
+      if (result || isSetAside) return result;
+      show(false);
+      await pause();
+      if (isSetAside) return null;
+    }
+  } finally {
+    wake = undefined;
+    unknownChargeStore.setState({ charge: null });
+  }
+}
+
+/** Charges the card part of a collection, once. Nothing when the cashier set it aside before the result was known. */
+export async function chargeCard(collection: Collection): Promise<TpePaymentResult | null> {
+  const { id, payments } = collection;
+  rememberCollection(collection);
+  try {
+    const result = await payWithTpe({ orderId: payments[0]?.order.id ?? "", orderNumber: numbersOf(collection, orderNumberText), amount: centsOf(collection), requestId: id });
+    if (isKnown(result)) return result;
+  } catch (error) {
+    reportError("ManualOrderPage:cardPayment", error);
+    if (!openChargeById(id)) return refusedPayment(apiErrorMessage(error, tr("Paiement refuse")));
+  }
+  return awaitCharge(collection);
+}

@@ -1,0 +1,159 @@
+import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { reportError } from "@/core/errors/reportError";
+import { uuid } from "@/core/lib/ids";
+import { wait } from "@/core/lib/wait";
+import { withWindowLock } from "@/core/lib/windowLock";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { bookPayments } from "./bookPayments";
+import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
+import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings } from "./collection";
+import { forgetCharge, openCharges } from "./openCharges";
+
+/** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
+function withTransaction({ payments, cardAmount }: Collection, { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult): OrderPayment[] {
+  const card = {
+    tpeTransactionId: transactionId || providerPaymentId || "",
+    ...(providerPaymentId ? { providerPaymentId } : {}),
+    ...(cardBrand ? { cardBrand } : {}),
+    ...(cardLast4 ? { cardLast4 } : {}),
+  };
+  return payments.map((payment) => {
+    const { order, method, details } = payment;
+    const part = payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
+    return part > 0 ? { ...payment, details: { ...details, cardAmount: part, ...card } } : payment;
+  });
+}
+
+async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
+  await collectorOf(collection)?.end(collection, outcome);
+  return outcome;
+}
+
+/** What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on asking. */
+async function settle(collection: Collection, result: TpePaymentResult | null): Promise<Outcome> {
+  const { id } = collection;
+  if (!result) {
+    rememberCollection({ ...collection, isSetAside: true });
+    return end(collection, { state: "unknown" });
+  }
+  const transaction = transactionOf(result);
+  if (!transaction) {
+    forgetCharge(id);
+    return end(collection, { state: "refused", reason: result.errorMessage || tr("Paiement refuse") });
+  }
+  const bookings = await bookPayments(withTransaction(collection, result));
+  const failed = bookings.filter((booking) => booking.state === "unconfirmed");
+  if (failed.length > 0) reportError("ManualOrderPage:chargedButNotConfirmed", new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`));
+  // A refusal stays a refusal; after a silence the rest is booked as soon as the server can.
+  const open = new Set(failed.flatMap((booking) => (booking.isLater ? booking.order.id : [])));
+  if (open.size > 0) rememberCollection({ ...collection, payments: collection.payments.filter(({ order }) => open.has(order.id)), isSetAside: true });
+  else forgetCharge(id);
+  return end(collection, { state: "booked", bookings, transaction });
+}
+
+const lockOf = (id: string): string => `card_sale_${id}`;
+
+const ofThisRestaurant = ({ restaurantId }: Collection): boolean => restaurantId === authStore.getState().user?.restaurantId;
+
+/** The collections whose card may have been charged, and of which this till has not seen the end. */
+export const openCollections = (): Collection[] => openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
+
+const stillOpen = (id: string): Collection | undefined => openCollections().find((collection) => collection.id === id);
+
+/** The ids of those that this page is taking at this moment. */
+const underWay = new Set<string>();
+
+/** Nobody on this page works on it, nor will. */
+const isLeftAlone = (collection: Collection): boolean => !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
+
+/** Asks once what became of each, and books what a card paid. Keeps nobody waiting who pays otherwise. */
+export async function resumeSetAside(wanted: (collection: Collection) => boolean = () => true): Promise<Outcome[]> {
+  const outcomes: Outcome[] = [];
+  for (const { id } of openCollections().filter((collection) => isLeftAlone(collection) && wanted(collection))) {
+    await withWindowLock(lockOf(id), async () => {
+      const collection = stillOpen(id);
+      // Without the code that asked for it nobody could print or tell: it waits until that is loaded.
+      if (!collection || !collectorOf(collection)) return;
+      const result = await findCharge(collection);
+      if (result) outcomes.push(await settle(collection, result));
+    });
+  }
+  return outcomes;
+}
+
+/**
+ * Goes on with a collection of an earlier page for which somebody still waits at the till. `onGone`: another window
+ * has ended it, or set it aside, meanwhile.
+ */
+export async function resumeWaiting({ id }: Collection, onGone: () => void): Promise<void> {
+  for (;;) {
+    const run = await withWindowLock(lockOf(id), async () => {
+      const collection = stillOpen(id);
+      if (!collection || collection.isSetAside) onGone();
+      else await settle(collection, await awaitCharge(collection));
+    });
+    if (run.done) return;
+    await wait(Math.min(run.freeInMs, 1000));
+  }
+}
+
+export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {
+  cardAmount?: number;
+  /** How often a booking without an answer is tried while the person waits. */
+  attempts?: number;
+}
+
+/** Works on a collection with a card while no other window, and nothing else on this page, does. */
+async function onlyHere<T>(id: string, work: () => Promise<T>): Promise<T | Outcome> {
+  if (underWay.has(id)) return { state: "unknown" };
+  underWay.add(id);
+  try {
+    const run = await withWindowLock(lockOf(id), work);
+    return run.done ? run.result : { state: "unknown" };
+  } finally {
+    underWay.delete(id);
+  }
+}
+
+/**
+ * An earlier card may have been charged for one of these orders: the terminal must say so before it is asked again. If
+ * it was, that is the payment, and whoever asks now ends it. Nothing when no card was charged.
+ */
+async function takeOver({ payments, collector, work }: Collection): Promise<Outcome | null> {
+  const earlier = openCollections().find((open) => open.payments.some(({ order }) => payments.some((payment) => payment.order.id === order.id)));
+  if (!earlier) return null;
+  return onlyHere(earlier.id, async () => {
+    const { isSetAside: _isSetAside, ...known } = stillOpen(earlier.id) ?? earlier;
+    const taken = { ...known, collector, work };
+    rememberCollection(taken);
+    const result = await awaitCharge(taken);
+    if (!result || transactionOf(result)) return settle(taken, result);
+    forgetCharge(taken.id);
+    return null;
+  });
+}
+
+/** The end of a payment in the tablet's own app is known to people only: once the order is paid otherwise, they have looked. */
+function forgetAppCharges(outcome: Outcome): void {
+  const paid = new Set(paidBookings(outcome).map(({ order }) => order.id));
+  for (const { requestId, orderIds, isInApp, result } of openCharges()) if (isInApp && !result && orderIds.every((id) => paid.has(id))) forgetCharge(requestId);
+}
+
+/**
+ * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
+ * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
+ */
+export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
+  const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
+  if (cardAmount <= 0) {
+    const outcome: Outcome = { state: "booked", bookings: await bookPayments(collection.payments, attempts) };
+    forgetAppCharges(outcome);
+    return end(collection, outcome);
+  }
+  return (await takeOver(collection)) ?? onlyHere(collection.id, async () => settle(collection, await chargeCard(collection)));
+}
+
+onReconnectFlush(async () => void (await resumeSetAside()));

@@ -1,0 +1,81 @@
+import type { Order } from "@/core/orders/order";
+import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+
+/** How one order is paid. Several means are the legs of a "MIXED" payment: see `normalizeCheckoutPayment`. */
+export interface OrderPayment {
+  /** On the server, its payment opened. */
+  order: Order;
+  method: CheckoutMethod;
+  details?: PaymentDetails;
+}
+
+/** Money taken from a customer at one moment, for one order or for several. */
+export interface Collection<Work = unknown> {
+  /** Made once: also the id of its card charge. */
+  id: string;
+  restaurantId: string;
+  /** Which collector asked for it, and ends it. */
+  collector: string;
+  /** What the collector needs for that after a reload too: plain data. */
+  work: Work;
+  payments: OrderPayment[];
+  /** What the till's own terminal takes, in one charge for all the orders; 0 when no card is charged by the till. */
+  cardAmount: number;
+  /** Nobody waits at the till for its end any more: the next customer is being served. */
+  isSetAside?: boolean;
+}
+
+/** What the server made of the payment of one order. */
+export type Booking = OrderPayment &
+  (
+    | {
+        state: "paid";
+        /** As it stands now. */
+        paid: Order;
+        loyalty?: LoyaltyResult | undefined;
+        /** It was paid already: by an attempt whose answer was lost, or by somebody else. */
+        isReloaded: boolean;
+        /** False when the paid order could not be read: a receipt could be wrong. */
+        canPrint: boolean;
+      }
+    /** The server calls it confirmed, and yet it is not simply paid. */
+    | { state: "unsettled"; problem: string }
+    /** It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself. */
+    | { state: "unconfirmed"; error: unknown; isLater: boolean }
+  );
+
+export type PaidBooking = Extract<Booking, { state: "paid" }>;
+
+export type Outcome =
+  /** The money is there. One entry an order, in their order; `transaction` names the card payment. */
+  | { state: "booked"; bookings: Booking[]; transaction?: string }
+  /** No card was charged, and nothing is booked. */
+  | { state: "refused"; reason: string }
+  /** Nobody knows whether the card was charged. The till goes on asking, and books what it paid by itself. */
+  | { state: "unknown" };
+
+export const paidBookings = (outcome: Outcome): PaidBooking[] => (outcome.state === "booked" ? outcome.bookings.filter((booking) => booking.state === "paid") : []);
+
+/** True when nothing of it is left to collect. */
+export const isAllPaid = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every(({ state }) => state === "paid");
+
+export interface Collector<Work> {
+  /**
+   * What follows the money: the drawer, the prints, the lists, what the person is told (`tellTrouble` has the words for
+   * what went wrong). Every end comes through here, also of a collection that an earlier page began.
+   */
+  end: (collection: Collection<Work>, outcome: Outcome) => void | Promise<void>;
+  /** After a reload its customer still stands there: the feature itself goes on with it, through `resumeWaiting`. */
+  isWaitedFor?: true;
+}
+
+const collectors = new Map<string, Collector<never>>();
+
+/** Once, when the feature's code is loaded. */
+export function defineCollector<Work>(name: string, collector: Collector<Work>): void {
+  collectors.set(name, collector as Collector<never>);
+}
+
+/** Nothing when the code of that feature has not been loaded on this page yet. */
+export const collectorOf = ({ collector }: Collection): Collector<unknown> | undefined => collectors.get(collector) as Collector<unknown> | undefined;

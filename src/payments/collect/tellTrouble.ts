@@ -1,0 +1,38 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { numbersOf } from "./chargeCard";
+import type { Collection, Outcome } from "./collection";
+
+/**
+ * Says what went wrong with the money, where everybody must be told the same. A refused card and an order that only
+ * still awaits its payment are for the screen that asked: it knows what can be done next.
+ */
+export function tellTrouble(collection: Collection, outcome: Outcome): void {
+  if (outcome.state === "unknown") {
+    const p0 = numbersOf(collection);
+    const about = collection.payments[0]?.order.id;
+    toast(tr("Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.", { p0 }), "error", about ? { about } : undefined);
+  }
+  if (outcome.state !== "booked") return;
+  for (const booking of outcome.bookings) {
+    const { order } = booking;
+    const p0 = getDisplayOrderNumber(order);
+    // "Refund the card" must not stand there any more once the order is paid.
+    if (booking.state === "paid") notifStore.getState().settleNotif(order.id);
+    else if (booking.state === "unsettled") {
+      reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
+      toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", { about: order.id });
+    } else if (booking.details?.tpeTransactionId) {
+      toast(
+        tr('Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.', {
+          p0,
+          p1: booking.details.tpeTransactionId,
+        }),
+        "error",
+        { about: order.id },
+      );
+    }
+  }
+}
