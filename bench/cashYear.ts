@@ -1,4 +1,5 @@
 import { performance } from "node:perf_hooks";
+import { joinSession } from "../server/cash/belonging";
 import { Till } from "../server/cash/till";
 import { COMPTOIR } from "../server/demo/signIn";
 import { sealOrder, sealPayment } from "../server/fiscal/journal";
@@ -55,7 +56,11 @@ function repeat({ order, legs }: Sale, day: number): void {
   shared.orders.put(COMPTOIR.id, copy);
   indexOrder(store, COMPTOIR.id, copy);
   sealOrder(store, COMPTOIR.id, copy);
-  for (const leg of legs) sealPayment(store, COMPTOIR.id, shared.payments.put(COMPTOIR.id, { ...leg, id: `${leg.id}-${day}`, orderId: id, at: later(leg.at) }));
+  for (const leg of legs) {
+    const paid = shared.payments.put(COMPTOIR.id, { ...leg, id: `${leg.id}-${day}`, orderId: id, at: later(leg.at) });
+    sealPayment(store, COMPTOIR.id, paid);
+    joinSession(store, COMPTOIR.id, paid);
+  }
 }
 
 function sellForAYear(): void {

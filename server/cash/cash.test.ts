@@ -104,8 +104,7 @@ it("counts a deposit as cash when it is taken and as turnover when the order is 
   minutesLater(60);
   const session = await openTill("till-3", 0);
   const { order } = (await call("POST", "/api/orders", { restaurantId: R, items: [{ productId: "steak", quantity: 1 }] })).body;
-  const { payments } = kinds(server.context.store);
-  payments.create(R, { orderId: order.id, orderNumber: order.orderNumber, kind: "DEPOSIT", method: "CASH", amount: 10, tip: 0, deviceId: "till-3", userId: null, at: clock.toISOString() });
+  await cash("POST", "deposits", { orderId: order.id, amount: 10, deviceId: "till-3" });
   expect((await cash("GET", `x-report?openedAt=${session.openedAt}`)).body.xReport).toMatchObject({ totalRevenue: 0, totalMovementsIn: 10, expectedCash: 10 });
   minutesLater(1);
   await call("POST", "/api/payments/counter", { orderId: order.id });
@@ -187,6 +186,30 @@ it("exports every sale, and accounting entries that balance", async () => {
     ["VE20260310", 0],
     ["VE20260402", 0],
   ]);
+});
+
+it("has every sale in a closing, whatever the clock of the machine does", async () => {
+  clock = new Date("2026-05-04T09:00:00Z");
+  const session = await openTill("till-5", 0);
+  await sell({}, "CASH", {}, "till-5");
+  minutesLater(-60);
+  await sell({}, "CASH", {}, "till-5");
+  minutesLater(20 * 1440);
+  await sell({}, "CASH", {}, "till-5");
+  minutesLater(-20 * 1440);
+  expect((await cash("GET", "current-session?deviceId=till-5")).body.session.sessionId).toBe(session.sessionId);
+  await sell({}, "CASH", {}, "till-5");
+  expect(await closeTill(session, 88)).toMatchObject({ totalOrders: 4, totalCash: 88, cashDifference: 0 });
+
+  // A day ahead for a while: what is sold afterwards is not dated into a day that was closed meanwhile.
+  minutesLater(1440);
+  const ahead = await openTill("till-5", 0);
+  await closeTill(ahead, 0);
+  minutesLater(-1440);
+  const next = await openTill("till-5", 0);
+  const { orderNumber } = await sell({}, "CASH", {}, "till-5");
+  expect(orderNumber.slice(0, 8)).toBe(ahead.openedAt.slice(0, 10).replaceAll("-", ""));
+  await closeTill(next, 22);
 });
 
 it("adds up to the cent whatever part of the orders was given back", () => {

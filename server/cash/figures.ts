@@ -78,12 +78,12 @@ export interface Takings {
   legs: readonly PaymentRecord[];
   movements: readonly ReportMovement[];
   openingFloat: number;
-  /** When the float was counted: cash taken earlier is in it already. */
-  openedAt: string;
+  /** Payments whose cash is in the opening float already. */
+  late?: ReadonlySet<PaymentRecord>;
   orderOf: (id: string) => OrderRecord | undefined;
 }
 
-export function cashFigures({ legs, movements, openingFloat, openedAt, orderOf }: Takings): CashFigures {
+export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Takings): CashFigures {
   const sales = legs.filter((leg) => !isAdvance(leg));
   const all = withAdvances(movements, legs);
   const byMethod = (...methods: Array<PaymentRecord["method"]>) => sales.filter((leg) => methods.includes(leg.method));
@@ -101,8 +101,7 @@ export function cashFigures({ legs, movements, openingFloat, openedAt, orderOf }
     all.filter((movement) => movement.type === "OUT"),
     (movement) => movement.amount,
   );
-  // An offline sale may arrive sessions later: its cash was taken, and counted, when it was made.
-  const isInDrawer = (leg: PaymentRecord) => (leg.collectedAt ?? leg.at) >= openedAt && (leg.method === "CASH" || isAdvance(leg));
+  const isInDrawer = (leg: PaymentRecord) => !late?.has(leg) && (leg.method === "CASH" || isAdvance(leg));
   const inDrawer = sum(legs.filter(isInDrawer), (leg) => leg.amount);
   return {
     totalRevenue: sum(sales, (leg) => leg.amount - leg.tip),

@@ -8,10 +8,19 @@ export interface CashSessionRecord {
   openedAt: string;
   openingFloat: number;
   openedBy: string;
-  /** Sales since then are this session's: whatever was booked between two sessions must be in a report too. */
-  countsFrom: string;
   closedAt?: string;
   closureId?: string;
+}
+
+/** To which session a payment belongs. Apart from the payment, which is sealed before the next session takes it. */
+export interface SessionPaymentRecord {
+  /** The payment's. */
+  id: string;
+  /** Or where it waits until its till opens one. */
+  sessionId: string;
+  at: string;
+  /** Booked before the session was opened: the float that was counted then holds its cash. */
+  late?: true;
 }
 
 export interface CashMovementRecord {
@@ -86,6 +95,9 @@ export function cashKinds(store: Store) {
   return {
     /** `state` is the device; `ref` the opening time, which no two sessions of a restaurant share. */
     sessions: store.kind<CashSessionRecord>("cash-session", { state: (session) => session.deviceId, ref: (session) => session.openedAt, at: (session) => session.openedAt, label: "Session de caisse" }),
+    /** One for each till whose drawer is open. */
+    openSessions: store.kind<{ id: string; sessionId: string }>("open-cash-session"),
+    sessionPayments: store.kind<SessionPaymentRecord>("session-payment", { state: (payment) => payment.sessionId, at: (payment) => payment.at }),
     movements: store.kind<CashMovementRecord>("cash-movement", { state: (movement) => movement.sessionId ?? waitingFor(movement.deviceId) }),
     closures: store.kind<ClosureRecord>("cash-closure", { state: (closure) => closure.level, at: (closure) => closure.at, label: "Clôture" }),
   };

@@ -9,11 +9,9 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
 import { businessDate } from "../orders/numbers";
+import { openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";
 import { cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
-
-/** How far back a till's very first session looks for sales that were booked before it. */
-const FIRST_LOOK_BACK_MS = 7 * 86_400_000;
 
 const asReportMovement = ({ id, type, amount, reason, createdAt, late }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt, ...(late ? { late } : {}) });
 
@@ -36,13 +34,8 @@ export class Till {
     this.kinds = cashKinds(desk.store);
   }
 
-  private lastSession(deviceId: string): CashSessionRecord | undefined {
-    return this.kinds.sessions.list(this.desk.restaurantId, { state: deviceId, order: "newest", limit: 1 })[0];
-  }
-
   openSession(deviceId: string): CashSessionRecord | undefined {
-    const last = this.lastSession(deviceId);
-    return last && !last.closedAt ? last : undefined;
+    return openSessionOf(this.desk.store, this.desk.restaurantId, deviceId);
   }
 
   /** By its id, or by its opening time, which is all that some screens keep of it. */
@@ -55,8 +48,7 @@ export class Till {
 
   open(deviceId: string, openingFloat: number): CashSessionRecord {
     const { restaurantId, now } = this.desk;
-    const last = this.lastSession(deviceId);
-    if (last && !last.closedAt) throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
+    if (this.openSession(deviceId)) throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
     let opening = now;
     while (this.kinds.sessions.findByRef(opening.toISOString(), restaurantId)) opening = new Date(opening.getTime() + 1);
     const session = this.kinds.sessions.create(restaurantId, {
@@ -64,8 +56,10 @@ export class Till {
       openedAt: opening.toISOString(),
       openingFloat: round2(openingFloat),
       openedBy: this.desk.actor?.id ?? "",
-      countsFrom: last?.closedAt ?? new Date(now.getTime() - FIRST_LOOK_BACK_MS).toISOString(),
     });
+    this.kinds.openSessions.put(restaurantId, { id: deviceId, sessionId: session.id });
+    // Whatever was booked between two sessions must be in a report too.
+    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
     // Recorded offline and sent after the last closing: that one is frozen, so the cash shows in this session.
     for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
     this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
@@ -96,9 +90,16 @@ export class Till {
     return asReportMovement(movement);
   }
 
-  private legs({ deviceId, countsFrom, closedAt }: CashSessionRecord): PaymentRecord[] {
-    const period = { from: countsFrom, ...(closedAt ? { to: closedAt } : {}) };
-    return this.desk.kinds.payments.list(this.desk.restaurantId, period).filter((leg) => leg.deviceId === deviceId);
+  /** The payments of a session, and those whose cash was in its drawer before it was opened. */
+  private legs({ id, openedAt }: CashSessionRecord): { legs: PaymentRecord[]; late: ReadonlySet<PaymentRecord> } {
+    const late = new Set<PaymentRecord>();
+    const legs = this.kinds.sessionPayments.list(this.desk.restaurantId, { state: id }).flatMap((payment) => {
+      const leg = this.desk.kinds.payments.find(this.desk.restaurantId, payment.id);
+      // An offline sale may arrive sessions later: its cash was taken, and counted, when it was made.
+      if (leg && (payment.late || (leg.collectedAt && leg.collectedAt < openedAt))) late.add(leg);
+      return leg ?? [];
+    });
+    return { legs, late };
   }
 
   private ownMovements(session: CashSessionRecord): ReportMovement[] {
@@ -106,15 +107,14 @@ export class Till {
   }
 
   movements(session: CashSessionRecord): ReportMovement[] {
-    return withAdvances(this.ownMovements(session), this.legs(session));
+    return withAdvances(this.ownMovements(session), this.legs(session).legs);
   }
 
   figures(session: CashSessionRecord): CashFigures {
     return cashFigures({
-      legs: this.legs(session),
+      ...this.legs(session),
       movements: this.ownMovements(session),
       openingFloat: session.openingFloat,
-      openedAt: session.openedAt,
       orderOf: (id) => this.desk.kinds.orders.find(this.desk.restaurantId, id),
     });
   }
@@ -124,7 +124,7 @@ export class Till {
     const { restaurantId, store, now } = this.desk;
     if (session.closureId) return this.kinds.closures.get(restaurantId, session.closureId).report;
     const closedAt = now.toISOString();
-    const figures = this.figures({ ...session, closedAt });
+    const figures = this.figures(session);
     const { lastUpdatedAt: _at, ...total } = addToGrandTotal(store, restaurantId, figures, closedAt);
     const closureId = randomUUID();
     const report: ClosureReport = sealClosing(store, restaurantId, {
@@ -148,6 +148,7 @@ export class Till {
     sealClosure(store, restaurantId, "cash-closure", closure, `Z ${report.zNumber}`);
     closeFinishedDays(this.desk);
     this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId });
+    this.kinds.openSessions.remove(restaurantId, session.deviceId);
     this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}`, detail: { amount: report.totalRevenue, closureId } });
     return report;
   }

@@ -51,7 +51,7 @@ function closeDay(desk: Desk, day: string): void {
   const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
   const legs = kinds.payments.list(restaurantId, { from: start.toISOString(), to: end.toISOString() });
   if (legs.length === 0) return;
-  const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, openedAt: "", orderOf: (id) => kinds.orders.find(restaurantId, id) });
+  const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => kinds.orders.find(restaurantId, id) });
   close(desk, "DAY", day, { totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
 }
 

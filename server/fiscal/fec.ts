@@ -57,7 +57,7 @@ function postingsOf(desk: Desk, legs: readonly PaymentRecord[]): Posting[] {
     if (isAdvance(leg)) post(ADVANCES, -leg.amount);
     else post(TIPS, -leg.tip);
   }
-  const figures = cashFigures({ legs, movements: [], openingFloat: 0, openedAt: "", orderOf: (id) => desk.kinds.orders.find(desk.restaurantId, id) });
+  const figures = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => desk.kinds.orders.find(desk.restaurantId, id) });
   const turnover = figures.sales.vat.flatMap(({ rate, ht, tva }): Posting[] => [
     [sales(rate), -ht],
     [vat(rate), -tva],

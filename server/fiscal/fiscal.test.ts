@@ -125,10 +125,10 @@ it("lists what customers still owe, whatever was sold since", async () => {
     clock = new Date(at);
     return (await call("POST", "/api/orders", { ...dish(9), ...more })).body.order.id as string;
   };
-  const latest = await owe("2027-01-03T12:00:00Z", { paymentDeferred: true, customerName: "Bob" });
   const oldest = await owe("2027-01-03T11:00:00Z", { paymentDeferred: true, customerName: "Ana" });
   await owe("2027-01-03T11:30:00Z", { paymentDeferred: true });
   await owe("2027-01-03T11:40:00Z", { customerName: "Cléo" });
+  const latest = await owe("2027-01-03T12:00:00Z", { paymentDeferred: true, customerName: "Bob" });
   await sell("2027-01-03T13:00:00Z", 9, { paymentDeferred: true, customerName: "Dan" });
   const page = async (number: number) => (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
   expect(await page(1)).toMatchObject({ total: 2, totalPages: 2, orders: [{ id: oldest }] });

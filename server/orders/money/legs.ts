@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import { joinSession } from "../../cash/belonging";
 import { sealPayment } from "../../fiscal/journal";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, PaymentRecord } from "../../model";
@@ -32,6 +33,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     orderNumber: order.orderNumber,
   });
   sealPayment(desk.store, desk.restaurantId, booked);
+  joinSession(desk.store, desk.restaurantId, booked);
   return booked;
 }
 

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
+import { joinEarlierPayments } from "../../cash/belonging";
 import { controlsJournal, deferredSummary } from "../../cash/journal";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
@@ -37,6 +38,7 @@ const MAX_JOURNAL_DAYS = 366;
 export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
   const deskOf = (call: Call) => Desk.of(call, context, kinds);
+  joinEarlierPayments(context.store);
   const tillOf = (call: Call) => new Till(deskOf(call));
 
   api.post("/api/admin/cash/open", { body: opening }, (call) => {
