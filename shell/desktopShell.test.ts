@@ -9,7 +9,7 @@ import type { ShellResult } from "@/core/platform/desktopShell";
 import { startTestServer, type TestServer } from "../server/testing/testServer";
 import { desktopShell } from "./desktopShell";
 import { sendToDevice } from "./printer/devices";
-import { isLocalAddress } from "./printer/network";
+import { isLocalAddress, printerPortsOfThisMachine } from "./printer/network";
 import { KITCHEN_PRINTER } from "./printer/virtualPrinters";
 
 const folder = mkdtempSync(join(tmpdir(), "varno-shell-"));
@@ -160,8 +160,16 @@ describe("network printers", () => {
     const printer = createServer(serve);
     printers.push(printer);
     await new Promise<void>((resolve) => printer.listen(0, "127.0.0.1", resolve));
-    return `tcp://127.0.0.1:${(printer.address() as { port: number }).port}`;
+    const { port } = printer.address() as { port: number };
+    printerPortsOfThisMachine.add(port);
+    return `tcp://127.0.0.1:${port}`;
   };
+
+  it("on this machine are the virtual one alone: other programs here get nothing", async () => {
+    const { port } = new URL(server.url);
+    for (const host of ["127.0.0.1", "127.1.2.3", "localhost"]) expect((await print(`tcp://${host}:${port}`)).error).toBe(`Hote imprimante non autorise (cet ordinateur): ${host}:${port}`);
+    expect(await call("printer/detect", [{ extraTargets: [`127.0.0.1:${port}`] }])).not.toContainEqual(expect.objectContaining({ type: "network" }));
+  });
 
   it("get their tickets whole and one after the other", async () => {
     const jobs: string[] = [];

@@ -5,7 +5,7 @@ import { hostname } from "node:os";
 /** Names that only this machine or its own network gives. Any other one may be a website's, whose owner lets it lead here. */
 function isLocalName(name: string): boolean {
   const host = name.replace(/^\[(.*)\]$/, "$1").toLowerCase();
-  return isIP(host) !== 0 || host === hostname().toLowerCase() || /(^|\.)(localhost|local|lan|home|home\.arpa|internal)$/.test(host) || !host.includes(".");
+  return isIP(host) !== 0 || host === hostname().toLowerCase() || /(^|\.)(localhost|local|lan|home|home\.arpa|internal|test)$/.test(host) || !host.includes(".");
 }
 
 /** This very device: the page of the development server, and that of a tablet's own web view. No website is there. */

@@ -7,7 +7,7 @@ import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
 import { LinePricer } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsFor } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
 
 export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> => {
@@ -51,7 +51,6 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
 
   // An offline sale is already in the customer's hands, often under another member: refusing it would only lose it.
   const isOffline = request.offlineCreatedAt !== undefined;
-  if (!isOffline) requireRights(desk, rightsFor(request));
   if (request.paymentDeferred) desk.require("defer_payment");
 
   const at = madeAt(desk, request.offlineCreatedAt);
@@ -90,6 +89,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
   };
   if (order.applyFormulas) order = applyCartFormulas(desk, order);
   order = totalOrder(desk, order);
+  if (!isOffline) requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   const saved = desk.save(null, order);
   traceCreation(desk, saved, isOffline);

@@ -10,7 +10,7 @@ import { earnOnTop, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsFor } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
@@ -59,7 +59,6 @@ const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: l
 export function rewriteOrder(desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord {
   const order = desk.order(orderId);
   requireUnpaid(order);
-  requireRights(desk, rightsFor(request));
   const serviceMode = request.serviceMode ?? order.serviceMode;
   const { discountType: _type, discountValue: _value, ...rest } = order;
   const zoneId = request.deliveryZoneId ?? order.deliveryZoneId;
@@ -78,6 +77,7 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
     },
     desk.now,
   );
+  requireRights(desk, [...rightsForLines(changed.items), ...rightsForOrderDiscount(changed)]);
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   return desk.save(order, changed);
 }
@@ -85,7 +85,9 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
 function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
   if (remove.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
-  const items = [...order.items.filter((line) => !remove.includes(line.id)), ...add.map((line) => pricer.product(line))];
+  const added = add.map((line) => pricer.product(line));
+  requireRights(desk, rightsForLines(added));
+  const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
   return price(desk, { ...order, items });
 }
@@ -93,7 +95,6 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
 export function editItems(desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord {
   const order = desk.order(orderId);
   requireUnpaid(order);
-  requireRights(desk, rightsFor({ items: request.add }));
   const changed = withItems(desk, order, request);
   desk.trace("ITEM_MODIFIED", changed, { detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   return desk.save(order, changed);
@@ -106,7 +107,6 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   const order = desk.order(orderId);
   if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
   if (isPaid(order)) desk.require("edit_order");
-  requireRights(desk, rightsFor({ items: request.add }));
   if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
   const changed = desk.save(order, withItems(desk, order, request));
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });

@@ -271,6 +271,22 @@ it("asks each member for the right that the action needs", async () => {
   accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: [] } });
 });
 
+it("judges a discount by what it takes off, and sells whole dishes", async () => {
+  const { accounts } = server.context.sessions;
+  accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
+  const hugo = demoClient(server, "hugo");
+  const sell = (line: object, more: object = {}) => hugo("POST", "/api/orders", request([{ productId: "the", ...line }], more));
+  const lineOff = (type: string, value: number) => sell({ lineDiscount: { type, value } });
+  const refused = [await lineOff("percent", 100), await lineOff("percent", 99.999), await lineOff("amount", 500), await sell({}, { discount: { type: "amount", value: 500 } })];
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+  expect((await lineOff("percent", 50)).status).toBe(200);
+  const { body } = await sell({});
+  const change = (path: string, discount: object) => hugo("PATCH", `/api/orders/${body.order.id}/${path}`, { discount });
+  expect((await change(`items/${body.order.items[0].id}/discount`, { type: "amount", value: 500 })).status).toBe(403);
+  expect((await change("discount", { type: "percent", value: 99.999 })).status).toBe(403);
+  expect([(await sell({ quantity: 0.001 })).status, (await sell({ quantity: 1.5 })).status]).toEqual([400, 400]);
+});
+
 it("finds orders by what people remember of them, and exports them safely", async () => {
   const sale = await order([{ productId: "creme-brulee" }], { customerName: '=HYPERLINK("x")', kitchenNote: "Table 12" });
   await pay(sale.id, "CARD");

@@ -1,18 +1,27 @@
 import type { PermissionKey } from "@/core/permissions/catalogue";
+import { isGivenAway } from "@/core/orders/discount";
 import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../kernel/errors";
+import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
-import type { OrderEditRequest } from "./requests";
 
-/** Which rights the discounts and free prices of a request need. */
-export function rightsFor({ items, customItems, discount }: Pick<OrderEditRequest, "items" | "customItems" | "discount">): PermissionKey[] {
+type PricedLine = Pick<OrderLine, "productId" | "grossUnitPrice" | "lineDiscount">;
+
+/** Which rights free prices and discounts of lines need, by what they take off. */
+export function rightsForLines(lines: readonly PricedLine[]): PermissionKey[] {
   const rights = new Set<PermissionKey>();
-  if (customItems?.length) rights.add("open_item");
-  if (discount && discount.value > 0) rights.add("apply_discount");
-  for (const { lineDiscount } of items) {
-    if (lineDiscount) rights.add(lineDiscount.type === "free" || (lineDiscount.type === "percent" && lineDiscount.value >= 100) ? "offer_item" : "apply_discount");
+  for (const { productId, grossUnitPrice, lineDiscount } of lines) {
+    if (productId === null) rights.add("open_item");
+    if (lineDiscount) rights.add(isGivenAway(grossUnitPrice, lineDiscount) ? "offer_item" : "apply_discount");
   }
   return [...rights];
+}
+
+/** What the discount of the whole order needs. One that leaves nothing to pay offers every item. */
+export function rightsForOrderDiscount({ items, discountType, discountValue = 0, discountAmount }: OrderRecord): PermissionKey[] {
+  if (!discountType || discountValue <= 0) return [];
+  const takesAll = isGivenAway(items.reduce((sum, line) => sum + line.subtotal, 0), { type: "amount", value: discountAmount });
+  return takesAll ? ["apply_discount", "offer_item"] : ["apply_discount"];
 }
 
 /** A discount needs the right, and the restaurant's own rule about who may grant one. */

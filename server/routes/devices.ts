@@ -63,9 +63,11 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
 
   api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query }) => ({ settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId) }));
 
-  api.put("/api/device/settings/:deviceId", { body: settingsChange }, ({ restaurantId, params, query, body }) => ({
-    settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings),
-  }));
+  api.put("/api/device/settings/:deviceId", { body: settingsChange }, ({ restaurantId, session, params, query, body, require }) => {
+    // Every till says by itself how it is set up; the printers of another one are the manager's business.
+    if (session.deviceId !== params.deviceId) require("manage_printers");
+    return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings) };
+  });
 
   api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));
 

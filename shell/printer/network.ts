@@ -14,17 +14,28 @@ for (const [network, bits] of [["fc00::", 7], ["fe80::", 10], ["::1", 128]] as c
 
 export const isLocalAddress = (address: string): boolean => isIP(address) !== 0 && local.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
 
+const loopback = new BlockList();
+loopback.addSubnet("127.0.0.0", 8, "ipv4");
+loopback.addAddress("::1", "ipv6");
+
+/**
+ * The ports of this machine on which a printer listens. Behind any other one is a program that trusts whoever speaks to
+ * it from here, and a ticket can be made to say a lot.
+ */
+export const printerPortsOfThisMachine = new Set<number>();
+
 /** The address to connect to. A name is looked up once: asked again, it could lead out of the restaurant. */
-async function lanAddress(host: string): Promise<string> {
+async function lanAddress(host: string, port: number): Promise<string> {
   const address = isIP(host) ? host : await lookup(host).then((found) => found.address, () => undefined);
   if (address === undefined) throw new PrinterError(`Imprimante reseau injoignable (${host})`);
   if (!isLocalAddress(address)) throw new PrinterError(`Hote imprimante non autorise (LAN uniquement): ${host}`);
+  if (loopback.check(address, isIP(address) === 6 ? "ipv6" : "ipv4") && !printerPortsOfThisMachine.has(port)) throw new PrinterError(`Hote imprimante non autorise (cet ordinateur): ${host}:${port}`);
   return address;
 }
 
 /** Hands the bytes to a network printer. Done once all of them are written and the printer has closed too. */
 export async function sendTcp(host: string, port: number, bytes: Uint8Array, silenceMs = SILENCE_MS): Promise<void> {
-  const address = await lanAddress(host);
+  const address = await lanAddress(host, port);
   await new Promise<void>((resolve, reject) => {
     let isStarted = false;
     let isWritten = false;
@@ -115,7 +126,7 @@ export async function findNetworkPrinters({ scan, ports, timeoutMs, extra }: Net
   const work = async () => {
     while (next < probes.length) {
       const probe = probes[next++];
-      const address = probe && (await lanAddress(probe.host).catch(() => undefined));
+      const address = probe && (await lanAddress(probe.host, probe.port).catch(() => undefined));
       if (probe && address && (await answers(address, probe.port, timeoutMs))) found.set(`${probe.host}:${probe.port}`, probe);
     }
   };

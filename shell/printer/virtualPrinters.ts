@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { createServer, type Server } from "node:net";
 import { join } from "node:path";
 import { readableReceipt } from "@/printing/render/readable";
+import { printerPortsOfThisMachine } from "./network";
 import { MaybeSentError, PrinterError } from "./printerError";
 import { VIRTUAL_SCHEME } from "./target";
 
@@ -55,6 +56,7 @@ export class VirtualPrinters {
   private readonly spools: ReadonlyMap<string, Spool>;
   private readonly network: Spool;
   private listener: Server | undefined;
+  private port: number | undefined;
 
   constructor(readonly folder: string) {
     this.spools = new Map(PRINTERS.map(({ name }) => [name, new Spool(join(folder, name))]));
@@ -92,11 +94,16 @@ export class VirtualPrinters {
     this.listener = listener;
     return new Promise((resolve) => {
       listener.on("error", () => resolve(undefined));
-      listener.listen(port, "127.0.0.1", () => resolve((listener.address() as { port: number }).port));
+      listener.listen(port, "127.0.0.1", () => {
+        this.port = (listener.address() as { port: number }).port;
+        printerPortsOfThisMachine.add(this.port);
+        resolve(this.port);
+      });
     });
   }
 
   close(): void {
     this.listener?.close();
+    if (this.port !== undefined) printerPortsOfThisMachine.delete(this.port);
   }
 }

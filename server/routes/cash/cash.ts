@@ -41,7 +41,9 @@ export const cashRoutes: RouteFamily = (api, context) => {
   joinEarlierPayments(context.store);
   const tillOf = (call: Call) => new Till(deskOf(call));
 
-  api.post("/api/admin/cash/open", { body: opening }, (call) => {
+  api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {
+    // The drawer is counted where it stands. Whoever closes tills may account for any of them.
+    if (call.session.deviceId !== undefined && call.session.deviceId !== call.body.deviceId) call.require("close_cash_session");
     const { id, openedAt, openingFloat } = tillOf(call).open(call.body.deviceId, call.body.openingFloat);
     return { sessionId: id, openedAt, openingFloat };
   });

@@ -14,7 +14,7 @@ import { KitchenPrints, moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../../orders/lines";
 import { countForCustomer, isPaid, requireUnpaid } from "../../orders/money/legs";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
-import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit } from "../../orders/requests";
+import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders, openUnpaidOrders } from "../../orders/money/unpaid";
@@ -23,7 +23,6 @@ import { orderAnswer, withoutContact } from "../../orders/wire";
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
 const text = (max: number) => z.string().trim().max(max);
-const quantity = z.number().positive().max(9999);
 
 const number = (value: string | undefined): number | undefined => (value === undefined || value.trim() === "" || !Number.isFinite(Number(value)) ? undefined : Number(value));
 
@@ -204,7 +203,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
     };
   });
 
-  api.put("/api/admin/kds/:id/status", { body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
+  api.put("/api/admin/kds/:id/status", { ...SELLS, body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
     order: orderAnswer(moveOrder(deskOf(call), call.params.id, call.body.status)),
   }));
 

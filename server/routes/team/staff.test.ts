@@ -1,5 +1,6 @@
+import { io } from "socket.io-client";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import type { UserRole } from "@/core/permissions/catalogue";
+import { DEFAULT_ROLE_PERMISSIONS, type UserRole } from "@/core/permissions/catalogue";
 import { digestSecret } from "../../kernel/secrets";
 import { startTestServer, type TestServer } from "../../testing/testServer";
 
@@ -183,5 +184,45 @@ it("keeps the hand-overs of a table with its orders, once", async () => {
     });
   expect((await send()).status).toBe(200);
   expect((await send()).status).toBe(200);
-  expect(traces.list(RESTAURANT, { state: "order-1" })).toMatchObject([{ action: "CASHIER_CHANGED", by: "Léa", label: "T1" }]);
+  expect(traces.list(RESTAURANT, { state: "order-1" })).toMatchObject([{ action: "CASHIER_CHANGED", userId: owner.id, label: "T1", detail: { fromName: "Ana", toName: "Léa" } }]);
+});
+
+it("lets a member without rights do nothing for others", async () => {
+  const owner = member("ADMIN");
+  const { sessions } = server.context;
+  const idle = sessions.accounts.create(RESTAURANT, { name: "Max", email: "max@example.com", role: "CASHIER", active: true, passwordDigest: "", overrides: { granted: [], revoked: [...DEFAULT_ROLE_PERMISSIONS.CASHIER] }, createdAt: new Date(clock).toISOString() });
+  const token = sessions.open(RESTAURANT, idle, "till-1");
+  const { order } = (await call(owner.token, "POST", "/api/orders", { restaurantId: RESTAURANT, items: [], customItems: [{ name: "Plat", price: 9, quantity: 1 }], customerName: "Ana", customerPhone: "0600000000" })).body;
+  const handoff = { orderIds: [order.id], type: "CASHIER_CHANGED", toName: "Léa", at: "2026-03-02T09:00:00.000Z" };
+  const refused = [
+    await call(token, "POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till-1" }),
+    await call(token, "PUT", "/api/device/settings/till-2", { settings: { printerCaisse: "tcp://10.0.0.9" } }),
+    await call(token, "PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }),
+    await call(token, "POST", "/api/admin/orders/handoffs", handoff),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+
+  // Whoever sells opens the drawer before them, and no other.
+  const cashier = member("CASHIER");
+  const atTill = sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, cashier.id), "till-1");
+  const open = (deviceId: string) => call(atTill, "POST", "/api/admin/cash/open", { openingFloat: 0, deviceId });
+  expect([(await open("till-2")).status, (await open("till-1")).status]).toEqual([403, 200]);
+  expect((await call(atTill, "PUT", "/api/device/settings/till-1", { settings: { printerCaisse: "tcp://10.0.0.9" } })).status).toBe(200);
+
+  // The events of an order reach everybody; how to reach the customer does not.
+  const listen = async (as: string) => {
+    const socket = io(server.url, { transports: ["websocket"], auth: { token: as } });
+    await new Promise<void>((resolve) => socket.on("connect", resolve));
+    const heard = new Promise<{ customerName?: string; customerPhone?: string }>((resolve) => socket.on("order:updated", resolve));
+    return { heard, stop: () => socket.disconnect() };
+  };
+  const listeners = [await listen(token), await listen(atTill)];
+  await call(atTill, "PATCH", `/api/orders/${order.id}/tip`, { tip: 1 });
+  const heard = await Promise.all(listeners.map((listener) => listener.heard));
+  listeners.forEach(({ stop }) => stop());
+  expect(heard.map(({ customerName, customerPhone }) => [customerName, customerPhone])).toEqual([
+    ["Ana", undefined],
+    ["Ana", "0600000000"],
+  ]);
+  expect((await call(token, "GET", `/api/admin/orders/${order.id}`)).body.order.customerPhone).toBeUndefined();
 });

@@ -93,8 +93,8 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     tableName: z.string().nullish(),
   });
 
-  /** A table changed hands: its orders carry that history. */
-  api.post("/api/admin/orders/handoffs", { body: handoff }, ({ restaurantId, session, body }) => {
+  /** A table changed hands: its orders carry that history. Who took it over is what the till says; who says so is known. */
+  api.post("/api/admin/orders/handoffs", { permission: ["manage_tables", "process_payment"], body: handoff }, ({ restaurantId, session, body }) => {
     const { orderIds, type, fromName, toName, at, tableName } = body;
     const { account } = session;
     for (const orderId of new Set(orderIds)) {
@@ -103,8 +103,8 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
         id: randomUUID(),
         at,
         action: type,
-        by: toName,
-        userId: toName === (account.name || account.email) ? account.id : null,
+        by: account.name || account.email,
+        userId: account.id,
         orderId,
         ...(tableName ? { label: tableName } : {}),
         detail: { fromName: fromName ?? null, toName, tableName: tableName ?? null },

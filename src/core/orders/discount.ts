@@ -9,6 +9,9 @@ export function applyDiscount(price: number, discount?: LineDiscount | null): nu
   return round2(Math.max(0, price - off));
 }
 
+/** Whether nothing is left of the price. What a discount is called does not count: 99.999 % is a free item too. */
+export const isGivenAway = (price: number, discount: LineDiscount | null | undefined): boolean => discount?.type === "free" || (price > 0 && applyDiscount(price, discount) === 0);
+
 /** The short label of a line or order discount: "Offert", "-12.5%" or "-2.50 €". */
 export function formatDiscountLabel(discount: { type: string; value: number }, options: { currency?: string } = {}): string {
   if (discount.type === "free" || (discount.type === "percent" && discount.value >= 100)) return "Offert";

@@ -1,11 +1,12 @@
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
+import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DiscountEntryFields } from "./DiscountEntryFields";
-import { entryOf, needsOfferRight, offeredTypes, readEntry } from "./discountEntry";
+import { entryOf, offeredTypes, readEntry } from "./discountEntry";
 import type { DiscountItem, ItemSelection } from "./discountItems";
 import { QuantityStepper } from "./QuantityStepper";
 import { useLineDiscountRights } from "./useLineDiscountRights";
@@ -41,8 +42,9 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
   const selection: ItemSelection = selected.map((item) => ({ id: item.id, quantity: unitsOf(item) }));
   const count = selection.reduce((sum, { quantity }) => sum + quantity, 0);
 
-  const typed = selected.length > 0 ? readEntry(entry, Math.min(...selected.map(referencePriceOf))) : null;
-  const discount = typed && types.includes(typed.type) && (rights.offer || !needsOfferRight(typed)) ? typed : null;
+  const lowestPrice = Math.min(...selected.map(referencePriceOf));
+  const typed = selected.length > 0 ? readEntry(entry, lowestPrice) : null;
+  const discount = typed && types.includes(typed.type) && (rights.offer || !isGivenAway(lowestPrice, typed)) ? typed : null;
 
   const choose = (id: string, quantity: number | null) => {
     const next = new Map(chosen);

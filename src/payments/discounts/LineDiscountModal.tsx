@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
-import { applyDiscount } from "@/core/orders/discount";
+import { applyDiscount, isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { DiscountEntryFields } from "./DiscountEntryFields";
-import { entryOf, needsOfferRight, offeredTypes, readEntry } from "./discountEntry";
+import { entryOf, offeredTypes, readEntry } from "./discountEntry";
 import { QuantityStepper } from "./QuantityStepper";
 import { useLineDiscountRights } from "./useLineDiscountRights";
 
@@ -36,7 +36,7 @@ export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy
   const units = Math.min(chosenUnits, quantity);
 
   const typed = readEntry(entry, unitPrice);
-  const discount = typed && types.includes(typed.type) && (rights.offer || !needsOfferRight(typed)) ? typed : null;
+  const discount = typed && types.includes(typed.type) && (rights.offer || !isGivenAway(unitPrice, typed)) ? typed : null;
   const newPrice = applyDiscount(unitPrice, discount);
 
   const apply = () => {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount, OrderDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
@@ -31,7 +32,7 @@ const TYPES: readonly DiscountType[] = ["percent", "amount"];
 
 export function OrderDiscountModal(props: OrderDiscountModalProps) {
   const { current, total, onApply, onClose, items = [], itemsBusy = false, onApplyItems, title = tr("Remise sur la table"), wholeLabel = tr("Toute la table") } = props;
-  const { discount: canDiscount } = useLineDiscountRights();
+  const { discount: canDiscount, offer } = useLineDiscountRights();
   const hasItems = items.length > 0 && onApplyItems !== undefined;
   // Who may only give items away has nothing to choose for the whole order, but may still take its discount off.
   const hasWhole = canDiscount || Boolean(current) || !hasItems;
@@ -40,7 +41,7 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
 
   const isWhole = !hasItems || (hasWhole && scope === "whole");
   const typed = canDiscount ? readEntry(entry, total) : null;
-  const discount: OrderDiscount | null = typed && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
+  const discount: OrderDiscount | null = typed && typed.type !== "free" && (offer || !isGivenAway(total, typed)) ? { type: typed.type, value: typed.value } : null;
 
   return (
     <ModalShell

@@ -23,6 +23,3 @@ export function readEntry({ type, text }: DiscountEntry, highest: number): LineD
   // Totals are sums of binary fractions: an amount equal to the total must not fail by a hair.
   return value > 0 && value < (type === "percent" ? 100 : highest) + 0.0001 ? { type, value } : null;
 }
-
-/** A line at 100 % is a free item, and asks for the same right. */
-export const needsOfferRight = (discount: LineDiscount): boolean => discount.type === "free" || (discount.type === "percent" && discount.value >= 100);
