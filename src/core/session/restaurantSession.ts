@@ -39,6 +39,7 @@ export const SESSION_RESET_KEYS = [
 export const RESTAURANT_SCOPED_KEYS = [
   "caisse_table_data",
   "caisse_floor_room_photos",
+  "caisse_floor_own_plan",
   "caisse_owner_access_enabled",
   "caisse_owner_access_pin_hash",
   "caisse_owner_access_pin_salt",

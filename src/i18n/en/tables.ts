@@ -27,4 +27,6 @@ export const tablesTexts = {
   "Impression du reçu en cours…": "Printing the receipt…",
   "Reçu imprimé": "Receipt printed",
   "Reçu non imprimé : imprimante en erreur": "Receipt not printed: printer error",
+  "Le plan de salle n'a pas été enregistré sur le serveur.": "The floor plan was not saved on the server.",
+  "Plus assez de place sur cet appareil : l'image de la salle ne sera pas gardée.": "Not enough space left on this device: the room's image will not be kept.",
 } as const satisfies Record<string, string>;

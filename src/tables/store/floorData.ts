@@ -9,9 +9,21 @@ export interface FloorZone {
   height: number;
 }
 
-/** Positions and sizes are in pixels of the room's plan. */
-export interface FloorRoom {
+/**
+ * What was changed here and the server does not know yet, by field. For a table: the values that it may hold without
+ * anybody else having changed it.
+ */
+export type UnsentChanges = Readonly<Record<string, readonly unknown[]>>;
+
+interface FloorItem {
   id: string;
+  unsent?: UnsentChanges;
+  /** Deleted on another device while guests sit there: it goes when they do. */
+  isGone?: boolean;
+}
+
+/** Positions and sizes are in pixels of the room's plan. */
+export interface FloorRoom extends FloorItem {
   name: string;
   order: number;
   backgroundUrl?: string;
@@ -20,8 +32,7 @@ export interface FloorRoom {
   zones?: FloorZone[];
 }
 
-export interface FloorTable {
-  id: string;
+export interface FloorTable extends FloorItem {
   name: string;
   seats: number;
   roomId: string;
@@ -39,8 +50,7 @@ export interface FloorTable {
 
 export type DecorType = "wall" | "bar" | "door" | "window" | "plant" | "text" | "polywall";
 
-export interface FloorDecor {
-  id: string;
+export interface FloorDecor extends FloorItem {
   roomId: string;
   type: DecorType;
   x: number;

@@ -60,6 +60,8 @@ function persistPhotos(rooms: readonly FloorRoom[]) {
   else console.error("[TableStore] The pictures of the rooms could not be stored");
 }
 
+export const isPhotoStored = (roomId: string, url: string): boolean => readPhotos()[roomId] === url;
+
 export function persistTableData({ rooms, tables, decor, sessions, currentRoomId, history }: TableData): void {
   persistPhotos(rooms);
   const text = JSON.stringify({ rooms: rooms.map(({ backgroundUrl: _photo, ...room }) => room), tables, decor, sessions, currentRoomId, history });

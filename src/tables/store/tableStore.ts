@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
-import { type FloorActions, floorActions, loadOverview, type OverviewState } from "./floorActions";
+import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
+import { withoutLeftTables } from "@/tables/floor/itemIds";
 import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
@@ -25,8 +26,9 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
   });
 
   const change: StateAccess["change"] = (changes) => {
-    persistTableData({ ...latest(), ...changes });
-    set(changes);
+    const next = withoutLeftTables({ ...latest(), ...changes });
+    persistTableData(next);
+    set({ ...changes, rooms: next.rooms, tables: next.tables, currentRoomId: next.currentRoomId });
   };
 
   const changeSession: StateAccess["changeSession"] = (tableId, update) => {

@@ -1,13 +1,12 @@
 import { asList, asRecord, asText, isRecord, type JsonRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { DEFAULT_TABLE_SIZE } from "./defaultFloor";
-import type { DecorType, FloorDecor, FloorRoom, FloorTable, FloorZone } from "./floorData";
-import type { TableData } from "./tableData";
+import { DEFAULT_TABLE_SIZE } from "@/tables/store/defaultFloor";
+import type { DecorType, FloorDecor, FloorRoom, FloorTable, FloorZone } from "@/tables/store/floorData";
+import { type AnyItem, type Floor, fromServer, keepingUnsent } from "./unsent";
 
 /** What the server tells about the shared floor plan, put into the shapes and the state of this till. Pure. */
 
 export type FloorChange = "created" | "updated" | "deleted";
-export type Floor = Pick<TableData, "rooms" | "tables" | "decor" | "currentRoomId">;
 
 const DECOR_DEFAULTS: Readonly<Record<DecorType, { width: number; height: number; label?: string }>> = {
   wall: { width: 200, height: 12 },
@@ -78,6 +77,26 @@ export function floorFromRooms(values: readonly unknown[], currentRoomId: string
   };
 }
 
+/**
+ * The server's plan with what it does not know yet: changes that are on their way, and items whose creation waits.
+ * How high a room is follows from its picture and never leaves the device.
+ */
+export function mergedPlan(local: Floor, server: Floor, waitingIds: ReadonlySet<string>): Floor {
+  const merge = <T extends AnyItem>(own: readonly T[], theirs: readonly T[]): T[] => {
+    const byId = new Map(own.map((item) => [item.id, item]));
+    return [...theirs.map((item) => keepingUnsent(byId.get(item.id), item)), ...own.filter(({ id }) => waitingIds.has(id))];
+  };
+  const heights = new Map(local.rooms.map(({ id, canvasHeight }) => [id, canvasHeight]));
+  const rooms = merge(local.rooms, server.rooms).map((room) => (heights.get(room.id) ? { ...room, canvasHeight: heights.get(room.id) } : room));
+  const inRooms = <T extends { roomId: string }>(items: readonly T[]) => items.filter(({ roomId }) => rooms.some(({ id }) => id === roomId));
+  return {
+    rooms,
+    tables: inRooms(merge(local.tables, server.tables)),
+    decor: inRooms(merge(local.decor, server.decor)),
+    currentRoomId: rooms.some(({ id }) => id === local.currentRoomId) ? local.currentRoomId : (rooms[0]?.id ?? null),
+  };
+}
+
 const replaced = <T extends { id: string }>(items: readonly T[], id: string, change: (item: T) => T): T[] => items.map((item) => (item.id === id ? change(item) : item));
 
 /** The floor after a change made elsewhere, or null when it changes nothing here. */
@@ -103,8 +122,10 @@ export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRec
     ...(typeof payload.canvasWidth === "number" ? { canvasWidth: payload.canvasWidth } : {}),
     ...(Array.isArray(payload.zones) ? { zones: payload.zones as FloorZone[] } : {}),
   };
-  return { rooms: replaced(floor.rooms, id, (room) => ({ ...room, ...changes })) };
+  return { rooms: replaced(floor.rooms, id, (room) => fromServer(room, changes)) };
 }
+
+export const tableChangesOf = (payload: JsonRecord): Partial<FloorTable> => present<FloorTable>(payload, ["x", "y", "width", "height", "rotation", "name", "seats", "shape", "version"]);
 
 export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.tableId);
@@ -129,8 +150,8 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
   }
   if (!known) return null;
   if (kind === "deleted") return { tables: floor.tables.filter((table) => table.id !== id) };
-  const changes = present<FloorTable>(payload, ["x", "y", "width", "height", "rotation", "name", "seats", "shape", "version"]);
-  return { tables: replaced(floor.tables, id, (table) => ({ ...table, ...changes, pendingSync: false })) };
+  const changes = tableChangesOf(payload);
+  return { tables: replaced(floor.tables, id, (table) => ({ ...fromServer(table, changes), pendingSync: table.unsent !== undefined })) };
 }
 
 export function applyDecorEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
@@ -141,7 +162,7 @@ export function applyDecorEvent(floor: Floor, kind: FloorChange, payload: JsonRe
   if (kind === "created") return known ? null : { decor: [...floor.decor, described] };
   if (!known) return null;
   if (kind === "deleted") return { decor: floor.decor.filter((item) => item.id !== id) };
-  return { decor: replaced(floor.decor, id, (item) => ({ ...described, roomId: item.roomId })) };
+  return { decor: replaced(floor.decor, id, (item) => keepingUnsent(item, { ...described, roomId: item.roomId })) };
 }
 
 export const overviewBackgroundOf = (payload: unknown): string | undefined => (isRecord(payload) ? asText(payload.backgroundImage) || undefined : undefined);

@@ -1,0 +1,55 @@
+import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
+import { decorFromWire, roomFromWire, tableFromWire } from "./floorFromServer";
+import type { FloorItems, FloorKind } from "./unsent";
+
+type Body = Record<string, unknown>;
+
+interface KindOnServer<T> {
+  /** What the queue of edits made offline calls a record of this kind. */
+  entityKind: string;
+  pathOf: (id: string) => string;
+  createdUnder: (item: T) => string;
+  newBody: (item: T) => Body;
+  /** The values of an item's fields, by the names that they have here. */
+  toWire: (fields: Body) => Body;
+  read: (value: unknown) => T;
+}
+
+const FLOOR = "/api/admin/floor";
+const orNull = (fields: Body): Body => Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, value ?? null]));
+
+const decorToWire = ({ type, x, y, width, height, rotation, label, points }: FloorDecor): Body => ({ kind: type, x, y, width, height, ...orNull({ rotation, label, points }) });
+
+const roomToWire = ({ backgroundUrl, zones, ...same }: Body & Partial<Pick<FloorRoom, "backgroundUrl" | "zones">>, names: readonly string[]): Body => ({
+  ...same,
+  ...(names.includes("backgroundUrl") ? { backgroundImage: backgroundUrl ?? null } : {}),
+  ...(names.includes("zones") ? { zones: zones ?? [] } : {}),
+});
+
+/** How the server speaks of each kind of thing on the plan. */
+export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]> } = {
+  rooms: {
+    entityKind: "floorRoom",
+    pathOf: (id) => `${FLOOR}/rooms/${id}`,
+    createdUnder: () => `${FLOOR}/rooms`,
+    newBody: ({ name, order }) => ({ name, order }),
+    toWire: (fields) => roomToWire(fields, Object.keys(fields)),
+    read: roomFromWire,
+  },
+  tables: {
+    entityKind: "floorTable",
+    pathOf: (id) => `${FLOOR}/tables/${id}`,
+    createdUnder: ({ roomId }) => `${FLOOR}/rooms/${roomId}/tables`,
+    newBody: ({ name, seats, x, y, width, height, rotation, shape }: FloorTable) => ({ name, seats, x, y, width, height, rotation: rotation ?? 0, shape }),
+    toWire: (fields) => ("rotation" in fields ? { ...fields, rotation: fields.rotation ?? 0 } : fields),
+    read: tableFromWire,
+  },
+  decor: {
+    entityKind: "floorDecor",
+    pathOf: (id) => `${FLOOR}/decor/${id}`,
+    createdUnder: ({ roomId }) => `${FLOOR}/rooms/${roomId}/decor`,
+    newBody: decorToWire,
+    toWire: orNull,
+    read: decorFromWire,
+  },
+};
