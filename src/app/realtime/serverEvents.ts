@@ -77,7 +77,11 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "dailySpecial:updated": refreshMenu,
   "config:updated": (payload) => {
     const { enabledFeatures } = asRecord(payload);
-    if (isRecord(enabledFeatures)) businessStore.getState().applyFeaturesUpdate(enabledFeatures as Partial<BusinessFeatures>);
+    if (!isRecord(enabledFeatures)) return;
+    const isShared = () => businessStore.getState().features.sharedFloorPlan;
+    const wasShared = isShared();
+    businessStore.getState().applyFeaturesUpdate(enabledFeatures as Partial<BusinessFeatures>);
+    if (isShared() !== wasShared) void tableStore.getState().loadFloorPlanFromBackend();
   },
   "deviceSettings:updated": (payload) => {
     const { receiptCustomization, kitchenReceiptCustomization } = asRecord(payload);
