@@ -1,19 +1,19 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { wait } from "@/core/lib/wait";
+import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
-import { printNoted, whilePrinting } from "./keptPrints";
-import { claimPrint, kitchenPrintClaims, releasePrint } from "./kitchenPrintClaims";
+import { claimPrint, kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { markKitchenPrintDone, printRestLater, sayDelayed } from "./kitchenRetries";
-import { addDonePending, addKitchenRetry, noteKitchenPrint, readDonePending, readKitchenRetryQueue, removeKitchenRetry } from "./kitchenRetryQueue";
+import { sayDelayed } from "./kitchenRetries";
+import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "./kitchenRetryQueue";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
+import { keepTicket, type KitchenTicket, printKeptTicket } from "./printTicket";
 
 const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;
@@ -53,34 +53,14 @@ async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefin
 
 const labelOf = (order: Order) => (order.orderNumber ? getDisplayOrderNumber(order) : order.id);
 
-async function printClaimed(order: Order, token: string, printer: KitchenPrinter): Promise<void> {
-  const { id: orderId } = order;
-  const ticket = await prepareOutsideOrderForKitchen(order);
-  noteKitchenPrint(orderId, { order: ticket });
-  const printed = printer.createPrintedCopySet();
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      await printNoted(orderId, ticket, printer, printed);
-      // Before the entry goes: a till switched off in between would print the ticket anew.
-      addDonePending(orderId);
-      removeKitchenRetry(orderId);
-      return await markKitchenPrintDone(orderId);
-    } catch (error) {
-      if (attempt === PRINT_ATTEMPTS) {
-        reportError("externalOrderPrinting:print", error);
-        break;
-      }
-      await wait(PRINT_DELAY_MS);
-    }
-  }
-  const label = labelOf(order);
-  const isStarted = printed.size > 0;
-  printRestLater({ orderId, label, order: ticket, printedRoutes: [...printed], ...(isStarted ? { owned: true } : {}) });
-  sayDelayed(label);
-  if (isStarted) await markKitchenPrintDone(orderId);
-  else {
-    kitchenPrintClaims.forget(orderId);
-    await releasePrint(orderId, token);
+async function printClaimed(order: Order, ticket: KitchenTicket, printer: KitchenPrinter): Promise<void> {
+  const prepared = await prepareOutsideOrderForKitchen(order);
+  noteKitchenPrint(order.id, { order: prepared });
+  try {
+    await printKeptTicket({ ...ticket, order: prepared }, printer, (print) => retry(print, { attempts: PRINT_ATTEMPTS, delayMs: () => PRINT_DELAY_MS }));
+  } catch (error) {
+    reportError("externalOrderPrinting:print", error);
+    sayDelayed(ticket.label);
   }
 }
 
@@ -113,9 +93,9 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
       throw error;
     });
     if (token) {
-      // A page that goes away from here on leaves the ticket to the next one.
-      addKitchenRetry({ orderId: id, label: labelOf(order), order: tableTicketFromOutsideOrder(order), printedRoutes: [], token, isFirstTry: true });
-      await whilePrinting(id, () => printClaimed(order, token, printer));
+      const ticket: KitchenTicket = { orderId: id, label: labelOf(order), order: tableTicketFromOutsideOrder(order), token };
+      keepTicket(ticket);
+      await printClaimed(order, ticket, printer);
     } else if (!alreadyPrinted) tryAgainLater(id);
   } catch (error) {
     reportError("externalOrderPrinting:claim", error);

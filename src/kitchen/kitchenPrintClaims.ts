@@ -2,6 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failures";
 import { asRecord, asText } from "@/core/lib/json";
+import { claimWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
 
@@ -23,15 +24,28 @@ export const kitchenPrintClaims = {
 
 const path = (orderId: string, action: "claim" | "done") => `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
 
+const WAITER_PREFIX = "waiter-";
+
+/** The ticket that a waiter sent with this event. */
+export const waiterTicketId = (eventId: string): string => WAITER_PREFIX + eventId;
+
+const waiterEventOf = (orderId: string): string | undefined => (orderId.startsWith(WAITER_PREFIX) ? orderId.slice(WAITER_PREFIX.length) : undefined);
+
 /** Asks the server for the right to print: one till gets it. */
 export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
+  const eventId = waiterEventOf(orderId);
+  // The server counts a waiter's ticket as printed from the moment a till has it.
+  if (eventId) return (await claimWaiterTicket(eventId)) ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: true };
   const { data } = await getClient().post<unknown>(path(orderId, "claim"));
   const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
   const given = granted === true ? asText(token) : undefined;
   return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
 }
 
+/** Leaves the ticket to whichever till asks for it next. */
 export async function releasePrint(orderId: string, token: string): Promise<void> {
+  const eventId = waiterEventOf(orderId);
+  if (eventId) return releaseKitchenClaim(eventId);
   try {
     await getClient().delete(path(orderId, "claim"), { data: { token } });
   } catch (error) {
@@ -41,6 +55,7 @@ export async function releasePrint(orderId: string, token: string): Promise<void
 
 /** Whether the server knows now that the ticket is out. */
 export async function sendDone(orderId: string): Promise<boolean> {
+  if (waiterEventOf(orderId)) return true;
   try {
     await getClient().post(path(orderId, "done"));
     return true;

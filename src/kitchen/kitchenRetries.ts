@@ -1,27 +1,25 @@
 import { reportError } from "@/core/errors/reportError";
-import { wait } from "@/core/lib/wait";
+import { retry } from "@/core/lib/retry";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
-import { askForLook } from "@/printing/service/interruptedPrints";
-import { isPrintingHere, printNoted, whilePrinting } from "./keptPrints";
 import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
   addDonePending,
-  addKitchenRetry,
   bumpKitchenRetry,
   type KitchenRetryEntry,
-  type NewKitchenRetry,
   noteKitchenPrint,
-  onKitchenRetryElsewhere,
   readDonePending,
   readKitchenRetryQueue,
   removeDonePending,
   removeKitchenRetry,
   takeDueKitchenRetries,
+  watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
+import { isPrintingHere, printNoted, whilePrinting } from "./printProgress";
+import { askForLook, giveUpTicket } from "./ticketsToCheck";
 
 const DONE_ATTEMPTS = 3;
 const DONE_DELAY_MS = 1000;
@@ -31,20 +29,15 @@ const TICK_MS = 10_000;
 export async function markKitchenPrintDone(orderId: string): Promise<void> {
   // First on the device: a till switched off now would leave the order to be printed by another.
   addDonePending(orderId);
-  for (let attempt = 1; attempt <= DONE_ATTEMPTS; attempt += 1) {
-    if (await sendDone(orderId)) {
-      removeDonePending(orderId);
-      return;
-    }
-    if (attempt < DONE_ATTEMPTS) await wait(DONE_DELAY_MS);
+  const tell = async () => {
+    if (!(await sendDone(orderId))) throw new Error("The server was not told");
+  };
+  try {
+    await retry(tell, { attempts: DONE_ATTEMPTS, delayMs: () => DONE_DELAY_MS });
+    removeDonePending(orderId);
+  } catch {
+    startRetryTick();
   }
-  startRetryTick();
-}
-
-/** Keeps a ticket of which something is missing, and tries it again by itself. */
-export function printRestLater(entry: NewKitchenRetry): void {
-  addKitchenRetry(entry);
-  startRetryTick();
 }
 
 export const sayDelayed = (label: string) => toast(tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label }), "error");
@@ -75,7 +68,7 @@ function finishRetry({ orderId, label, isFirstTry }: KitchenRetryEntry) {
   if (!isFirstTry) toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
 }
 
-/** The missing copies of a ticket that the server knows as printed. */
+/** The missing copies of a ticket that no other till prints. */
 export async function retryOwnedKitchenTicket(entry: KitchenRetryEntry): Promise<void> {
   const printer = await getKitchenPrinter();
   const printed = new Set<string>();
@@ -87,7 +80,7 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   const { orderId } = entry;
   const printer = await getKitchenPrinter();
   if (!printer) return bumpKitchenRetry(orderId);
-  // The page that had it has gone away with its leave to print.
+  // The page that had the permission was closed before it could give it back.
   if (entry.token) await releasePrint(orderId, entry.token);
   const claim = await claimPrint(orderId).catch((error: unknown) => reportError("externalOrderPrinting:retryClaim", error));
   if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
@@ -104,11 +97,19 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   return printed.size > 0 ? markKitchenPrintDone(orderId) : releasePrint(orderId, claim.token);
 }
 
-async function retry(entry: KitchenRetryEntry): Promise<void> {
-  const order = await fetchOrder(entry.orderId).catch(() => undefined);
-  if (order?.status === "CANCELLED") removeKitchenRetry(entry.orderId);
-  else if (entry.owned) await retryOwnedKitchenTicket(entry);
-  else await retryUnclaimed(entry);
+/** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
+async function isCancelled({ order }: KitchenRetryEntry): Promise<boolean> {
+  if (order.kitchenCancellation) return false;
+  return (await fetchOrder(order.id).catch(() => undefined))?.status === "CANCELLED";
+}
+
+async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
+  const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
+  if (await isCancelled(entry)) return removeKitchenRetry(entry.orderId);
+  if (!entry.owned && !isStarted) return retryUnclaimed(entry);
+  // Its page was closed between two copies: another till would print all of them.
+  if (!entry.owned) await markKitchenPrintDone(entry.orderId);
+  await retryOwnedKitchenTicket(entry);
 }
 
 let isProcessing = false;
@@ -116,8 +117,8 @@ let isProcessing = false;
 async function processOnce(now: number): Promise<void> {
   for (const orderId of readDonePending()) if (await sendDone(orderId)) removeDonePending(orderId);
   const { expired, due } = takeDueKitchenRetries(now);
-  for (const { label } of expired) toast(tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }), "error");
-  for (const entry of due) if (!isPrintingHere(entry.orderId)) await whilePrinting(entry.orderId, () => retry(entry));
+  for (const entry of expired) giveUpTicket(entry);
+  for (const entry of due) if (!isPrintingHere(entry.orderId)) await whilePrinting(entry.orderId, () => retryTicket(entry));
 }
 
 /** One pass over what waits: messages to the server first, then the tickets whose time has come. */
@@ -146,6 +147,9 @@ function stopRetryTick() {
   tick = undefined;
 }
 
-// What waited when the till was closed, and what another window leaves.
-if (hasWork()) startRetryTick();
-onKitchenRetryElsewhere(startRetryTick);
+/** What waited when the till was closed, what this page adds, and what another window leaves. */
+const startWhenNeeded = () => {
+  if (hasWork()) startRetryTick();
+};
+startWhenNeeded();
+watchKitchenRetryQueue(startWhenNeeded);

@@ -9,7 +9,6 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
-import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { tableStore } from "@/tables/store/tableStore";
 import { abandonedTableSends, endTableSend, isTableSendOpen, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
@@ -68,7 +67,7 @@ async function sendLines(request: TableSendRequest): Promise<Order | null> {
   const tableId = tableOf(request);
   tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(items, order));
   const covers = tableStore.getState().sessions[tableId]?.couverts;
-  void keepKitchenPrint(order, () => printTableKitchenTicket({ ...order, covers }, tableName));
+  void printTableKitchenTicket({ ...order, covers }, tableName);
   await startInKitchen({ ...request, orderId: order.id });
   return order;
 }

@@ -6,9 +6,9 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "./ticketDiff";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
-import { printKitchenTickets } from "./kitchenJobs";
-import { createPrintedCopySet, planKitchenTickets } from "./kitchenPlanner";
-import { printErrorText, retryPrint } from "@/printing/service/printResult";
+import { planKitchenTickets } from "./kitchenPlanner";
+import { printOwnTicket } from "./printTicket";
+import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
 
@@ -24,9 +24,7 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string)
       warn(tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", { p0: label }));
       return;
     }
-    // One set for all attempts: a copy that came out is not printed again because its neighbour failed.
-    const printed = createPrintedCopySet();
-    await retryPrint(() => printKitchenTickets(order, undefined, printed));
+    await printOwnTicket(order, label);
   } catch (error) {
     reportError("printer:tableKitchenTicket", error);
     warn(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }));

@@ -1,19 +1,16 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failures";
-import { isNetworkError } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
-import { printNoted, whilePrinting } from "./keptPrints";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { printRestLater } from "./kitchenRetries";
-import { addKitchenRetry, removeKitchenRetry } from "./kitchenRetryQueue";
-
-const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
+import { waiterTicketId } from "./kitchenPrintClaims";
+import { readKitchenRetryQueue } from "./kitchenRetryQueue";
+import { keepTicket, printKeptTicket } from "./printTicket";
+import { claimWaiterTicket, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "./waiterTicketClaims";
 
 /** What a waiter sent to the kitchen from the waiter app. */
 export interface WaiterKitchenTicket {
@@ -27,7 +24,7 @@ export interface WaiterKitchenTicket {
 }
 
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
-  id: `waiter-${eventId}`,
+  id: waiterTicketId(eventId),
   orderNumber: "",
   displayOrderNumber: "",
   kitchenTableName: ticket.label,
@@ -53,65 +50,35 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   })),
 });
 
-const claimPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim`;
-
-/** Tickets that this till could not give back: nobody else may print them until it has. */
-const unreleased = new Set<string>();
-
-/** Lets another till print the ticket. */
-export async function releaseKitchenClaim(eventId: string): Promise<void> {
-  try {
-    await getClient().delete(claimPath(eventId));
-  } catch (error) {
-    if (isNetworkError(error)) unreleased.add(eventId);
-    reportError("waiterKitchenTickets:release", error);
-  }
-}
-
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
 const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (deviceSettingsStore.getState().autoPrintKitchen ? getKitchenPrinter() : undefined);
 
 /** Prints a ticket that this till has been granted. Never fails: somebody is told. */
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
-  // One set for all tries: a copy that came out is not printed again because its neighbour failed.
-  const printed = printer.createPrintedCopySet();
   const label = order.kitchenTableName ?? "";
-  // The server will not offer it again: a page that goes away from here on leaves the ticket to the next one.
-  addKitchenRetry({ orderId: order.id, label, order, printedRoutes: [], owned: true, isFirstTry: true });
+  const ticket = { orderId: order.id, label, order, token: eventId };
+  keepTicket(ticket);
   try {
-    await whilePrinting(order.id, () => printer.retryPrint(() => printNoted(order.id, order, printer, printed)));
-    removeKitchenRetry(order.id);
+    await printKeptTicket(ticket, printer);
   } catch (error) {
     reportError("waiterKitchenTickets:print", error);
-    // Another till would print all of it: once some copies are out, the others are this till's alone.
-    if (printed.size > 0) printRestLater({ orderId: order.id, label, order, printedRoutes: [...printed], owned: true });
-    else {
-      removeKitchenRetry(order.id);
-      await releaseKitchenClaim(eventId);
-    }
     const reason = (error instanceof Error && error.message) || String(error);
     notifStore.getState().addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: reason }), "error");
   }
 }
 
 async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<void> {
-  let isClaimed = false;
+  const granted = await claimWaiterTicket(eventId);
+  if (!granted) return;
   try {
-    const { data } = await getClient().post<unknown>(claimPath(eventId));
-    const { granted, ticket, at } = asRecord(asRecord(data).data);
-    if (granted !== true) return;
-    isClaimed = true;
-    if (!ticket) throw new Error("The claim was granted without a ticket");
-    const order = buildWaiterKitchenOrder(eventId, asText(at) ?? new Date().toISOString(), ticket as WaiterKitchenTicket);
-    if (printer.planKitchenTickets(order).length === 0) {
-      await releaseKitchenClaim(eventId);
-      return;
-    }
-    await printClaimed(eventId, order, printer);
+    if (!granted.ticket) throw new Error("The claim was granted without a ticket");
+    const order = buildWaiterKitchenOrder(eventId, asText(granted.at) ?? new Date().toISOString(), granted.ticket as WaiterKitchenTicket);
+    if (printer.planKitchenTickets(order).length === 0) await releaseKitchenClaim(eventId);
+    else await printClaimed(eventId, order, printer);
   } catch (error) {
-    reportError("waiterKitchenTickets:claim", error);
-    // Without this the ticket would wait for a till that has given up. A claim whose answer was lost may be ours too.
-    if (isClaimed || failedAnswer(error).status === undefined) await releaseKitchenClaim(eventId);
+    // Without this the ticket would wait for a till that has given up.
+    await releaseKitchenClaim(eventId);
+    throw error;
   }
 }
 
@@ -119,7 +86,8 @@ const pendingKitchenClaims = new Set<string>();
 
 /** Prints one ticket, if the server grants it to this till. */
 export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
-  if (pendingKitchenClaims.has(eventId)) return;
+  const isWaiting = readKitchenRetryQueue().some(({ orderId }) => orderId === waiterTicketId(eventId));
+  if (isWaiting || pendingKitchenClaims.has(eventId)) return;
   pendingKitchenClaims.add(eventId);
   try {
     const printer = await automaticPrinter();
@@ -134,9 +102,7 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 /** Prints the tickets that no till has taken, one after the other. */
 export async function catchUpWaiterKitchenTickets(): Promise<void> {
   try {
-    const kept = [...unreleased];
-    unreleased.clear();
-    for (const eventId of kept) await releaseKitchenClaim(eventId);
+    await releaseForgottenClaims();
     if (!(await automaticPrinter())) return;
     const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
     for (const eventId of asList(asRecord(asRecord(data).data).eventIds)) {

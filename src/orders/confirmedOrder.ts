@@ -5,13 +5,12 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
-import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
 import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isCashInvolved } from "@/payments/collect/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
-import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
+import { printOwnTicket } from "@/kitchen/printTicket";
 import { isOutsideOrder } from "@/kitchen/outsideOrders";
 
 /** What must not print although this till prints it by itself. */
@@ -46,12 +45,7 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (!autoPrintKitchen || !(printerKitchen || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && printerPath))) return;
   await orWarn(
     (reason) => tr("Bon cuisine non imprime — {{p0}}", { p0: reason }),
-    async () => {
-      const printer = await getKitchenPrinter();
-      if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
-      const printed = printer.createPrintedCopySet();
-      await keepKitchenPrint(order, () => retryPrint(() => printer.printKitchenTickets(order, undefined, printed)));
-    },
+    () => printOwnTicket(order),
   );
 }
 

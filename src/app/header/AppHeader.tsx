@@ -15,6 +15,7 @@ import { BottomNav } from "./BottomNav";
 import { CashButtons } from "./CashButtons";
 import { ConnectionIndicator } from "./connection/ConnectionIndicator";
 import { headerButton, noNames, noWords } from "./headerStyles";
+import { KitchenTickets } from "./connection/KitchenTickets";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { isTablesSubPath } from "./navigation";
 import { RefusedEdits } from "./connection/RefusedEdits";
@@ -93,6 +94,7 @@ export function AppHeader() {
             <TerminalChip />
             <SalesBacklog />
             <RefusedEdits />
+            <KitchenTickets />
             <CashButtons />
           </div>
         </div>

@@ -4,13 +4,28 @@ import { storage } from "./storage";
 /** Records that a page writes down on the device, so that whoever comes after a reload knows of them. */
 export function storedRecords<T>(key: string, isRecord: (value: unknown) => value is T, idOf: (record: T) => string, most = Number.POSITIVE_INFINITY) {
   const read = (): T[] => asList(storage.getJson(key)).filter(isRecord);
-  const write = (records: readonly T[]): void => (records.length > 0 ? void storage.setJson(key, records) : storage.remove(key));
+  const watchers = new Set<() => void>();
+  /** False when the device's storage is full. */
+  const write = (records: readonly T[]): boolean => {
+    let isWritten = true;
+    if (records.length > 0) isWritten = storage.setJson(key, records);
+    else storage.remove(key);
+    for (const watcher of watchers) watcher();
+    return isWritten;
+  };
   const without = (id: string) => read().filter((record) => idOf(record) !== id);
   return {
     read,
     write,
     /** In place of the one with the same id, as the newest. Beyond `most` the oldest go. */
-    put: (record: T): void => write([...without(idOf(record)), record].slice(-most)),
-    drop: (id: string): void => write(without(id)),
+    put: (record: T): void => void write([...without(idOf(record)), record].slice(-most)),
+    drop: (id: string): void => void write(without(id)),
+    /** Calls back after every change, also one that another window makes. */
+    watch: (callback: () => void): void => {
+      watchers.add(callback);
+      globalThis.addEventListener?.("storage", (event) => {
+        if (event.key === key) callback();
+      });
+    },
   };
 }

@@ -227,4 +227,12 @@ export const appTexts = {
   "Session serveur a verifier, mode hors ligne conserve": "Server session to be checked, offline mode kept",
   "Vous n'avez pas accès à cette page": "You have no access to this page",
   "Un responsable peut vous en donner le droit dans Équipes.": "A manager can give you the right under Team.",
+  "Pas encore sorti : la caisse réessaie toute seule.": "Not out yet: the register tries again by itself.",
+  "Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.": "No confirmation from the printer ({{p0}}): check that the ticket came out, otherwise print it again from the order.",
+  "Jamais sorti : la caisse ne réessaie plus.": "Never came out: the register no longer tries.",
+  "Bons de cuisine à vérifier": "Kitchen tickets to check",
+  "Imprimer maintenant": "Print now",
+  "Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.": "Touch “Noted” once the kitchen has been told: the ticket will not be printed any more.",
+  "C'est noté": "Noted",
+  "{{p0}} bon(s) cuisine non sorti(s)": "{{p0}} kitchen ticket(s) not printed",
 } as const satisfies Record<string, string>;

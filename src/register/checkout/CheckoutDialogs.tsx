@@ -7,7 +7,6 @@ import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/chargeCard";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
-import { tellInterruptedPrints } from "@/printing/service/interruptedPrints";
 import { PromptDialog } from "@/ui/dialogs";
 import { CartStore } from "../cart/CartStore";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
@@ -115,7 +114,6 @@ export function CheckoutDialogs() {
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
 
   useEffect(() => void resumeSales(), []);
-  useEffect(() => tellInterruptedPrints(), []);
 
   return (
     <>

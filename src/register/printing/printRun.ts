@@ -3,9 +3,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { keepKitchenPrint } from "@/printing/service/interruptedPrints";
-import { printKitchenTickets } from "@/kitchen/kitchenJobs";
-import { createPrintedCopySet, planKitchenTickets } from "@/kitchen/kitchenPlanner";
+import { planKitchenTickets } from "@/kitchen/kitchenPlanner";
+import { printOwnTicket } from "@/kitchen/printTicket";
 import { retryPrint } from "@/printing/service/printResult";
 import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
@@ -19,7 +18,6 @@ import { autoPrintDiagnostic, autoPrintErrorDiagnostic, buildPrintTraceIds, kitc
 import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
 
 interface PrintPlanRun {
-  order: ReceiptOrder;
   printingPlan: AutoPrintPlan;
   printDetailedReceipt: () => Promise<unknown>;
   printSimplifiedReceipt: () => Promise<unknown>;
@@ -28,14 +26,14 @@ interface PrintPlanRun {
 }
 
 /** Starts every print of the plan; each retries on its own, and none waits for another. */
-export async function runPrintPlan({ order, printingPlan, onPrintError, ...prints }: PrintPlanRun): Promise<void> {
+export async function runPrintPlan({ printingPlan, onPrintError, ...prints }: PrintPlanRun): Promise<void> {
   const printOf: Record<PrintAction, () => Promise<unknown>> = {
-    "client-detailed": prints.printDetailedReceipt,
-    "client-simplified": prints.printSimplifiedReceipt,
+    "client-detailed": () => retryPrint(prints.printDetailedReceipt),
+    "client-simplified": () => retryPrint(prints.printSimplifiedReceipt),
+    // Comes with tries of its own, and goes on being tried after them.
     kitchen: prints.printKitchenReceipt,
   };
-  const run = (action: PrintAction) => retryPrint(printOf[action]).catch((error: unknown) => onPrintError(action, error));
-  await Promise.all(printingPlan.map((action) => (action === "kitchen" ? keepKitchenPrint(order, () => run(action)) : run(action))));
+  await Promise.all(printingPlan.map((action) => printOf[action]().catch((error: unknown) => onPrintError(action, error))));
 }
 
 /** What was sold, as its prints need it. */
@@ -52,12 +50,6 @@ const warn = (message: string) => notifStore.getState().addNotif(message, "error
 
 /** The next orders are sold by the time that a print is given up: without its number nobody knows which one it was. */
 const failureOf = (order: ReceiptOrder, error: unknown): string => `#${orderNumberText(order)} : ${printerErrorMessage(error)}`;
-
-/** One set for all attempts: a copy that is out is not printed again because its neighbour failed. */
-function kitchenPrint(order: ReceiptOrder): () => Promise<void> {
-  const printed = createPrintedCopySet();
-  return () => printKitchenTickets(order, undefined, printed);
-}
 
 const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => string }> = {
   "client-detailed": { context: "ManualOrderPage:autoPrintReceipt", text: (p0) => tr("Ticket non imprime — {{p0}}", { p0 }) },
@@ -89,11 +81,10 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
     const traced = (action: PrintAction, print: () => Promise<unknown>) => tracedPrintAction({ orderId: order.id, visibleOrderNumber, action, ...idsOf(action), onTrace: logDiagnostic, print });
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
-      order,
       printingPlan,
       printDetailedReceipt: traced("client-detailed", () => printReceipt(receipt)),
       printSimplifiedReceipt: traced("client-simplified", () => printSimplifiedReceipt(receipt)),
-      printKitchenReceipt: traced("kitchen", kitchenPrint(kitchenOrder)),
+      printKitchenReceipt: () => printOwnTicket(kitchenOrder, undefined, (print) => retryPrint(traced("kitchen", print))),
       onPrintError: (action, error) => {
         logDiagnostic(autoPrintErrorDiagnostic({ action, error, ...idsOf(action) }), "warn");
         reportError(FAILURES[action].context, error);
@@ -111,12 +102,11 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
   try {
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
-      order,
       printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), shouldAutoPrint: true }),
       // The server cannot note a print of an order that it does not have yet.
       printDetailedReceipt: () => printReceipt(receipt, undefined, false, { recordPrint: false }),
       printSimplifiedReceipt: () => printSimplifiedReceipt(receipt),
-      printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
+      printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),
       onPrintError: (_action, error) => {
         reportError("ManualOrderPage:offlinePrint", error);
         warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: failureOf(order, error) }));
@@ -131,11 +121,10 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
 export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit<PrintedSale, "payment">): Promise<void> {
   const nothing = () => Promise.resolve();
   await runPrintPlan({
-    order,
     printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), autoPrintMode: "none", shouldAutoPrint: true }),
     printDetailedReceipt: nothing,
     printSimplifiedReceipt: nothing,
-    printKitchenReceipt: kitchenPrint(buildKitchenOrder(order, cartLines, kitchenNote)),
+    printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),
     onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: failureOf(order, error) })),
   });
 }

@@ -1,6 +1,6 @@
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import type { KitchenPrinter } from "./kitchenPrinter";
-import { abandonKitchenPrint, noteKitchenPrint } from "./kitchenRetryQueue";
+import { noteKitchenPrint, retryKitchenPrintNow } from "./kitchenRetryQueue";
 
 /** The queued tickets that this page is printing. */
 const own = new Set<string>();
@@ -8,7 +8,7 @@ const own = new Set<string>();
 export const isPrintingHere = (orderId: string): boolean => own.has(orderId);
 
 // Another window, or the page that comes next, goes on from what is noted.
-globalThis.addEventListener?.("pagehide", () => own.forEach(abandonKitchenPrint));
+globalThis.addEventListener?.("pagehide", () => own.forEach(retryKitchenPrintNow));
 
 /** Works on a ticket that stands in the queue. Until the work has ended, no other page touches the ticket. */
 export async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {

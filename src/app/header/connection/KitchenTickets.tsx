@@ -1,0 +1,109 @@
+import { Check, ChefHat, Printer } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import { reportError } from "@/core/errors/reportError";
+import { authStore } from "@/core/session/authStore";
+import { formatTime, tr } from "@/i18n";
+import { dismissLateTicket, kitchenBacklogStore, printKitchenBacklog } from "@/kitchen/kitchenBacklog";
+import { dropTicketToCheck } from "@/kitchen/ticketsToCheck";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { headerButton, noNotes } from "../headerStyles";
+
+interface Row {
+  id: string;
+  label: string;
+  at: number;
+  text: string;
+  onNoted: () => void;
+}
+
+function useRows(): { rows: Row[]; canPrint: boolean } {
+  const restaurantId = useStore(authStore, (state) => state.user?.restaurantId);
+  const { late, toCheck } = useStore(kitchenBacklogStore, useShallow((state) => state));
+  const isOurs = (ticket: { restaurantId?: string | undefined }) => !ticket.restaurantId || ticket.restaurantId === restaurantId;
+  const lateRows = late.filter(isOurs).map((ticket): Row => ({
+    id: ticket.orderId,
+    label: ticket.label,
+    at: ticket.firstFailedAt,
+    text: tr("Pas encore sorti : la caisse réessaie toute seule."),
+    onNoted: () => dismissLateTicket(ticket),
+  }));
+  const toCheckRows = toCheck.filter(isOurs).map(({ id, label, at, zones }): Row => ({
+    id,
+    label,
+    at,
+    text: zones ? tr("Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.", { p0: zones }) : tr("Jamais sorti : la caisse ne réessaie plus."),
+    onNoted: () => dropTicketToCheck(id),
+  }));
+  return { rows: [...lateRows, ...toCheckRows], canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket) };
+}
+
+function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canPrint: boolean; onClose: () => void }) {
+  const [isBusy, setBusy] = useState(false);
+  const print = async () => {
+    setBusy(true);
+    try {
+      await printKitchenBacklog();
+    } catch (error) {
+      reportError("KitchenTickets:print", error);
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <ModalShell
+      title={tr("Bons de cuisine à vérifier")}
+      onClose={onClose}
+      footer={
+        canPrint && (
+          <div className="flex justify-end">
+            <POSButton disabled={isBusy} onClick={() => void print()}>
+              <Printer aria-hidden size={18} />
+              {isBusy ? tr("Impression...") : tr("Imprimer maintenant")}
+            </POSButton>
+          </div>
+        )
+      }
+    >
+      <p className="text-sm text-muted">{tr("Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.")}</p>
+      <ul className="mt-2 divide-y divide-border">
+        {rows.map(({ id, label, at, text, onNoted }) => (
+          <li key={id} className="flex items-center gap-3 py-3">
+            <div className="min-w-0 flex-1">
+              <p className="font-semibold break-words text-main">
+                {label} <span className="font-normal text-muted tabular-nums">· {formatTime(new Date(at).toISOString())}</span>
+              </p>
+              <p className="text-sm text-muted">{text}</p>
+            </div>
+            <button type="button" disabled={isBusy} onClick={onNoted} aria-label={`${tr("C'est noté")} — ${label}`} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+              <Check aria-hidden size={18} />
+              {tr("C'est noté")}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </ModalShell>
+  );
+}
+
+/** The kitchen tickets that did not come out, or may not have: shown until they are printed or somebody has taken note. */
+export function KitchenTickets() {
+  const [isOpen, setOpen] = useState(false);
+  const { rows, canPrint } = useRows();
+  if (rows.length === 0) return null;
+  const text = tr("{{p0}} bon(s) cuisine non sorti(s)", { p0: rows.length });
+  return (
+    <>
+      <button type="button" title={text} onClick={() => setOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
+        <ChefHat aria-hidden size={18} />
+        <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
+          {rows.length}
+        </span>
+        <span className={noNotes}>{text}</span>
+      </button>
+      {isOpen && <TicketsDialog rows={rows} canPrint={canPrint} onClose={() => setOpen(false)} />}
+    </>
+  );
+}

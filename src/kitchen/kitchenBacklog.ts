@@ -1,0 +1,48 @@
+import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
+import { kitchenPrintClaims } from "./kitchenPrintClaims";
+import { markKitchenPrintDone, processKitchenRetryQueue } from "./kitchenRetries";
+import { addKitchenRetry, type KitchenRetryEntry, readKitchenRetryQueue, removeKitchenRetry, retryKitchenPrintNow, watchKitchenRetryQueue } from "./kitchenRetryQueue";
+import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
+
+/** The kitchen tickets that the staff must know of: each stays here until it is printed or somebody has taken note. */
+export interface KitchenBacklog {
+  /** Did not come out at the first tries, and are tried again by themselves. */
+  late: readonly KitchenRetryEntry[];
+  toCheck: readonly TicketToCheck[];
+}
+
+const NONE: readonly never[] = [];
+const orNone = <T>(list: readonly T[]): readonly T[] => (list.length > 0 ? list : NONE);
+
+const readBacklog = (): KitchenBacklog => ({
+  late: orNone(readKitchenRetryQueue().filter(({ isFirstTry }) => !isFirstTry)),
+  toCheck: orNone(readTicketsToCheck()),
+});
+
+export const kitchenBacklogStore = createStore<KitchenBacklog>()(readBacklog);
+
+const refresh = () => kitchenBacklogStore.setState(readBacklog());
+watchKitchenRetryQueue(refresh);
+watchTicketsToCheck(refresh);
+
+/** Prints what is missing without waiting for its time: somebody has seen to the printer. */
+export async function printKitchenBacklog(): Promise<void> {
+  const { late, toCheck } = kitchenBacklogStore.getState();
+  for (const { ticket } of toCheck) {
+    if (!ticket) continue;
+    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, ...anew } = ticket;
+    addKitchenRetry(anew);
+    dropTicketToCheck(ticket.orderId);
+  }
+  for (const { orderId } of [...late, ...toCheck.flatMap(({ ticket }) => ticket ?? [])]) retryKitchenPrintNow(orderId);
+  await processKitchenRetryQueue();
+}
+
+/** The kitchen has been told, or does not need it: the ticket is not printed any more, here or by another till. */
+export function dismissLateTicket({ orderId, owned }: KitchenRetryEntry): void {
+  removeKitchenRetry(orderId);
+  if (owned) return;
+  kitchenPrintClaims.claim(orderId);
+  markKitchenPrintDone(orderId).catch((error: unknown) => reportError("kitchenBacklog:dismiss", error));
+}

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { Order } from "@/core/orders/order";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+
+let shell: ReturnType<typeof openInShell>;
+let hurry: ReturnType<typeof setInterval>;
+
+/** The till as a page loads it: modules of its own, over what the device has kept. */
+async function openPage() {
+  vi.resetModules();
+  const [{ notifStore }, { printOwnTicket }, { processKitchenRetryQueue }, { printKitchenModification }, backlog, { readKitchenRetryQueue }, settings] = await Promise.all([
+    import("@/core/notify/notifStore"),
+    import("./printTicket"),
+    import("./kitchenRetries"),
+    import("./tableKitchenPrints"),
+    import("./kitchenBacklog"),
+    import("./kitchenRetryQueue"),
+    import("@/settings/device/deviceSettingsStore"),
+  ]);
+  settings.deviceSettingsStore.setState(deviceSettingsStore.getState());
+  return {
+    printOwnTicket,
+    printKitchenModification,
+    processKitchenRetryQueue,
+    ...backlog,
+    queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
+    sign: () => {
+      const { late, toCheck } = backlog.kitchenBacklogStore.getState();
+      return [late.length, toCheck.map(({ label, zones }) => [label, zones])];
+    },
+    messages: () => notifStore.getState().notifs.map(({ message }) => message),
+  };
+}
+
+const dish = { id: "1", menuItemId: "tarte", categoryId: "c", name: "Tarte", quantity: 1, unitPrice: 5, totalPrice: 5, options: [], isHeld: false, firedAt: null, courseNumber: null };
+const order = (displayOrderNumber: string) => ({ id: `order-${displayOrderNumber}`, orderNumber: displayOrderNumber, displayOrderNumber, status: "PAID", createdAt: new Date().toISOString(), totalAmount: 5, items: [dish] }) as unknown as Order;
+const zones = () =>
+  deviceSettingsStore.getState().setKitchenPrinterRoutes([
+    { id: "1", name: "Bar", printerPath: COUNTER, categoryIds: [], productIds: ["tarte"], copies: 1, enabled: true },
+    { id: "2", name: "Pass", printerPath: KITCHEN, categoryIds: [], productIds: ["tarte"], copies: 1, enabled: true },
+  ]);
+
+beforeEach(() => {
+  localStorage.clear();
+  // Waiting goes ten times as fast.
+  hurry = setInterval(() => void vi.advanceTimersByTime(100), 10);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+  shell = openInShell();
+  const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+  setPrinters(null, KITCHEN);
+  setAutoPrintKitchen(true);
+  setKitchenPrinterRoutes([]);
+});
+afterEach(() => {
+  shell.close();
+  vi.useRealTimers();
+  clearInterval(hurry);
+});
+
+it("goes on with a ticket of the counter until the printer is back, and with its later change", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await expect(page.printOwnTicket(order("41"))).rejects.toThrow("Imprimante non connectee");
+  await page.printKitchenModification(order("41"), [{ name: "AJOUT: Tarte", quantity: 1 }], "41");
+  expect([page.queue(), page.sign()]).toEqual([[["41", 0], ["41", 0]], [2, []]]);
+
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("MODIFICATION"))).toEqual([false, true]);
+  expect([page.queue(), page.sign()]).toEqual([[], [0, []]]);
+});
+
+it("prints the copies that are missing, and no other one twice", async () => {
+  const page = await openPage();
+  deviceSettingsStore.getState().setPrinters(null, null);
+  zones();
+  shell.setState(KITCHEN, "off");
+  await expect((await openPage()).printOwnTicket(order("42"))).rejects.toThrow("1/2");
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length]).toEqual([1, 1]);
+});
+
+it("shows what may have come out until somebody has looked, also after a reload", async () => {
+  shell.setState(KITCHEN, "maybe-sent");
+  await (await openPage()).printOwnTicket(order("43"));
+  const page = await openPage();
+  expect([page.queue(), page.sign()]).toEqual([[], [0, [["43", "Cuisine"]]]]);
+});
+
+it("goes on for a page that was closed while it printed", async () => {
+  zones();
+  const { printer } = shell.shell;
+  const sent = vi.fn(() => new Promise<never>(() => undefined));
+  if (printer) shell.shell.printer = { ...printer, print: sent };
+  void (await openPage()).printOwnTicket(order("44"));
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
+  globalThis.dispatchEvent(new Event("pagehide"));
+  if (printer) shell.shell.printer = printer;
+
+  const page = await openPage();
+  await page.processKitchenRetryQueue();
+  // The bar's printer had its copy already: another one could have the dish made twice.
+  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, page.sign()]).toEqual([0, 1, [0, [["44", "Bar"]]]]);
+});
+
+it("stops after a while, and keeps the ticket for whoever sees the sign", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("45")).catch(() => undefined);
+  await page.processKitchenRetryQueue(Date.now() + 46 * 60_000);
+  expect([page.queue(), page.sign(), page.messages().at(-1)]).toEqual([[], [0, [["45", undefined]]], expect.stringContaining("toujours pas imprimé")]);
+
+  shell.setState(KITCHEN, "ok");
+  await page.printKitchenBacklog();
+  expect([shell.tickets(KITCHEN).length, page.sign()]).toEqual([1, [0, []]]);
+});
+
+it("no longer prints what somebody has taken note of", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("46")).catch(() => undefined);
+  for (const ticket of page.kitchenBacklogStore.getState().late) page.dismissLateTicket(ticket);
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect([shell.tickets(KITCHEN), page.sign()]).toEqual([[], [0, []]]);
+});
+
+it("queues nothing that no printer of this till can take", async () => {
+  const page = await openPage();
+  deviceSettingsStore.getState().setPrinters(null, null);
+  const next = await openPage();
+  await expect(next.printOwnTicket(order("47"))).rejects.toThrow("Aucune imprimante cuisine configuree");
+  shell.close();
+  await expect(page.printOwnTicket(order("47"))).rejects.toThrow("indisponible sur cette plateforme");
+  expect(page.queue()).toEqual([]);
+});

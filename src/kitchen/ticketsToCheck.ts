@@ -1,0 +1,41 @@
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
+import { toast } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import type { KitchenRetryEntry } from "./kitchenRetryQueue";
+
+/** A ticket that the till does nothing more about by itself: somebody has to look at the kitchen's printer. */
+export interface TicketToCheck {
+  id: string;
+  /** What messages call the order. */
+  label: string;
+  at: number;
+  restaurantId?: string | undefined;
+  /** The zones whose printer did not confirm their copy. */
+  zones?: string;
+  /** The ticket that was tried in vain until nobody could be waiting for it. */
+  ticket?: KitchenRetryEntry;
+}
+
+const MAX_KEPT = 50;
+
+const isTicketToCheck = (value: unknown): value is TicketToCheck => isRecord(value) && typeof value.id === "string" && typeof value.label === "string" && typeof value.at === "number";
+const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, MAX_KEPT);
+
+export const readTicketsToCheck = tickets.read;
+export const watchTicketsToCheck = tickets.watch;
+export const dropTicketToCheck = tickets.drop;
+
+/** A printer has been given the copies of these zones and has not said what became of them. */
+export function askForLook(zones: string, label: string, orderId: string): void {
+  tickets.put({ id: `${orderId}|${zones}`, label, zones, at: Date.now(), restaurantId: authStore.getState().user?.restaurantId });
+  toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", { p0: zones, p1: label }), "error");
+}
+
+/** Nobody has waited as long as this for a dish: it is no longer printed without a word. */
+export function giveUpTicket(ticket: KitchenRetryEntry): void {
+  const { orderId, label, restaurantId } = ticket;
+  tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });
+  toast(tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }), "error");
+}

@@ -1,0 +1,40 @@
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failures";
+import { asRecord } from "@/core/lib/json";
+
+export const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
+
+const claimPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim`;
+
+/** Tickets that this till could not give back: nobody else may print them until it has. */
+const unreleased = new Set<string>();
+
+/** Lets another till print the ticket. */
+export async function releaseKitchenClaim(eventId: string): Promise<void> {
+  try {
+    await getClient().delete(claimPath(eventId));
+  } catch (error) {
+    if (failedAnswer(error).status === undefined) unreleased.add(eventId);
+    reportError("waiterKitchenTickets:release", error);
+  }
+}
+
+export async function releaseForgottenClaims(): Promise<void> {
+  const eventIds = [...unreleased];
+  unreleased.clear();
+  for (const eventId of eventIds) await releaseKitchenClaim(eventId);
+}
+
+/** Asks for the ticket: one till gets it, with what stands on it. */
+export async function claimWaiterTicket(eventId: string): Promise<{ ticket: unknown; at: unknown } | undefined> {
+  try {
+    const { data } = await getClient().post<unknown>(claimPath(eventId));
+    const { granted, ticket, at } = asRecord(asRecord(data).data);
+    return granted === true ? { ticket, at } : undefined;
+  } catch (error) {
+    // The server may have given it to this till: without this it would wait for a till that has given up.
+    if (failedAnswer(error).status === undefined) await releaseKitchenClaim(eventId);
+    throw error;
+  }
+}
