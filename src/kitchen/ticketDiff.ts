@@ -40,11 +40,14 @@ export interface TicketEntry {
   build: () => TicketLine;
 }
 
+/** A line of the till may say "Sans …" already. */
+const leftOut = (name: string) => `SANS ${name.replace(/^(sans|no)\s+/i, "")}`;
+
 /** What the cook must know of the choices: default ones go without saying, unless they were taken out. */
 export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
   (options ?? [])
     .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, removed, productId }) => ({ label: removed ? `SANS ${name}` : name, productId: productId ?? null }))
+    .map(({ name, removed, productId }) => ({ label: removed ? leftOut(name) : name, productId: productId ?? null }))
     .sort((a, b) => a.label.localeCompare(b.label));
 
 export const kitchenOptionLabels = (line: KitchenLine): string[] => kitchenOptionEntries(line).map(({ label }) => label);

@@ -1,18 +1,14 @@
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
-import type { OrderRecord } from "../../model";
 import type { Desk } from "../desk";
-import { bookLeg, depositOf, legsOf, requireUnpaid } from "./legs";
-
-const partialOf = (desk: Desk, order: Pick<OrderRecord, "id">): number =>
-  legsOf(desk, order).reduce((sum, leg) => (leg.kind === "TABLE_PARTIAL" ? round2(sum + leg.amount) : sum), 0);
+import { bookLeg, depositOf, legsOf, partialOf, requireUnpaid } from "./legs";
 
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
 function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {
   let left = amount;
   for (const id of new Set(orderIds)) {
     const order = desk.kinds.orders.find(desk.restaurantId, id);
-    const taken = order ? round2(Math.min(left, partialOf(desk, order))) : 0;
+    const taken = order ? round2(Math.min(left, partialOf(legsOf(desk, order)))) : 0;
     if (!order || taken <= 0) continue;
     bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -taken, applied: true, deviceId });
     left = round2(left - taken);

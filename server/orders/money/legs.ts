@@ -13,11 +13,14 @@ const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => numb
 /** What was kept for the order itself, tips aside. */
 export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, (leg) => leg.amount - leg.tip);
 
-export const depositOf = (legs: readonly PaymentRecord[]): number =>
+const heldAs = (kind: PaymentRecord["kind"]) => (legs: readonly PaymentRecord[]): number =>
   sum(
-    legs.filter((leg) => leg.kind === "DEPOSIT"),
+    legs.filter((leg) => leg.kind === kind),
     (leg) => leg.amount,
   );
+
+export const depositOf = heldAs("DEPOSIT");
+export const partialOf = heldAs("TABLE_PARTIAL");
 
 export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
 

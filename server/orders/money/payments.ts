@@ -6,7 +6,7 @@ import { businessSettings } from "../../settings/business";
 import { spendCreditNote } from "./creditNotes";
 import type { Desk } from "../desk";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
-import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, releaseAdvances } from "./legs";
+import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
 
 type LegMethod = PaymentRecord["method"];
 const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];
@@ -131,7 +131,11 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
 /** An order that will not be paid. Money already taken for it has to go back first. */
 export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CANCELLED", reason }: { action?: string; reason?: string } = {}): OrderRecord {
   requirePayable(order);
-  if (depositOf(legsOf(desk, order)) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
+  const legs = legsOf(desk, order);
+  if (depositOf(legs) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
+  // Cash of its table goes back to the guests, or is counted again with the order that the table still pays.
+  const partial = partialOf(legs);
+  if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });
   const cancelled = desk.save(order, { ...order, status: "CANCELLED" });
   undoLoyalty(desk, cancelled);
   desk.trace(action, cancelled, { label: `#${cancelled.displayOrderNumber}`, detail: { amount: cancelled.total, ...(reason ? { cancelReason: reason } : {}) } });

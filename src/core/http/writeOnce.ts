@@ -11,8 +11,10 @@ const unanswered = new Map<string, { key: string; since: number }>();
 /**
  * A write that must not be done twice: it moves money, or adds to what is there. Made again after a lost answer
  * it carries the same key, and the server answers with what it did the first time. Any real answer ends the key.
+ * Whoever can name the write for good gives the key: then it is known however late it is made again.
  */
-export async function writeOnce(method: "post" | "patch", path: string, body: unknown): Promise<unknown> {
+export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string): Promise<unknown> {
+  if (key) return (await getClient()[method]<unknown>(path, body, { headers: { "idempotency-key": key } })).data;
   const write = `${method} ${path} ${JSON.stringify(body)}`;
   const earlier = unanswered.get(write);
   const attempt = earlier && Date.now() - earlier.since < RETRY_WINDOW_MS ? earlier : { key: uuid(), since: Date.now() };

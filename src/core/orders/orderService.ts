@@ -2,7 +2,7 @@ import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
-import { asRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
@@ -93,10 +93,11 @@ export const setOrderCustomer = (orderId: string, customerId: string): Promise<O
 
 export interface OrderItemsEdit {
   remove?: string[];
-  add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[] }>;
+  add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[]; lineDiscount?: LineDiscount; note?: string }>;
 }
 
-export const updateOrderItems = async (orderId: string, body: OrderItemsEdit): Promise<Order> => takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body));
+export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string): Promise<Order> =>
+  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key));
 
 export interface OrderAdjustment {
   order: Order;
@@ -138,16 +139,26 @@ export async function exportOrdersCsv(search?: string): Promise<void> {
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
-export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string): Promise<{ orderCancelled: boolean }> {
-  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason });
+export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string): Promise<{ orderCancelled: boolean }> {
+  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key);
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 
+export interface SplitOrderItem {
+  /** The order that holds the units now, and their line in it. */
+  orderId: string;
+  itemId?: string;
+  sourceCancelled: boolean;
+}
+
 /** Moves units of a line to another table's order. */
-export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string): Promise<{ orderId: string; sourceCancelled: boolean }> {
+export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string, key?: string): Promise<SplitOrderItem> {
   const body = { quantity, ...(toTable ? { toTable } : {}), ...(toTableId ? { toTableId } : {}) };
-  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body));
-  return { orderId: asRecord(answer.order).id as string, sourceCancelled: Boolean(answer.sourceCancelled) };
+  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key));
+  const order = asRecord(answer.order);
+  const items = asList(order.items);
+  const movedId = items.length === 1 ? asText(asRecord(items[0]).id) : undefined;
+  return { orderId: order.id as string, ...(movedId ? { itemId: movedId } : {}), sourceCancelled: Boolean(answer.sourceCancelled) };
 }
 
 /** Sets the discount of the whole order; null takes it off. */
@@ -156,8 +167,8 @@ export async function setOrderDiscount(orderId: string, discount: OrderDiscount 
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
-export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number): Promise<string> {
-  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) });
+export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number, key?: string): Promise<string> {
+  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key);
   return (asRecord(answer).itemId as string | undefined) ?? itemId;
 }
 

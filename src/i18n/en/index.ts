@@ -7,6 +7,7 @@ import { printingTexts } from "./printing";
 import { settingsTexts } from "./settings";
 import { ordersTexts } from "./orders";
 import { tablesTexts } from "./tables";
+import { kitchenTexts } from "./kitchen";
 import { floorTexts } from "./floor";
 import { diningTexts } from "./dining";
 import { settingsScreensTexts } from "./back_office_settings";
@@ -28,6 +29,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...settingsTexts,
   ...ordersTexts,
   ...tablesTexts,
+  ...kitchenTexts,
   ...floorTexts,
   ...diningTexts,
   ...settingsScreensTexts,

@@ -24,7 +24,7 @@ export interface LineActions {
   markSentToKitchen: (tableId: string, orderId?: string | null, sent?: readonly SentQuantity[]) => void;
   setItemPendingCancel: (tableId: string, lineId: string, pendingCancel: TableLine["pendingCancel"]) => void;
   setItemPendingOptions: (tableId: string, lineId: string, pendingOptions: TableLine["pendingOptions"]) => void;
-  setItemOptions: (tableId: string, lineId: string, options: SelectedOption[], basePrice: number, orderId?: string) => void;
+  setItemOptions: (tableId: string, lineId: string, options: SelectedOption[], basePrice: number, orderId?: string, backendLineId?: string) => void;
   /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
   setItemLineDiscount: (tableId: string, lineId: string, discount: LineDiscount | null, quantity?: number, backendLineId?: string) => void;
   recordItemCancellation: (tableId: string, lineId: string, quantity: number, reason: string, emptiedOrderId?: string | null) => void;
@@ -66,8 +66,8 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
 
     setItemPendingCancel: (tableId, lineId, pendingCancel) => changeLine(tableId, lineId, (line) => ({ ...line, pendingCancel })),
     setItemPendingOptions: (tableId, lineId, pendingOptions) => changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
-    setItemOptions: (tableId, lineId, options, basePrice, orderId) =>
-      changeLine(tableId, lineId, (line) => ({ ...withOptions(line, options, basePrice), ...(orderId ? { backendOrderId: orderId } : {}) })),
+    setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
+      changeLine(tableId, lineId, (line) => ({ ...withOptions(line, options, basePrice), ...(orderId ? { backendOrderId: orderId, backendLineId } : {}) })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>
       changeSession(tableId, (session) => ({ ...session, items: withLineDiscount(session.items, lineId, discount, { quantity, newId: uuid(), backendLineId }) })),

@@ -1,30 +1,143 @@
-import { isAxiosError } from "axios";
+import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, isRecord } from "@/core/lib/json";
+import type { LineDiscount, OrderStatus } from "@/core/orders/order";
+import type { TableDiscount, TableEvent } from "@/tables/store/tableData";
+import { isBillToCollect } from "./externalBills";
 
-/** A table of the waiter app, as the server keeps it. */
+export interface TableBillOption {
+  id: string;
+  name: string;
+  price: number;
+  groupName?: string | null;
+  removed?: boolean | null;
+  isDefault?: boolean | null;
+  productId?: string | null;
+}
+
+export interface TableBillItem {
+  id?: string;
+  name: string;
+  quantity: number;
+  /** After the line's discount. */
+  unitPrice: number;
+  productId?: string | null;
+  note?: string | null;
+  /** The names of what was chosen; `selectedOptions` says more, where the server knows it. */
+  options?: string[];
+  selectedOptions?: TableBillOption[] | null;
+  /** `amount` is what the whole line lost. */
+  lineDiscount?: (Omit<LineDiscount, "type"> & { type: string; amount: number }) | null;
+}
+
+export interface TableBillOrder {
+  id: string;
+  status: OrderStatus;
+  paymentStatus: string;
+  total: number;
+  items?: TableBillItem[];
+}
+
+/** A table of the waiters' app, as the server keeps it. */
 export interface TableBill {
   id: string;
+  /** Missing where the app knows the table by its name alone. */
   tableId?: string | null;
   tableName: string;
   status: "OPEN" | "BILL_REQUESTED";
   covers: number;
-  orders: Array<Record<string, unknown>>;
+  orders: TableBillOrder[];
+  tip?: number | null;
+  discount?: TableDiscount | null;
+  paidAmount: number;
+  remainingAmount: number;
+  billRequestedAt?: string | null;
+  /** Put aside as unpaid. */
   deferred?: boolean;
+  events?: TableEvent[];
 }
 
-async function fetchBills(status: TableBill["status"]): Promise<TableBill[]> {
-  const { data } = await getClient().get<unknown>("/api/admin/table-bills", { params: { status } });
-  return asList(asRecord(asRecord(data).data).bills).filter(isRecord) as unknown as TableBill[];
+/** A line that the till has not sent yet, as the waiters' app shows it. */
+export interface TableBillDraftLine {
+  name: string;
+  quantity: number;
+  unitPrice: number;
+  note: string | null;
+  options: string[];
 }
 
-/** The waiter app's tables with something on them. A server that knows no such tables has none. */
-export async function fetchActiveTableBills(): Promise<TableBill[]> {
+export interface TableBillEvent {
+  eventId: string;
+  type: string;
+  fromName?: string | null;
+  toName: string;
+  byName?: string;
+  staffId?: string;
+}
+
+const BILLS = "/api/admin/table-bills";
+
+const isUnknown = (error: unknown) => readFailure(error).status === 404;
+
+/** A server that knows no such bills has none. */
+async function fetchBills(...queries: Array<{ status: TableBill["status"]; includeEmpty?: true }>): Promise<TableBill[]> {
   try {
-    const bills = await Promise.all([fetchBills("OPEN"), fetchBills("BILL_REQUESTED")]);
-    return bills.flat().filter(({ orders, deferred }) => asList(orders).length > 0 && !deferred);
+    const answers = await Promise.all(queries.map((params) => getClient().get<unknown>(BILLS, { params })));
+    const bills = answers.flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills)).filter(isRecord) as unknown as TableBill[];
+    return bills.map((bill) => ({ ...bill, orders: asList(bill.orders) as TableBillOrder[] }));
   } catch (error) {
-    if (isAxiosError(error) && error.response?.status === 404) return [];
+    if (isUnknown(error)) return [];
     throw error;
+  }
+}
+
+/** Whoever asked for the bill in the waiters' app and still owes something. */
+export const fetchBillRequestedTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "BILL_REQUESTED" })).filter(isBillToCollect);
+
+/** The tables with something on them. */
+export const fetchActiveTableBills = async (): Promise<TableBill[]> =>
+  (await fetchBills({ status: "OPEN" }, { status: "BILL_REQUESTED" })).filter(({ orders, deferred }) => orders.length > 0 && !deferred);
+
+export const fetchEmptyOpenTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "OPEN", includeEmpty: true })).filter(({ orders }) => orders.length === 0);
+
+const post = async (billId: string, action: string, body?: unknown): Promise<void> => {
+  await getClient().post(`${BILLS}/${encodeURIComponent(billId)}/${action}`, body);
+};
+
+export const saveTableBillDraft = (billId: string, lines: readonly TableBillDraftLine[]): Promise<void> => post(billId, "draft", { lines });
+export const attachOrdersToTableBill = (billId: string, orderIds: readonly string[]): Promise<void> => post(billId, "attach-orders", { orderIds });
+export const postTableBillEvent = (billId: string, event: TableBillEvent): Promise<void> => post(billId, "events", event);
+export const registerTableBillPayments = (billId: string, paidAmount: number): Promise<void> => post(billId, "register-payments", { paidAmount });
+
+/** One bill after the other, up to the first that fails. A bill that the server no longer knows needs nothing. */
+async function forEachBill(billIds: readonly string[], context: string, change: (billId: string) => Promise<void>): Promise<boolean> {
+  for (const id of billIds) {
+    try {
+      await change(id);
+    } catch (error) {
+      if (isUnknown(error)) continue;
+      reportError(context, error);
+      return false;
+    }
+  }
+  return true;
+}
+
+export const reopenTableBills = (billIds: readonly string[]): Promise<boolean> => forEachBill(billIds, "tableBills:reopen", (id) => post(id, "reopen", {}));
+
+export const relocateTableBills = (billIds: readonly string[], toTableId: string): Promise<boolean> =>
+  forEachBill(billIds, "tableBills:relocate", (id) => post(id, "relocate", { toTableId }));
+
+/** Never fails: the waiters' app hears of the others all the same. */
+export async function requestTableBills(billIds: readonly string[]): Promise<void> {
+  for (const id of billIds) await post(id, "request", {}).catch((error: unknown) => reportError("tableBills:request", error));
+}
+
+export async function settleTableBill(billId: string): Promise<void> {
+  try {
+    await post(billId, "settle");
+  } catch (error) {
+    if (!isUnknown(error)) throw error;
   }
 }

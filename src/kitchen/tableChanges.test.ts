@@ -1,0 +1,122 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { fetchOrder } from "@/core/orders/orderService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { TableLine } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { sendTableItemsToKitchen } from "./sendTableItems";
+import { countPendingModifications, flushTableChanges, partitionUnsentLines, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterAll(() => backEnd.dispose());
+
+const T1 = "default-t1";
+const store = () => tableStore.getState();
+const lines = () => store().sessions[T1]?.items ?? [];
+const lineNamed = (name: string): TableLine => {
+  const line = lines().find((item) => item.name === name);
+  if (!line) throw new Error(`${name} is not on the table`);
+  return line;
+};
+const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+const option = (id: string, name: string, more = {}) => ({ id, name, price: 0, ...more });
+const RARE = option("saignant", "Saignant");
+const BURGER = { menuItemId: "burger-comptoir", name: "Burger du Comptoir", price: 16.5, quantity: 2, selectedOptions: [RARE], note: "sans sel" };
+const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 3 };
+const table = { tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id };
+
+let shell: ReturnType<typeof openInShell>;
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  shell = openInShell();
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  const { setPrinters, setAutoPrintKitchen } = deviceSettingsStore.getState();
+  setPrinters(null, KITCHEN);
+  setAutoPrintKitchen(true);
+  tableStore.setState({ sessions: {} });
+  store().openSession(T1, 2);
+  await sendTableItemsToKitchen({ ...table, items: store().addLinesToTable(T1, [BURGER, FRITES]) });
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  shell.clear(KITCHEN);
+  notifStore.setState({ notifs: [] });
+});
+afterEach(() => {
+  backEnd.faults.dropAnswer = () => false;
+  trainingModeStore.setState({ isTraining: false });
+  shell.close();
+});
+
+it("keeps changes of sent dishes to the table until they are sent, then tells the kitchen on one ticket", async () => {
+  const onion = option("i-oignon", "Sans Oignons", { removed: true });
+  stageLineOptions(T1, lineNamed(BURGER.name), [onion, RARE], 16.5);
+  stageLineCancel(T1, lineNamed(FRITES.name), 1, "Erreur de saisie");
+  const orderId = lineNamed(FRITES.name).backendOrderId ?? "";
+  expect((await fetchOrder(orderId)).items).toMatchObject([{ quantity: 2 }, { quantity: 3 }]);
+  expect(countPendingModifications(lines())).toBe(2);
+
+  // Two presses.
+  expect(await Promise.all([sendTableModifications(T1), sendTableModifications(T1)])).toEqual([2, 2]);
+  const { items } = await fetchOrder(orderId);
+  expect(items.map(({ name, quantity, note }) => ({ name, quantity, note }))).toEqual([
+    { name: FRITES.name, quantity: 2, note: undefined },
+    { name: BURGER.name, quantity: 2, note: "sans sel" },
+  ]);
+  expect(lineNamed(BURGER.name)).toMatchObject({ backendLineId: items[1]?.id, pendingOptions: null, selectedOptions: [onion, RARE] });
+  expect(messages()).toContain("2 modification(s) envoyée(s) en cuisine");
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  const [ticket] = shell.tickets(KITCHEN);
+  expect(ticket).toMatch(/1x\s+RETIRE:\s+Frites maison/);
+  expect(ticket).toMatch(/Motif: Erreur de\s+saisie/);
+  expect(ticket).toMatch(/2x\s+Burger du\s+Comptoir\s+> \+ SANS Oignons/);
+});
+
+it("changes a dish once though the answer is lost, and keeps the change until then", async () => {
+  const burger = lineNamed(BURGER.name);
+  stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/items");
+  expect(await sendTableModifications(T1)).toBe(0);
+  expect(await flushTableChanges({ ...table, paidItemIds: [] })).toBe(false);
+  expect(messages().at(-1)).toBe("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.");
+  backEnd.faults.dropAnswer = () => false;
+  expect(await sendTableModifications(T1)).toBe(1);
+  const { items } = await fetchOrder(burger.backendOrderId ?? "");
+  expect(items.filter(({ menuItemId }) => menuItemId === BURGER.menuItemId)).toMatchObject([{ quantity: 2, options: [{ name: "Bleu" }] }]);
+});
+
+it("takes a change back when it is undone, and changes at once what the kitchen has not got", () => {
+  const burger = lineNamed(BURGER.name);
+  stageLineOptions(T1, burger, [], 16.5);
+  expect(countPendingModifications(lines())).toBe(1);
+  stageLineOptions(T1, burger, [{ ...RARE }], 16.5);
+  expect(countPendingModifications(lines())).toBe(0);
+  const [unsent] = store().addLinesToTable(T1, [{ ...BURGER, name: "new" }]);
+  if (unsent) stageLineOptions(T1, unsent, [], 15);
+  expect(lineNamed("new")).toMatchObject({ price: 15, selectedOptions: [] });
+});
+
+it("sends what is left before a payment, unless it was kept for later", async () => {
+  const [held, open] = store().addLinesToTable(T1, [{ ...FRITES, isHeld: true }, FRITES]);
+  if (!held || !open) throw new Error("nothing added");
+  expect(partitionUnsentLines(lines(), [open.id]).heldInPayment).toEqual([]);
+  expect(await flushTableChanges({ ...table, paidItemIds: "all" })).toBe(false);
+  expect(messages()).toEqual(["Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser."]);
+  expect(await flushTableChanges({ ...table, paidItemIds: [open.id] })).toBe(true);
+  expect(lines().slice(-2)).toMatchObject([{ sent: false, isHeld: true }, { sent: true }]);
+});
+
+it("sends nothing in training", async () => {
+  stageLineCancel(T1, lineNamed(FRITES.name), 1, "");
+  trainingModeStore.setState({ isTraining: true });
+  expect(await sendTableModifications(T1)).toBe(0);
+  expect(countPendingModifications(lines())).toBe(1);
+});

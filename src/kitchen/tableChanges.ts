@@ -1,0 +1,226 @@
+import { reportError } from "@/core/errors/reportError";
+import { readFailure } from "@/core/http/failures";
+import { toast } from "@/core/notify/notifStore";
+import type { OrderItem, SelectedOption } from "@/core/orders/order";
+import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { sameOptionSet } from "@/tables/rules/sentLines";
+import { resolveBackendLine } from "@/tables/server/backendLine";
+import { cancelTableLine } from "@/tables/server/lineActions";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { buildKitchenModificationLines } from "./modificationLines";
+import type { TableSendRequest } from "./openTableSends";
+import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { printKitchenModification } from "./tableKitchenPrints";
+import { type KitchenLine, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine } from "./ticketDiff";
+
+/**
+ * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
+ * notes go out together, to the server and on one ticket.
+ */
+
+const linesOf = (tableId: string): TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
+
+/** What the kitchen has not got yet changes at once. Choosing again what it has takes the note back. */
+export function stageLineOptions(tableId: string, line: TableLine, options: SelectedOption[], unitPrice: number): void {
+  const { setItemOptions, setItemPendingOptions } = tableStore.getState();
+  if (!line.sent) setItemOptions(tableId, line.id, options, unitPrice);
+  else setItemPendingOptions(tableId, line.id, sameOptionSet(line.selectedOptions, options) ? null : { selectedOptions: options, basePrice: unitPrice });
+}
+
+export const stageLineCancel = (tableId: string, line: TableLine, quantity: number, reason: string): void =>
+  tableStore.getState().setItemPendingCancel(tableId, line.id, { quantity, reason });
+
+const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) => sent && Boolean(pendingOptions || pendingCancel);
+
+export const countPendingModifications = (lines: readonly TableLine[]): number => lines.filter(isStaged).length;
+
+/**
+ * Has the server replace its line by one with other options, and gives where that stands now. Null when it is not
+ * found, or holds other units too.
+ */
+export async function replaceBackendLine(tableId: string, line: TableLine, selectedOptions: SelectedOption[]): Promise<{ orderId: string; lineId?: string } | null> {
+  const session = tableStore.getState().sessions[tableId];
+  if (!session) return null;
+  const { quantity, lineDiscount } = line;
+  const productId = line.productId ?? line.menuItemId;
+  const note = line.note?.trim();
+  const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
+  const replace = async (orderId: string, lineId: string) => {
+    // The server's line has another id once this is done: until then it is the same change, however late it is made again.
+    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`);
+    const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
+    return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
+  };
+  const { backendOrderId, backendLineId } = line;
+  if (backendOrderId && backendLineId && !(await lineAt(backendOrderId, backendLineId))) {
+    // It may have been replaced already, and the answer lost: only the same request again tells.
+    try {
+      return await replace(backendOrderId, backendLineId);
+    } catch (error) {
+      if (readFailure(error).kind !== "refused") throw error;
+    }
+  }
+  const at = await resolveBackendLine(session, line, quantity);
+  return at && (await lineAt(at.orderId, at.lineId))?.quantity === quantity ? replace(at.orderId, at.lineId) : null;
+}
+
+const lineAt = async (orderId: string, lineId: string) => (await fetchOrder(orderId)).items.find(({ id }) => id === lineId);
+
+const optionKey = (options: readonly SelectedOption[]) =>
+  options
+    .map(({ id, removed }) => (removed ? `-${id}` : id))
+    .sort()
+    .join(",")
+    .slice(0, 120);
+
+const asKitchenLine = ({ menuItemId, name, note }: TableLine, quantity: number, options: readonly SelectedOption[] = []): KitchenLine => ({
+  menuItemId,
+  name,
+  quantity,
+  note: note ?? null,
+  options: options.map(({ id, name: option, price, removed, isDefault, productId }) => ({ id, name: option, price, removed, isDefault, productId })),
+});
+
+export function optionChangeTicketLines(line: TableLine, options: readonly SelectedOption[]): TicketLine[] {
+  const quantity = unpaidQuantity(line);
+  return buildKitchenModificationLines([asKitchenLine(line, quantity, line.selectedOptions)], [asKitchenLine(line, quantity, options)]);
+}
+
+function cancelTicketLine(line: TableLine, quantity: number, reason: string): TicketLine {
+  const options = kitchenOptionLines(asKitchenLine(line, quantity, line.selectedOptions));
+  return { name: REMOVED_LINE_PREFIX + line.name, quantity, options: [...options, ...(reason ? [{ name: `Motif: ${reason}`, price: 0 as const }] : [])] };
+}
+
+const asTicketItem = ({ id, menuItemId, productId, name, quantity, selectedOptions = [] }: TableLine): OrderItem => ({
+  id,
+  menuItemId: productId ?? menuItemId,
+  name,
+  quantity,
+  unitPrice: 0,
+  totalPrice: 0,
+  options: selectedOptions.map(({ name: option, productId: optionProduct }) => ({ name: option, price: 0, productId: optionProduct })),
+  isHeld: false,
+  firedAt: null,
+  courseNumber: null,
+});
+
+/** The dishes that a ticket of changes is about, by which it finds their printers. */
+function modificationOrder(session: TableSession, lines: readonly TableLine[]): KitchenOrder {
+  const now = new Date();
+  return {
+    id: `mod-${session.tableId}-${now.getTime()}`,
+    orderNumber: "",
+    displayOrderNumber: "",
+    status: "PREPARING",
+    serviceMode: "DINE_IN",
+    totalAmount: 0,
+    createdAt: now.toISOString(),
+    covers: session.couverts,
+    items: lines.map(asTicketItem),
+  };
+}
+
+/** Changes that went through, with what the kitchen reads of them. */
+interface Changes {
+  count: number;
+  lines: TableLine[];
+  ticket: TicketLine[];
+}
+
+async function sendCancellations(tableId: string, changes: Changes): Promise<void> {
+  for (const line of linesOf(tableId)) {
+    const { pendingCancel } = line;
+    if (!line.sent || !pendingCancel) continue;
+    const { quantity, reason } = pendingCancel;
+    const isDone = await cancelTableLine(tableId, line, quantity, reason);
+    if (!isDone) continue;
+    changes.count += 1;
+    tableStore.getState().setItemPendingCancel(tableId, line.id, null);
+    // The kitchen heard of it from whoever cancelled it before.
+    if (isDone === "already") continue;
+    changes.lines.push(line);
+    changes.ticket.push(cancelTicketLine(line, quantity, reason));
+  }
+}
+
+async function sendOptionChanges(tableId: string, changes: Changes): Promise<void> {
+  for (const line of linesOf(tableId)) {
+    const { pendingOptions } = line;
+    if (!line.sent || !pendingOptions || unpaidQuantity(line) <= 0) continue;
+    const { selectedOptions, basePrice } = pendingOptions;
+    try {
+      const at = await replaceBackendLine(tableId, line, selectedOptions);
+      if (!at) {
+        toast(tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", { p0: line.name }), "error");
+        continue;
+      }
+      changes.count += 1;
+      changes.lines.push(line);
+      changes.ticket.push(...optionChangeTicketLines(line, selectedOptions));
+      tableStore.getState().setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+    } catch (error) {
+      reportError("tableModifications:send", error);
+      toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
+    }
+  }
+}
+
+/** Tables whose changes are being sent: a second press must not send them again. */
+const sending = new Map<string, Promise<number>>();
+
+async function sendNow(tableId: string): Promise<number> {
+  const session = tableStore.getState().sessions[tableId];
+  if (!session) return 0;
+  const changes: Changes = { count: 0, lines: [], ticket: [] };
+  await sendCancellations(tableId, changes);
+  await sendOptionChanges(tableId, changes);
+  const name = tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+  if (changes.ticket.length > 0) void printKitchenModification(modificationOrder(session, changes.lines), changes.ticket, name, true);
+  if (changes.count > 0) toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: changes.count }), "success", { link: `/tables/${tableId}` });
+  return changes.count;
+}
+
+/** Sends what is noted on the table's lines, and gives how many changes went through. What was refused stays noted. */
+export function sendTableModifications(tableId: string): Promise<number> {
+  if (trainingGuard()) return Promise.resolve(0);
+  const running = sending.get(tableId) ?? sendNow(tableId).finally(() => sending.delete(tableId));
+  sending.set(tableId, running);
+  return running;
+}
+
+/** What of a table still goes to the kitchen before these lines are paid, and what of them was kept for later. */
+export function partitionUnsentLines(lines: readonly TableLine[], paid: readonly string[] | "all"): { toSend: TableLine[]; heldInPayment: TableLine[] } {
+  const unsent = lines.filter((line) => !line.sent && unpaidQuantity(line) > 0 && !isExternalLine(line));
+  return { toSend: unsent.filter(({ isHeld }) => !isHeld), heldInPayment: unsent.filter(({ id, isHeld }) => isHeld && (paid === "all" || paid.includes(id))) };
+}
+
+export interface TableFlush extends Omit<TableSendRequest, "items" | "orderId"> {
+  /** The lines about to be paid. */
+  paidItemIds: readonly string[] | "all";
+}
+
+/** Brings the server's orders up to the table before money is taken for it. False: something stands in the way, and was told. */
+export async function flushTableChanges({ paidItemIds, ...table }: TableFlush): Promise<boolean> {
+  const { tableId } = table;
+  if (!(await settleTableSends(tableId))) return false;
+  if (countPendingModifications(linesOf(tableId)) > 0) {
+    await sendTableModifications(tableId);
+    if (countPendingModifications(linesOf(tableId)) > 0) {
+      toast(tr("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée."), "error");
+      return false;
+    }
+  }
+  const { toSend, heldInPayment } = partitionUnsentLines(linesOf(tableId), paidItemIds);
+  if (heldInPayment.length > 0) {
+    toast(tr("Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser."), "error");
+    return false;
+  }
+  await sendTableItemsToKitchen({ ...table, items: toSend });
+  const unsent = new Set(linesOf(tableId).flatMap(({ id, sent }) => (sent ? [] : [id])));
+  return !toSend.some(({ id }) => unsent.has(id));
+}

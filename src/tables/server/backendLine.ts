@@ -1,0 +1,61 @@
+import type { Order, OrderItem } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { isExternalLine } from "@/tables/rules/lines";
+import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+
+/** The order of the server, and the line in it, that hold a line of a table. */
+export interface BackendLine {
+  orderId: string;
+  lineId: string;
+}
+
+type Option = { name: string; removed?: boolean | null; isDefault?: boolean | null };
+
+/** What was chosen, in the words of either side: defaults go without saying, and "Sans" may be in the name or beside it. */
+const choices = (options: readonly Option[] = []): string =>
+  options
+    .filter(({ isDefault, removed }) => !isDefault || removed)
+    .map(({ name, removed }) => (removed ? `- ${name.replace(/^(sans|no)\s+/i, "")}` : name))
+    .sort()
+    .join("|");
+
+const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
+
+/** How well an order's line fits a table's, best first. A dish with other options or another note is another guest's. */
+function fit(item: OrderItem, line: TableLine): number {
+  const isSameDish = choices(item.options) === choices(line.selectedOptions) && (item.note ?? "").trim() === (line.note ?? "").trim();
+  // The waiters' app names the options of its lines, and not what they are.
+  if (!isSameDish && !isExternalLine(line)) return 0;
+  return 1 + (isSameDish ? 4 : 0) + (isSamePrice(item, line) ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);
+}
+
+function lineIn(order: Order, line: TableLine, quantity: number): string | undefined {
+  const large = order.items.filter((item) => item.quantity >= quantity);
+  const own = large.find(({ id }) => id === line.backendLineId);
+  if (own) return own.id;
+  const [best] = large
+    .filter((item) => (isExternalLine(line) ? item.name === line.name : item.menuItemId === line.menuItemId))
+    .map((item) => ({ id: item.id, fit: fit(item, line) }))
+    .filter(({ fit: value }) => value > 0)
+    .sort((a, b) => b.fit - a.fit);
+  return best?.id;
+}
+
+/** Where the server has so many units of this line, or null. Fails when the server cannot be asked. */
+export async function resolveBackendLine(session: TableSession, line: TableLine, quantity: number): Promise<BackendLine | null> {
+  for (const orderId of line.backendOrderId ? [line.backendOrderId] : unconfirmedOrderIds(session)) {
+    const order = await fetchOrder(orderId);
+    const lineId = order.status === "CANCELLED" ? undefined : lineIn(order, line, quantity);
+    if (lineId) return { orderId, lineId };
+  }
+  return null;
+}
+
+/** Whether a line that was not found has been cancelled elsewhere. */
+export async function isBackendLineGone(line: TableLine): Promise<boolean> {
+  if (!line.backendOrderId) return false;
+  const { status, items } = await fetchOrder(line.backendOrderId);
+  if (status === "CANCELLED") return true;
+  return isExternalLine(line) ? !items.some(({ name }) => name === line.name) : Boolean(line.backendLineId) && !items.some(({ id, menuItemId }) => id === line.backendLineId || menuItemId === line.menuItemId);
+}

@@ -1,0 +1,142 @@
+import { reportError } from "@/core/errors/reportError";
+import { readFailure } from "@/core/http/failures";
+import { toast } from "@/core/notify/notifStore";
+import type { LineDiscount } from "@/core/orders/order";
+import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
+
+/**
+ * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
+ * refuses.
+ */
+
+/**
+ * The same press on the same line, however late it is made again after a lost answer. Once it is done the line has
+ * another quantity, or another id.
+ */
+const changeKey = (change: string, line: TableLine, quantity: number) => `table-${change}-${line.id}-${line.quantity}-${quantity}`;
+
+/** Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere. */
+async function atBackendLine<T>(session: TableSession, line: TableLine, quantity: number, write: (at: BackendLine) => Promise<T>): Promise<{ at: BackendLine; answer: T } | null> {
+  const { backendOrderId: orderId, backendLineId: lineId } = line;
+  let refusal: unknown;
+  if (orderId && lineId) {
+    const at = { orderId, lineId };
+    try {
+      return { at, answer: await write(at) };
+    } catch (error) {
+      const { kind, status } = readFailure(error);
+      if (kind !== "refused" || status === 403) throw error;
+      refusal = error;
+    }
+  }
+  const at = await resolveBackendLine(session, line, quantity);
+  if (at && refusal && at.lineId === lineId) throw refusal;
+  return at && { at, answer: await write(at) };
+}
+
+/** It was done before, in other words: an earlier reason, an earlier name of the table. */
+const isDoneAlready = (error: unknown) => readFailure(error).code === "KEY_ALREADY_USED";
+
+async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string): Promise<{ orderCancelled: boolean }> {
+  try {
+    return await cancelOrderItem(orderId, lineId, quantity, reason, changeKey("cancel", line, quantity));
+  } catch (error) {
+    if (!isDoneAlready(error)) throw error;
+    return { orderCancelled: (await fetchOrder(orderId)).status === "CANCELLED" };
+  }
+}
+
+/** Cancels so many units of a sent line. "already": the server had done it before. The kitchen is told by whoever asks. */
+export async function cancelTableLine(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
+  const { sessions, recordItemCancellation } = tableStore.getState();
+  const session = sessions[tableId];
+  if (!session) return false;
+  try {
+    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason));
+    if (done) {
+      recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
+      toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");
+      return true;
+    }
+    if (!(await isBackendLineGone(line))) {
+      toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
+      return false;
+    }
+    const isOrderGone = line.backendOrderId && (await fetchOrder(line.backendOrderId)).status === "CANCELLED";
+    recordItemCancellation(tableId, line.id, quantity, reason, isOrderGone ? line.backendOrderId : null);
+    toast(tr("{{p0}} était déjà annulé au serveur : retiré de la table.", { p0: line.name }), "success");
+    return "already";
+  } catch (error) {
+    reportError("tableItemActions:cancel", error);
+    toast(tr("Annulation refusée par le serveur : l’article reste sur la table."), "error");
+    return false;
+  }
+}
+
+/** Discounts a line, or so many of its units, or takes its discount off. */
+export async function discountTableLine(tableId: string, line: TableLine, discount: LineDiscount | null, partQuantity?: number): Promise<boolean> {
+  const { sessions, setItemLineDiscount } = tableStore.getState();
+  const session = sessions[tableId];
+  if (!session) return false;
+  const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
+  let partLineId: string | undefined;
+  if (line.sent) {
+    // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key.
+    const key = part ? `${changeKey("discount", line, part)}-${discount?.type ?? "none"}-${discount?.value ?? 0}` : undefined;
+    try {
+      const done = await atBackendLine(session, line, line.quantity, ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, part, key));
+      if (!done) {
+        toast(tr("Article introuvable dans les commandes de la table : remise impossible."), "error");
+        return false;
+      }
+      if (part) partLineId = done.answer;
+    } catch (error) {
+      reportError("tableItemActions:discount", error);
+      toast(readFailure(error).status === 403 ? tr("Les remises sont réservées au patron ou au manager.") : tr("Remise refusée par le serveur."), "error");
+      return false;
+    }
+  }
+  setItemLineDiscount(tableId, line.id, discount, part, partLineId);
+  return true;
+}
+
+/** Moves so many units to another table. What the kitchen has already goes there without a new ticket. */
+export async function transferTableLine(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> {
+  const { sessions, moveItemToTable } = tableStore.getState();
+  const session = sessions[tableId];
+  if (!session) return false;
+  if (line.sent) {
+    const key = `${changeKey("move", line, quantity)}-${targetId}`;
+    try {
+      const done = await atBackendLine(session, line, quantity, ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key));
+      if (!done) {
+        toast(tr("Article introuvable dans les commandes de la table."), "error");
+        return false;
+      }
+      const { orderId, itemId, sourceCancelled } = done.answer;
+      moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId: sourceCancelled ? done.at.orderId : null });
+    } catch (error) {
+      reportError("tableItemActions:transfer", error);
+      toast(tr("Transfert refusé par le serveur : l’article reste sur cette table."), "error");
+      return false;
+    }
+  } else moveItemToTable(tableId, line.id, quantity, targetId);
+  if (!isQuiet) toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: line.name, p2: targetName }), "success");
+  return true;
+}
+
+/** True when all of it moved. The first refusal ends it: what moved before stays moved. */
+export async function transferTableLines(tableId: string, selection: ReadonlyArray<{ item: TableLine; quantity: number }>, targetId: string, targetName: string): Promise<boolean> {
+  let moved = 0;
+  for (const { item, quantity } of selection) {
+    if (!(await transferTableLine(tableId, item, quantity, targetId, targetName, true))) break;
+    moved += quantity;
+  }
+  if (moved > 0) toast(tr("{{p0}} article(s) transféré(s) sur {{p1}}", { p0: moved, p1: targetName }), "success");
+  return moved === selection.reduce((sum, { quantity }) => sum + quantity, 0);
+}
