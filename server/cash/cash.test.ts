@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { round2 } from "@/core/lib/money";
 import type { UserRole } from "@/core/permissions/catalogue";
+import { orderVatBreakdown } from "@/orders/detail/orderMoney";
+import { orderVat } from "@/printing/model/orderAmounts";
 import { kinds, type OrderRecord } from "../model";
 import { categoryRecord, productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
@@ -149,6 +152,52 @@ it("freezes a period once, and says when tills were closed after that", async ()
   expect((await cash("POST", "z-closures", month)).body).toMatchObject({ existing: false, report: { periodKey: "2026-03", zNumber: 1 } });
 });
 
+it("takes typed hours as they are, and freezes no day over a part of it", async () => {
+  const { store } = server.context;
+  const settings = store.setting<object>(R, "business", {});
+  store.saveSetting(R, "business", { ...settings, dayStartMinutes: 180 });
+  clock = new Date("2026-03-18T08:00:00Z");
+  const closeAt = async (at: string) => {
+    const session = await openTill("till-6", 0);
+    clock = new Date(at);
+    await sell({}, "CASH", {}, "till-6");
+    return closeTill(session, 22);
+  };
+  // In Paris: 13:00, 16:00, and 01:00 of the night that still belongs to the day.
+  const [noon, afternoon, night] = [await closeAt("2026-03-18T12:00:00Z"), await closeAt("2026-03-18T15:00:00Z"), await closeAt("2026-03-19T00:00:00Z")];
+  const report = async (from: string, to: string) => (await cash("GET", `report?type=Z&zLevel=DAILY&from=${from}&to=${to}`)).body.report.sourceClosureIds;
+  expect(await report("2026-03-18T11:30:00.000Z", "2026-03-18T13:59:59.999Z")).toEqual([noon.closureId]);
+  expect(await report("2026-03-18T14:00:00.000Z", "2026-03-18T22:59:59.999Z")).toEqual([afternoon.closureId, night.closureId]);
+
+  const freeze = (from: string, to: string) => cash("POST", "z-closures", { level: "DAILY", from, to });
+  expect((await freeze("2026-03-18T11:30:00.000Z", "2026-03-18T13:59:59.999Z")).body.code).toBe("PERIOD_INCOMPLETE");
+  const { report: frozen } = (await freeze("2026-03-17T23:00:00.000Z", "2026-03-18T22:59:59.999Z")).body;
+  expect([frozen.periodKey, frozen.sourceClosureIds]).toEqual(["2026-03-18", [noon, afternoon, night].map((z) => z.closureId)]);
+  store.saveSetting(R, "business", settings);
+});
+
+it("says the same of the VAT on receipts, in the order's panel, and on X and Z", async () => {
+  clock = new Date("2026-03-20T10:00:00Z");
+  const { products } = kinds(server.context.store);
+  for (const [id, price, vatRate] of [["juice", 3.35, 5.5], ["soup", 7.15, 10], ["wine", 4.45, 20]] as const) products.put(R, productRecord(id, price, { categoryId: "meat", vatRate }));
+  const session = await openTill("till-7", 0);
+  const receipts = { ht: 0, tva: 0 };
+  const byRate = new Map<number, number>();
+  for (let index = 0; index < 24; index++) {
+    const items = ["juice", "soup", "wine"].slice(index % 3).map((productId) => ({ productId, quantity: 1 + (index % 4) }));
+    const answer = await sell({}, "CARD", { items, ...(index % 2 ? { discount: { type: "percent", value: 7 } } : {}) }, "till-7");
+    const order = normalizeOrder(answer);
+    const { subtotal, tax, tvaBreakdown } = orderVat(order);
+    expect(orderVatBreakdown(order)).toMatchObject({ totalHt: subtotal, totalVat: tax });
+    receipts.ht += subtotal;
+    receipts.tva += tax;
+    for (const [rate, { tva }] of Object.entries(tvaBreakdown)) byRate.set(Number(rate), round2((byRate.get(Number(rate)) ?? 0) + tva));
+  }
+  const zReport = await closeTill(session, 0);
+  expect(zReport.sales).toMatchObject({ totalHT: round2(receipts.ht), totalTVA: round2(receipts.tva) });
+  expect(zReport.sales.vat.map(({ rate, tva }: Answer) => [rate, tva])).toEqual([20, 10, 5.5].map((rate) => [rate, byRate.get(rate)]));
+});
+
 it("lists what was given away, and what became of the orders to be paid later", async () => {
   clock = new Date("2026-04-02T12:00:00Z");
   await sell({ lineDiscount: { type: "free", value: 0 } }, "CASH");
@@ -157,6 +206,9 @@ it("lists what was given away, and what became of the orders to be paid later", 
   await call("POST", `/api/admin/orders/${refunded.id}/refund`, { reason: "Froid" });
   const { entries, totals } = (await cash("GET", "controls?days=1")).body;
   expect(totals).toEqual({ Remboursement: { count: 1, amount: 22 }, Remise: { count: 1, amount: 5 }, Offert: { count: 1, amount: 22 } });
+  // Not paid yet: nothing was given away.
+  await call("POST", "/api/orders", { restaurantId: R, items: [{ productId: "steak", quantity: 1, lineDiscount: { type: "percent", value: 50 } }] });
+  expect((await cash("GET", "controls?days=1")).body.totals).toEqual(totals);
   expect(entries.find((entry: Answer) => entry.kind === "Remboursement")).toMatchObject({ reason: "Froid", operator: "ADMIN", orderNumber: refunded.displayOrderNumber });
 
   const deferred = { paymentDeferred: true, customerName: "Ana" };
@@ -181,11 +233,8 @@ it("exports every sale, and accounting entries that balance", async () => {
   const cents = (row: string[], column: number) => Math.round(Number(row[column]?.replace(",", ".")) * 100);
   const balance = new Map<string, number>();
   for (const row of rows) balance.set(row[2] ?? "", (balance.get(row[2] ?? "") ?? 0) + cents(row, 11) - cents(row, 12));
-  expect([...balance]).toEqual([
-    ["VE20260302", 0],
-    ["VE20260310", 0],
-    ["VE20260402", 0],
-  ]);
+  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
+  expect([...new Set(balance.values())]).toEqual([0]);
 });
 
 it("has every sale in a closing, whatever the clock of the machine does", async () => {
@@ -216,7 +265,7 @@ it("adds up to the cent whatever part of the orders was given back", () => {
   const line = (grossUnitPrice: number, taxRate: number, groupAmount: number) => ({ grossUnitPrice, unitPrice: grossUnitPrice, quantity: 1, taxRate, formulaAmount: 0, groupAmount, subtotal: round2(grossUnitPrice - groupAmount) });
   const order = { items: [line(16.5, 10, 1.65), line(9, 20, 0.9), line(3.33, 5.5, 0)], discountAmount: 2.63, promoDiscountAmount: 0, loyaltyDiscountAmount: 1.05, deliveryFee: 3.5, total: 26.1 } as unknown as OrderRecord;
   for (let kept = 0; kept <= 2610; kept += 7) {
-    const { grossSales, discounts, netSales, deliveryFees, totalHT, totalTVA } = salesFigures([{ order, share: kept / 2610 }]);
+    const { grossSales, discounts, netSales, deliveryFees, totalHT, totalTVA } = salesFigures([{ order, paid: kept / 100 }]);
     expect([round2(grossSales - discounts.total), round2(totalHT + totalTVA), round2(netSales + deliveryFees)]).toEqual([netSales, kept / 100, kept / 100]);
   }
 });

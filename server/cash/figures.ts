@@ -1,5 +1,7 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
+import { isGivenAway } from "@/core/orders/discount";
+import { vatOf } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
 
@@ -24,19 +26,34 @@ const asMovement = (leg: PaymentRecord): ReportMovement => ({
 export const withAdvances = (movements: readonly ReportMovement[], legs: readonly PaymentRecord[]): ReportMovement[] =>
   [...movements, ...legs.filter(isAdvance).map(asMovement)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
-export const isOffered = ({ lineDiscount }: OrderLine): boolean => lineDiscount?.type === "free" || (lineDiscount?.type === "percent" && lineDiscount.value >= 100);
+export const isOffered = ({ grossUnitPrice, lineDiscount }: OrderLine): boolean => isGivenAway(grossUnitPrice, lineDiscount);
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 
-/** How the turnover came about. An order counts with the share of its total that was paid, or given back, in this time. */
-export function salesFigures(orders: ReadonlyArray<{ order: OrderRecord; share: number }>): ReportSalesFigures {
+/** An order with the part of its total that was paid, or given back, in this time. */
+export interface SoldOrder {
+  order: OrderRecord;
+  paid: number;
+}
+
+const vatOfOrder = ({ order, paid }: SoldOrder) =>
+  vatOf(
+    order.items.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate })),
+    round2(paid),
+  );
+
+/** How the turnover came about. Each order counts with the very figures of its receipt. */
+export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
-  const vat = new Map<number, number>();
+  const vat = new Map<number, { ht: number; tva: number }>();
   let deliveryFees = 0;
-  let paid = 0;
-  for (const { order, share } of orders) {
+  let total = 0;
+  for (const sold of orders) {
+    const { order, paid } = sold;
+    const share = order.total > 0 ? paid / order.total : 1;
     for (const line of order.items) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
+      discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;
       discounts.formula += share * line.formulaAmount;
       discounts.group += share * line.groupAmount;
     }
@@ -44,25 +61,16 @@ export function salesFigures(orders: ReadonlyArray<{ order: OrderRecord; share: 
     discounts.promo += share * order.promoDiscountAmount;
     discounts.loyalty += share * order.loyaltyDiscountAmount;
     deliveryFees += share * order.deliveryFee;
-    paid += share * order.total;
-    // What the whole order lost or gained is spread over its lines, and so over their rates.
-    const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
-    if (lines > 0) for (const line of order.items) vat.set(line.taxRate, (vat.get(line.taxRate) ?? 0) + (share * line.subtotal * order.total) / lines);
-    else if (order.total > 0) vat.set(order.items[0]?.taxRate ?? 20, (vat.get(order.items[0]?.taxRate ?? 20) ?? 0) + share * order.total);
+    total += paid;
+    for (const [rate, { ht, tva }] of Object.entries(vatOfOrder(sold))) {
+      const known = vat.get(Number(rate)) ?? { ht: 0, tva: 0 };
+      vat.set(Number(rate), { ht: known.ht + ht, tva: known.tva + tva });
+    }
   }
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);
   discounts.total = sum(DISCOUNTS, (kind) => discounts[kind]);
-  // An order that was partly given back counts with fractions of cents, and each figure is rounded by itself: what that
-  // leaves over goes into the gross sales and the largest rate, so that the report adds up.
-  const total = round2(paid);
   const netSales = round2(total - round2(deliveryFees));
-  const byRate = [...vat].map(([rate, ttc]) => ({ rate, ttc: round2(ttc) })).sort((a, b) => b.rate - a.rate);
-  const largest = byRate.reduce<(typeof byRate)[number] | undefined>((most, entry) => (most && most.ttc >= entry.ttc ? most : entry), undefined);
-  if (largest) largest.ttc = round2(largest.ttc + total - sum(byRate, (entry) => entry.ttc));
-  const rates = byRate.map(({ rate, ttc }) => {
-    const tva = round2(ttc - ttc / (1 + rate / 100));
-    return { rate, ht: round2(ttc - tva), tva };
-  });
+  const rates = [...vat].map(([rate, { ht, tva }]) => ({ rate, ht: round2(ht), tva: round2(tva) })).sort((a, b) => b.rate - a.rate);
   return {
     grossSales: round2(netSales + discounts.total),
     discounts,
@@ -91,7 +99,7 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
   for (const leg of sales) paidByOrder.set(leg.orderId, (paidByOrder.get(leg.orderId) ?? 0) + leg.amount - leg.tip);
   const orders = [...paidByOrder].flatMap(([id, paid]) => {
     const order = orderOf(id);
-    return order ? [{ order, share: order.total > 0 ? paid / order.total : 1 }] : [];
+    return order ? [{ order, paid }] : [];
   });
   const put = sum(
     all.filter((movement) => movement.type === "IN"),

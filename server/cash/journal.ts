@@ -68,8 +68,8 @@ export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const discounted = desk.kinds.orders.list(desk.restaurantId, { from, holding: ['"lineDiscount":{', '"discountType":"'] });
   const entries = [
     ...refundEntries(desk, desk.kinds.payments.list(desk.restaurantId, { from })),
-    // A refunded order ends as cancelled too, but its discount was given; an order cancelled unpaid gave nothing.
-    ...discounted.filter((order) => order.status !== "CANCELLED" || order.isFinalized).flatMap(orderEntries),
+    // Nothing is given away before somebody paid the rest. A refunded order was paid too.
+    ...discounted.filter((order) => order.isFinalized).flatMap(orderEntries),
   ].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);

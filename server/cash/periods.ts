@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ZLevel } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, instantOf, wallClockOf } from "@/core/time";
+import { businessDateOf, businessDayBounds, instantOf, shiftDateKey, utcToDayKey, wallClockOf } from "@/core/time";
 import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
@@ -10,10 +10,7 @@ import { businessSettings } from "../settings/business";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";
 
-const DAY_MS = 86_400_000;
-/** An hour more than the calendar says, for the night on which the clocks go back. */
 const LONGEST_DAYS: Record<ZLevel, number> = { SESSION: 0, DAILY: 1, MONTHLY: 31, QUARTERLY: 92, YEARLY: 366 };
-const longestMs = (level: ZLevel) => LONGEST_DAYS[level] * DAY_MS + 3_600_000;
 
 export interface Period {
   level: ZLevel;
@@ -21,39 +18,65 @@ export interface Period {
   to: string;
 }
 
-function periodKey(desk: Desk, { level, from }: Period): string {
-  const { timeZone } = businessSettings(desk.store, desk.restaurantId);
-  const day = businessDateOf(new Date(from), timeZone);
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+
+/** The middle of a period, or of its first day when it is longer than its level. */
+const middleOf = ({ level, from, to }: Period): Date => new Date(Date.parse(from) + Math.min(Date.parse(to) - Date.parse(from), LONGEST_DAYS[level] * DAY_MS) / 2);
+
+/** The day, month, quarter or year in which a period lies. */
+function periodKey(desk: Desk, period: Period): string {
+  const day = businessDateOf(middleOf(period), businessSettings(desk.store, desk.restaurantId).timeZone);
   const [year = "", month = ""] = day.split("-");
-  if (level === "MONTHLY") return `${year}-${month}`;
-  if (level === "QUARTERLY") return `${year}-T${Math.ceil(Number(month) / 3)}`;
-  return level === "YEARLY" ? year : day;
+  if (period.level === "MONTHLY") return `${year}-${month}`;
+  if (period.level === "QUARTERLY") return `${year}-T${Math.ceil(Number(month) / 3)}`;
+  return period.level === "YEARLY" ? year : day;
 }
 
-const HALF_DAY_MS = 43_200_000;
+/** The first and the last day of what a key names. */
+function daysOf(key: string): { first: string; last: string } {
+  const [year = "", part] = key.split("-");
+  if (key.length === 10) return { first: key, last: key };
+  const quarter = part?.startsWith("T") ? Number(part.slice(1)) : 0;
+  const [from, to] = quarter ? [quarter * 3 - 2, quarter * 3] : part ? [Number(part), Number(part)] : [1, 12];
+  const start = (month: number) => utcToDayKey(Date.UTC(Number(year), month - 1, 1));
+  return { first: start(from), last: shiftDateKey(start(to + 1), 1) };
+}
 
 /**
- * From the first to the last day of one month, quarter or year: each is closed once, so that one frozen over a few of
- * its days would leave the others out for good. A till's clock may be some hours off the restaurant's.
+ * The business days of a period that is one day, month, quarter or year from end to end. Each of them is closed once, so
+ * that one frozen over a part of itself would leave the rest out for good.
  */
-function isWhole(desk: Desk, { level, from, to }: Period): boolean {
-  const keyAt = (moment: string, ms: number) => periodKey(desk, { level, from: new Date(Date.parse(moment) + ms).toISOString(), to });
-  const key = keyAt(from, HALF_DAY_MS);
-  return keyAt(from, -HALF_DAY_MS) !== key && keyAt(to, -HALF_DAY_MS) === key && keyAt(to, HALF_DAY_MS) !== key;
+function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | undefined {
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const { first, last } = daysOf(periodKey(desk, period));
+  const { start, end } = businessDayBounds(first, last, timeZone);
+  const length = end.getTime() - start.getTime();
+  // A till's clock may be some hours off the restaurant's.
+  const isNear = (moment: string, bound: Date) => Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
+  // One of them may count a night of which the other knows nothing: one with an hour more or less.
+  const tolerated = 60_000 + (period.level === "DAILY" ? Math.abs(length - DAY_MS) : HOUR_MS);
+  if (!isNear(period.from, start) || !isNear(period.to, end) || Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated) return undefined;
+  return businessDayBounds(first, last, timeZone, dayStartMinutes);
+}
+
+/** Typed hours are those hours. Midnight stands for the whole day, which may begin and end later. */
+function boundsOf(desk: Desk, period: Period): { from: string; to: string } {
+  const whole = wholeDays(desk, period);
+  if (whole) return { from: whole.start.toISOString(), to: whole.end.toISOString() };
+  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const at = (moment: string, midnight: number, ms: number) => {
+    const { date, minutes } = wallClockOf(new Date(moment), timeZone);
+    return minutes === midnight ? instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms : Date.parse(moment) + ms;
+  };
+  return { from: new Date(at(period.from, 0, 0)).toISOString(), to: new Date(at(period.to, 1439, 1)).toISOString() };
 }
 
 /** The session closings of a period. A till closed after midnight belongs to the business day before. */
-function sessionClosings(desk: Desk, { from, to }: Period): ClosureReport[] {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
-  // On the restaurant's clock: in the night of a clock change the day is not 24 hours long.
-  const later = (moment: string, ms: number) => {
-    const { date, minutes } = wallClockOf(new Date(moment), timeZone);
-    return new Date(instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms).toISOString();
-  };
-  return cashKinds(desk.store)
-    .closures.list(desk.restaurantId, { state: "SESSION", from: later(from, 0), to: later(to, 1) })
+const sessionClosings = (desk: Desk, period: Period): ClosureReport[] =>
+  cashKinds(desk.store)
+    .closures.list(desk.restaurantId, { state: "SESSION", ...boundsOf(desk, period) })
     .map((closure) => closure.report);
-}
 
 function consolidate(period: Period, sessions: readonly ClosureReport[]) {
   const total = (amount: (report: ClosureReport) => number) => round2(sessions.reduce((sum, report) => sum + amount(report), 0));
@@ -98,10 +121,11 @@ export function periodReport(desk: Desk, period: Period) {
 
 /** Freezes a period once. Its sessions are in no other closing of the same level, so nothing is declared twice. */
 export function freezePeriod(desk: Desk, period: Period) {
-  if (Date.parse(period.to) - Date.parse(period.from) > longestMs(period.level)) {
+  if (Date.parse(period.to) - Date.parse(period.from) > LONGEST_DAYS[period.level] * DAY_MS + HOUR_MS) {
+    // An hour more than the calendar says, for the night on which the clocks go back.
     throw new ApiError(400, "PERIOD_TOO_LONG", "La période choisie est plus longue que le niveau du Z");
   }
-  if (period.level !== "DAILY" && !isWhole(desk, period)) {
+  if (!wholeDays(desk, period)) {
     throw new ApiError(400, "PERIOD_INCOMPLETE", "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau");
   }
   const key = periodKey(desk, period);

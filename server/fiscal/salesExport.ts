@@ -32,7 +32,7 @@ const HEADER = ["Numéro fiscal", "Date", "Heure", "Commande", "Service", "Paiem
 
 function saleRow(order: OrderRecord, timeZone: string): Cell[] {
   const { date, minutes } = wallClockOf(new Date(order.createdAt), timeZone);
-  const { totalTVA } = salesFigures([{ order, share: 1 }]);
+  const { totalTVA } = salesFigures([{ order, paid: order.total }]);
   return [
     order.fiscalNumber ?? null,
     date,

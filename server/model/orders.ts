@@ -37,6 +37,8 @@ export interface OrderLine {
   quantity: number;
   /** One unit with its options, before any discount. */
   grossUnitPrice: number;
+  /** What an offer of the menu had taken off one unit before that. */
+  offerUnitAmount?: number;
   /** One unit as the receipt names it: after the line's own discount, before formula and group. */
   unitPrice: number;
   /** The whole line, after its own discount, its formula share and the customer group. */

@@ -59,6 +59,16 @@ describe("what an order costs", () => {
     expect((await order(items as Line[], more)).total).toBe(total);
   });
 
+  it("says in reports what an offer of the menu took off", async () => {
+    clock = Date.parse("2026-03-03T17:00:00Z");
+    const { openedAt } = (await owner("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "bar" })).body;
+    const { id } = await order([{ productId: "blonde", quantity: 2, lineDiscount: { type: "amount", value: 1 } }]);
+    await owner("POST", "/api/payments/counter", { orderId: id });
+    await owner("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", deviceId: "bar" });
+    const { sales } = (await owner("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).body.xReport;
+    expect(sales).toMatchObject({ grossSales: 8, netSales: 4, discounts: { offers: 2, line: 2, total: 4 } });
+  });
+
   it("keeps the price of the hour at which an offline sale was made", async () => {
     clock = Date.parse("2026-03-03T21:00:00Z");
     const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });

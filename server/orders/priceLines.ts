@@ -51,8 +51,10 @@ export class LinePricer {
     const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
     const base = effectivePriceOf(applyMenuPrice(sold, serviceMode, override));
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
+    const offerUnitAmount = override === undefined && sold.originalPrice !== undefined ? round2(sold.originalPrice - base) : 0;
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
+      ...(offerUnitAmount > 0 ? { offerUnitAmount } : {}),
       productId: record.id,
       categoryId: record.categoryId,
       ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),

@@ -1,30 +1,24 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { vatOf } from "@/pricing/vat";
 
 /** What the customer still hands over: the meal and the tip, less the cash that was taken in advance. */
 export const remainingDue = ({ totalAmount, tip }: Pick<Order, "totalAmount" | "tip">, deposit: number): number => Math.max(0, round2(totalAmount + (tip ?? 0) - deposit));
 
-export interface VatBreakdown {
+const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => list.reduce((total, entry) => total + amount(entry), 0);
+
+export interface OrderVat {
   lines: Array<{ rate: number; ht: number; vat: number }>;
   totalHt: number;
   totalVat: number;
 }
 
-const DEFAULT_RATE = 10;
-const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => list.reduce((total, entry) => total + amount(entry), 0);
-
-/** The tax in an order's total. What the whole order lost or gained is spread over the rates of its lines. */
-export function orderVatBreakdown({ items, totalAmount }: { items: readonly Pick<OrderItem, "totalPrice" | "taxRate">[]; totalAmount: number }): VatBreakdown | undefined {
-  const linesTotal = sum(items, (item) => item.totalPrice);
-  if (linesTotal <= 0) return undefined;
-  const gross = new Map<number, number>();
-  for (const { totalPrice, taxRate = DEFAULT_RATE } of items) gross.set(taxRate, (gross.get(taxRate) ?? 0) + (totalPrice * totalAmount) / linesTotal);
-  const lines = [...gross]
-    .sort(([a], [b]) => a - b)
-    .map(([rate, amount]) => {
-      const ht = round2(amount / (1 + rate / 100));
-      return { rate, ht, vat: round2(amount - ht) };
-    });
+/** The tax in an order's total, by rate. */
+export function orderVatBreakdown({ items, totalAmount }: { items: readonly Pick<OrderItem, "totalPrice" | "taxRate">[]; totalAmount: number }): OrderVat | undefined {
+  if (sum(items, (item) => item.totalPrice) <= 0) return undefined;
+  const lines = Object.entries(vatOf(items, totalAmount))
+    .map(([rate, { ht, tva }]) => ({ rate: Number(rate), ht, vat: tva }))
+    .sort((a, b) => a.rate - b.rate);
   return { lines, totalHt: round2(sum(lines, (line) => line.ht)), totalVat: round2(sum(lines, (line) => line.vat)) };
 }
 

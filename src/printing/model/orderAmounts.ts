@@ -6,7 +6,7 @@ import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currencySymbol, tr } from "@/i18n";
 import { itemBasePrice } from "./itemBasePrice";
 import type { PrintItem, PrintOption } from "./printPayload";
-import { type VatTotals, vatBreakdownTotals } from "./vat";
+import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 
 /** An order with what only its receipt says. */
 export type ReceiptOrder = Order & {

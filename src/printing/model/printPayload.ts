@@ -1,4 +1,5 @@
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { VatBreakdown } from "@/pricing/vat";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 /** One option of a printed line. */
@@ -45,8 +46,6 @@ export interface PaymentSlip {
   remaining: number;
 }
 
-/** Amounts by VAT rate. */
-export type VatBreakdown = Record<string, { ht: number; tva: number; ttc: number }>;
 
 export type KitchenChangeKind = "MODIFICATION" | "ANNULATION";
 

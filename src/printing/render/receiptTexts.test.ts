@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { clampCutFeedLines, clampFeedLines } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
-import { vatBreakdownTotals } from "../model/vat";
+import { vatBreakdownTotals } from "@/pricing/vat";
 import { effectiveKitchenCustomization, receiptColumns, resolveReceiptFormat } from "./receiptFormat";
 import { buildXReportPayload, buildZReportPayload, reportSalesLines } from "./reportPayloads";
 import { formatReceiptTime, formatReportDateTime } from "./receiptTimes";

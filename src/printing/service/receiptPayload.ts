@@ -9,7 +9,7 @@ import { type LoyaltyRedemption, loyaltyRewardName } from "@/pricing/loyalty";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { isOfflineSale, loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
-import { type VatTotals, vatBreakdownTotals } from "../model/vat";
+import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import { printRestaurant } from "../render/reportPayloads";
 
 export interface ReceiptPayloadOptions {

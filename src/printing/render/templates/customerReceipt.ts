@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
-import { DEFAULT_VAT_RATE } from "../../model/vat";
+import { DEFAULT_VAT_RATE } from "@/pricing/vat";
 import { effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
 import {
