@@ -76,6 +76,10 @@ it("gives a repeat its first answer, and nothing to another write under the same
   const other = await post("/api/admin/cash/movements", movement(500), headers);
   expect([other.status, ((await other.json()) as { code: string }).code]).toEqual([409, "KEY_ALREADY_USED"]);
 
+  // Nor to a colleague; but their till may ask again when somebody else is signed in there.
+  const sentBy = async (memberId: string, deviceId?: string) => (await post("/api/admin/cash/movements", movement(7), { authorization: `Bearer ${demoClient(server, memberId, deviceId).token}`, "idempotency-key": "two" })).status;
+  expect([await sentBy("lea", "till-1"), await sentBy("hugo"), await sentBy("hugo", "till-2"), await sentBy("karim", "till-1")]).toEqual([200, 409, 409, 200]);
+
   // A session is never an answer that somebody can ask for again.
   const signIn = (pin: string) => post("/api/auth/pin-login", JSON.stringify({ userId: "claire", pin }), headers);
   const tokens = [await signIn("1234"), await signIn("1234")].map(async (answer) => ((await answer.json()) as { token: string }).token);
@@ -103,10 +107,11 @@ it("says that the disk is full, loses nothing, and goes on when there is room ag
 it("remembers answers by days of trade, whatever year a wrong clock wrote on one of them", async () => {
   const { store } = server.context;
   const day = (index: number) => new Date(Date.parse("2026-01-01T10:00:00Z") + index * 86_400_000);
+  const givenTo = { memberId: "claire", content: "" };
   store.db.exec("DELETE FROM answers");
-  for (let index = 0; index < 100; index++) store.remember(COMPTOIR.id, `key-${index}`, "", 200, {}, day(index));
-  store.remember(COMPTOIR.id, "key-ahead", "", 200, {}, new Date("2027-06-01T10:00:00Z"));
+  for (let index = 0; index < 100; index++) store.remember(COMPTOIR.id, `key-${index}`, givenTo, 200, {}, day(index));
+  store.remember(COMPTOIR.id, "key-ahead", givenTo, 200, {}, new Date("2027-06-01T10:00:00Z"));
   await server.restart();
-  const known = (key: string) => server.context.store.recall(COMPTOIR.id, key, "") !== undefined;
+  const known = (key: string) => server.context.store.recall(COMPTOIR.id, key) !== undefined;
   expect([known("key-99"), known("key-11"), known("key-10"), known("key-ahead")]).toEqual([true, true, false, true]);
 });

@@ -2,10 +2,10 @@ import { createHash } from "node:crypto";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import type { PermissionKey } from "@/core/permissions/catalogue";
-import { ApiError } from "./errors";
+import { ApiError, keyAlreadyUsed } from "./errors";
 import type { Realtime, Restricted } from "./realtime";
 import type { Session, Sessions } from "./sessions";
-import type { Store } from "./store";
+import type { GivenTo, Store } from "./store";
 
 /** What every family of endpoints is built with. */
 export interface Context {
@@ -69,7 +69,13 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
 
 const forbidden = () => new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
 
-/** What a repeat must say again to be one. */
+/**
+ * A repeat says the same again. It comes from who said it first, or from their till: whoever is signed in there when a
+ * lost answer is asked for once more need not be the one who did it.
+ */
+const isRepeat = (first: GivenTo, now: GivenTo): boolean =>
+  first.content === now.content && (first.memberId === now.memberId || (first.deviceId !== undefined && first.deviceId === now.deviceId));
+
 const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null)).digest("base64url");
 
 /**
@@ -143,20 +149,21 @@ export class Api {
     });
   }
 
-  private once<T>({ request, reply, restaurantId, now }: Pick<Call, "request" | "reply" | "restaurantId" | "now">, method: Method, work: () => T): T {
+  private once<T>({ request, reply, restaurantId, session, now }: Pick<Call, "request" | "reply" | "restaurantId" | "session" | "now">, method: Method, work: () => T): T {
     const { store } = this.context;
     const header = request.headers["idempotency-key"];
     if (typeof header !== "string" || header === "") return store.transaction(work);
     const key = `${method} ${request.url.split("?")[0]} ${header}`;
-    const content = contentOf(request.body);
+    const givenTo: GivenTo = { memberId: session.account.id, content: contentOf(request.body), ...(session.deviceId ? { deviceId: session.deviceId } : {}) };
     return store.transaction(() => {
-      const known = store.recall(restaurantId, key, content);
+      const known = store.recall(restaurantId, key);
+      if (known?.givenTo && !isRepeat(known.givenTo, givenTo)) throw keyAlreadyUsed();
       if (known) {
         void reply.status(known.status);
         return known.body as T;
       }
       const answer = work();
-      store.remember(restaurantId, key, content, reply.statusCode, answer, now);
+      store.remember(restaurantId, key, givenTo, reply.statusCode, answer, now);
       return answer;
     });
   }

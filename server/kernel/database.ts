@@ -26,8 +26,8 @@ CREATE TABLE IF NOT EXISTS answers (
   status INTEGER NOT NULL,
   body TEXT NOT NULL,
   at TEXT NOT NULL,
-  -- A digest of what was asked for.
-  content TEXT,
+  -- Who asked, and for what.
+  given_to TEXT,
   PRIMARY KEY (restaurant_id, key)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS answers_by_day ON answers (substr(at, 1, 10));
@@ -75,7 +75,7 @@ const FORGET_OLD_ANSWERS = "DELETE FROM answers WHERE substr(at, 1, 10) < (SELEC
 /** Data files of earlier versions. */
 function addMissingColumns(db: Database.Database) {
   const columns = (db.prepare("PRAGMA table_info(answers)").all() as Row[]).map(({ name }) => name);
-  if (columns.length > 0 && !columns.includes("content")) db.exec("ALTER TABLE answers ADD COLUMN content TEXT");
+  if (columns.length > 0 && !columns.includes("given_to")) db.exec("ALTER TABLE answers ADD COLUMN given_to TEXT");
 }
 
 export function openDatabase(dataDir: string): Database.Database {

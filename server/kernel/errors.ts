@@ -20,6 +20,9 @@ export function isDiskFull(error: unknown): boolean {
 export const diskFull = () =>
   new ApiError(507, "DISK_FULL", "Le disque du serveur est plein : rien n'a été enregistré. Libérez de la place sur cet ordinateur, puis recommencez.");
 
+/** The first answer would be one to another question. */
+export const keyAlreadyUsed = () => new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
+
 export const notFound = (what: string) => new ApiError(404, "NOT_FOUND", `${what} introuvable`);
 
 /** A start that cannot go on. Its message is one sentence for the person at the keyboard. */

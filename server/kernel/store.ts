@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type Database from "libsql";
 import type { Row } from "./database";
-import { ApiError, isDiskFull, notFound } from "./errors";
+import { isDiskFull, notFound } from "./errors";
 
 /** Anything the restaurant keeps: an id and whatever its kind needs. */
 export interface StoredRecord {
@@ -133,6 +133,13 @@ export class Kind<T extends StoredRecord> {
   }
 }
 
+/** Who sent a write, and a digest of what it asked for. */
+export interface GivenTo {
+  memberId: string;
+  deviceId?: string;
+  content: string;
+}
+
 const PROBE = "disk-probe";
 const PROBE_BYTES = 64 * 1024;
 
@@ -213,17 +220,22 @@ export class Store {
     return this.isFull;
   }
 
-  /** The answer already given to a write with this key, if there was one. Another content under the same key is another write. */
-  recall(restaurantId: string, key: string, content: string): { status: number; body: unknown } | undefined {
-    const row = this.db.prepare("SELECT status, body, content FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
-    // Answers of earlier versions do not say what they were given to.
-    if (row && row.content !== null && row.content !== content) throw new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
-    return row && { status: Number(row.status), body: JSON.parse(String(row.body)) as unknown };
+  /** The answer already given to a write with this key, if there was one, and to what and whom it was given. */
+  recall(restaurantId: string, key: string): { status: number; body: unknown; givenTo: GivenTo | undefined } | undefined {
+    const row = this.db.prepare("SELECT status, body, given_to FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
+    return (
+      row && {
+        status: Number(row.status),
+        body: JSON.parse(String(row.body)) as unknown,
+        // Answers of earlier versions do not say.
+        givenTo: row.given_to ? (JSON.parse(String(row.given_to)) as GivenTo) : undefined,
+      }
+    );
   }
 
-  remember(restaurantId: string, key: string, content: string, status: number, body: unknown, at: Date): void {
+  remember(restaurantId: string, key: string, givenTo: GivenTo, status: number, body: unknown, at: Date): void {
     this.db
-      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at, content) VALUES (?, ?, ?, ?, ?, ?)")
-      .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString(), content);
+      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at, given_to) VALUES (?, ?, ?, ?, ?, ?)")
+      .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString(), JSON.stringify(givenTo));
   }
 }

@@ -125,6 +125,8 @@ export interface OrderRecord {
   autoClosedAt?: string;
   /** Made once by the till; a repeated creation finds the order by it. */
   idempotencyKey?: string;
+  /** What that creation asked for: the same key with other contents is another sale. */
+  askedFor?: string;
   /** When the till made the order: for an offline sale, long before the back end heard of it. */
   createdAt: string;
   updatedAt: string;

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { definedOnly } from "../kernel/definedOnly";
-import { ApiError } from "../kernel/errors";
+import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { redeemLoyalty } from "./money/loyalty";
@@ -42,12 +42,21 @@ function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderReco
   });
 }
 
+/** What is sold, and how much of it. A repeat may come with a note or a price of another moment. */
+const contentsOf = ({ items, customItems = [] }: NewOrderRequest): string =>
+  [...items.map(({ productId, quantity }) => `${quantity} ${productId}`), ...customItems.map(({ name, price, quantity }) => `${quantity} ${price} ${name}`)].sort().join("\n");
+
 /** Takes an order. The same key again gives the first order back, whatever became of it since. */
 export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
   const { kinds, restaurantId, now } = desk;
   if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId) : undefined;
-  if (known) return known.record;
+  const contents = contentsOf(request);
+  if (known) {
+    // Somebody would be asked to pay for what others ordered.
+    if (known.record.askedFor !== undefined && known.record.askedFor !== contents) throw keyAlreadyUsed();
+    return known.record;
+  }
 
   // An offline sale is already in the customer's hands, often under another member: refusing it would only lose it.
   const isOffline = request.offlineCreatedAt !== undefined;
@@ -80,6 +89,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
     ...(request.paymentDeferred ? { paymentDeferred: true, ...definedOnly({ deferReason: request.deferReason }) } : {}),
     ...customerFields(desk, request),
     ...deliveryFields(request),
+    ...(request.idempotencyKey ? { askedFor: contents } : {}),
     isFinalized: false,
     userId: desk.actor?.id ?? "",
     user: { id: desk.actor?.id ?? "", name: desk.actor?.name ?? "" },

@@ -98,6 +98,7 @@ it("makes one order, one stock movement and one fiscal number of a sale that is 
   for (const { status, body: refusal } of confirmations) if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
   expect(kept(orderId)).toBe(8.4);
   expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({ id: orderId, paymentStatus: "SUCCEEDED" });
+  expect((await owner("POST", "/api/orders", { ...body, items: [{ productId: "cola", quantity: 20 }] })).body.code).toBe("KEY_ALREADY_USED");
 });
 
 it("numbers paid orders without a gap, whatever happens between them", async () => {
