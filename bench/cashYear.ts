@@ -10,6 +10,7 @@ import { confirmPayment, startPayment } from "../server/orders/money/payments";
 import { refundOrder } from "../server/orders/money/refund";
 import { newOrder } from "../server/orders/requests";
 import { indexOrder } from "../server/orders/search";
+import { statisticsDb } from "../server/stats/ledger";
 import { demoClient } from "../server/testing/demoClient";
 import { startTestServer } from "../server/testing/testServer";
 
@@ -96,6 +97,8 @@ try {
   sellForAYear();
   console.log(`${DAYS * ORDERS_A_DAY} orders and ${DAYS} closings made in ${Math.round((performance.now() - started) / 1000)} s`);
   const period = (days: number) => `from=${new Date(Date.now() - days * DAY_MS).toISOString()}&to=${new Date().toISOString()}`;
+  // The copied days are in no statistics: the next start reads them all again, as it does for an older data file.
+  statisticsDb(store).exec("DELETE FROM stat_sale");
   // The first question after a start finds nothing in memory, as in the morning.
   await server.restart();
   await call("GET", "/health");
@@ -107,6 +110,14 @@ try {
   await measure("refunds and discounts of a month", "/api/admin/cash/controls?days=30", 300);
   await measure("unpaid orders", "/api/admin/orders?unpaid=true&limit=100", 100);
   await measure("deferred orders that were settled", "/api/admin/cash/deferred", 300);
+
+  const businessDays = `from=${new Date(Date.now() - 365 * DAY_MS).toISOString().slice(0, 10)}&to=${new Date().toISOString().slice(0, 10)}`;
+  for (const figure of ["top-products", "category-sales", "payment-methods", "revenue-by-hour", "hourly-heatmap", "operational", "period-comparison"]) {
+    await measure(`statistics of a year: ${figure}`, `/api/admin/stats/${figure}?${businessDays}`, 250);
+  }
+  await measure("statistics of a year: day by day", `/api/admin/stats?${businessDays}`, 250);
+  await measure("statistics: customers of a month", "/api/admin/stats/customers", 250);
+  await measure("statistics: offers of a year", `/api/admin/stats/offers?${businessDays}`, 500);
 
   // A sale on another till must not wait for the verification.
   let longestWait = 0;

@@ -11,6 +11,8 @@ import { confirmPayment, startPayment } from "../orders/money/payments";
 import { refundOrder } from "../orders/money/refund";
 import { type NewOrderRequest, newOrder } from "../orders/requests";
 import { businessSettings } from "../settings/business";
+import type { ImportedReport } from "../stats/imported";
+import { importedReport } from "./importedReport";
 import { CUSTOMERS } from "./comptoir";
 import { COMPTOIR } from "./signIn";
 
@@ -124,6 +126,7 @@ export function makePastSales(context: Context, kinds: Kinds): void {
   const random = chance(20_240_613);
   const sales = new DemoSales(context, kinds, random);
   const today = businessDateOf(context.now(), timeZone);
+  context.store.kind<ImportedReport>("imported-report", { at: ({ periodFrom }) => periodFrom }).create(COMPTOIR.id, importedReport(shiftDateKey(today, DAYS)));
   for (let ago = DAYS; ago > 0; ago--) {
     const day = shiftDateKey(today, ago);
     const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();

@@ -16,6 +16,8 @@ export type SoldProduct = Omit<Product, "optionGroups" | "stock"> & {
   categoryLinks: ProductRecord["categoryLinks"];
   optionGroups: SoldOptionGroup[];
   stock?: StockState;
+  /** The offer whose price this is. */
+  offerId?: string;
 };
 
 interface Reduction {
@@ -23,6 +25,7 @@ interface Reduction {
   source: "promo" | "happy-hour";
   label: string | null;
   badge?: string;
+  offerId?: string;
 }
 
 const isShort = (until: string | null | undefined, at: Date) => !until || Number.isNaN(Date.parse(until)) || Date.parse(until) > at.getTime();
@@ -136,6 +139,7 @@ export class Catalogue {
             priceSource: reduction.source,
             isHappyHour: reduction.source === "happy-hour",
             ...(reduction.badge ? { offerBadge: reduction.badge } : {}),
+            ...(reduction.offerId ? { offerId: reduction.offerId } : {}),
           }
         : {}),
       ...(product.stock ? { stock: product.stock } : {}),
@@ -187,7 +191,7 @@ export class Catalogue {
     if (product.isPromo && typeof product.promoPrice === "number") candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
     for (const offer of this.offersFor(product, at)) {
       const off = offer.discountType === "PERCENT" ? (product.price * Math.min(100, offer.discountValue ?? 0)) / 100 : (offer.discountValue ?? 0);
-      candidates.push({ price: round2(Math.max(0, product.price - off)), source: "promo", label: offer.name, badge: offer.badgeText ?? offer.name });
+      candidates.push({ price: round2(Math.max(0, product.price - off)), source: "promo", label: offer.name, badge: offer.badgeText ?? offer.name, offerId: offer.id });
     }
     for (const special of this.specialsFor(product, at)) {
       const price = special.specialPrice ?? round2(product.price * (1 - Math.min(100, special.discountPercent ?? 0) / 100));

@@ -49,6 +49,10 @@ export interface OrderLine {
   lineDiscount?: { type: "percent" | "amount" | "free"; value: number };
   /** What the line's own discount, its formula share and the customer group took off. */
   discountAmount: number;
+  /** What an offer of the menu had taken off the price before the line was rung up: `grossUnitPrice` knows nothing of it. */
+  offerAmount?: number;
+  offerId?: string;
+  offerName?: string;
   formulaName?: string;
   formulaAmount: number;
   groupAmount: number;
@@ -105,6 +109,9 @@ export interface OrderRecord {
   /** Returned to the customer so far, and the lines that were returned. */
   refundedAmount?: number;
   refundedItemIds?: string[];
+  /** When the kitchen began it, and when it was ready. */
+  preparingAt?: string;
+  readyAt?: string;
   kioskId?: string;
   kioskName?: string;
   posId?: string;

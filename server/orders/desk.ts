@@ -6,6 +6,7 @@ import type { Store } from "../kernel/store";
 import { sealOrder } from "../fiscal/journal";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
+import { recordPreparation } from "../stats/ledger";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
 import { orderAnswer, withoutContact } from "./wire";
@@ -78,6 +79,7 @@ export class Desk {
     indexOrder(this.store, this.restaurantId, saved);
     sealOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
+    if (saved.readyAt && saved.readyAt !== before?.readyAt) recordPreparation(this.store, this.restaurantId, saved);
     const answer = orderAnswer(saved);
     this.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });
     return saved;

@@ -22,7 +22,14 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
   if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
     throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
   }
-  return desk.save(order, { ...order, status });
+  return desk.save(order, { ...order, ...timesOf(order, status, desk.now.toISOString()), status });
+}
+
+/** An order that is handed over at once was never prepared, and says nothing of how long that takes. */
+function timesOf(order: OrderRecord, status: OrderStatus, now: string): Pick<OrderRecord, "preparingAt" | "readyAt"> {
+  if (status === "PREPARING") return { preparingAt: order.preparingAt ?? now };
+  const isDone = (status === "READY" || status === "COMPLETED") && order.preparingAt !== undefined;
+  return isDone && !order.readyAt ? { readyAt: now } : {};
 }
 
 /** Which till prints the kitchen ticket of an outside order, and whether it is out. */

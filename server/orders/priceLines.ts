@@ -5,7 +5,7 @@ import { menuPriceOverrides, menusInForce } from "@/register/catalog/menuSelecti
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import { optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
 import { ApiError } from "../kernel/errors";
-import type { SoldOptionGroup } from "../menu/catalogue";
+import type { SoldOptionGroup, SoldProduct } from "../menu/catalogue";
 import type { ComboRecord, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
@@ -58,7 +58,16 @@ export class LinePricer {
       productId: record.id,
       categoryId: record.categoryId,
       ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),
+      ...this.offer(sold, base, request.quantity, override),
     };
+  }
+
+  /** What the offer in force took off, for the reports and for whoever asks what it cost. */
+  private offer(sold: SoldProduct, price: number, quantity: number, override: number | undefined): Pick<OrderLine, "offerAmount" | "offerId" | "offerName"> {
+    const { originalPrice, effectivePrice: _reduced, priceSource: _source, priceLabel, offerId, ...usual } = sold;
+    if (originalPrice === undefined) return {};
+    const off = round2(effectivePriceOf(applyMenuPrice({ ...usual, price: originalPrice, priceLabel: null }, this.moment.serviceMode, override)) - price);
+    return off > 0 ? { offerAmount: round2(off * quantity), ...(offerId ? { offerId } : {}), ...(priceLabel ? { offerName: priceLabel } : {}) } : {};
   }
 
   custom(request: CustomLineRequest): OrderLine {

@@ -31,6 +31,7 @@ import { registerRoutes } from "./register";
 import { reservationRoutes } from "./reservations";
 import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
+import { statsRoutes } from "./stats";
 import { authRoutes } from "./team/auth";
 import { staffRoutes } from "./team/staff";
 import { teamRoutes } from "./team/team";
@@ -70,6 +71,7 @@ export const ROUTES: readonly RouteFamily[] = [
   reservationRoutes,
   restaurantInfoRoutes,
   settingsRoutes,
+  statsRoutes,
   authRoutes,
   staffRoutes,
   teamRoutes,

@@ -4,6 +4,7 @@ import { joinSession } from "../../cash/belonging";
 import { sealPayment } from "../../fiscal/journal";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, PaymentRecord } from "../../model";
+import { recordSale } from "../../stats/ledger";
 import type { Desk } from "../desk";
 
 export const legsOf = (desk: Desk, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
@@ -25,6 +26,7 @@ export const partialOf = heldAs("TABLE_PARTIAL");
 export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
 
 export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
+  const isFirst = leg.kind === "SALE" && !legsOf(desk, order).some(({ kind }) => kind === "SALE");
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
     userId: desk.actor?.id ?? null,
@@ -37,6 +39,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
   });
   sealPayment(desk.store, desk.restaurantId, booked);
   joinSession(desk.store, desk.restaurantId, booked);
+  recordSale(desk.store, desk.restaurantId, booked, desk.order(order.id), isFirst);
   return booked;
 }
 

@@ -1,0 +1,160 @@
+import { round2 } from "@/core/lib/money";
+import { shiftDateKey } from "@/core/time";
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import { kinds } from "../model";
+import { statisticsDb } from "./ledger";
+import { periodBefore, QUARTER_MS, RestaurantClock, type Span, type StatsQuestion } from "./period";
+
+interface Totals {
+  revenue: number;
+  orders: number;
+  avgTicket: number;
+}
+
+const totalsOf = (cents: number, orders: number): Totals => ({ revenue: cents / 100, orders, avgTicket: orders > 0 ? round2(cents / 100 / orders) : 0 });
+
+const variationOf = (now: number, before: number): number | null => (before === 0 ? null : Math.round(((now - before) / before) * 1000) / 10);
+
+/** Where an order came from and how it is served, in the words of the till. */
+const CHANNELS: Readonly<Record<string, string>> = { POS: "Caisse", KIOSK: "Borne", TABLE_QR: "QR table", CLICK_COLLECT: "Click & Collect", DELIVERY: "Livraison", WAITER_APP: "App serveurs" };
+const SERVICE_MODES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
+
+const SUMS = "SUM(cents) AS cents, SUM(opens_order) AS orders";
+const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ?";
+
+/** What was sold in a period, from the movements of money: every figure agrees with the cash reports. */
+export class SalesStatistics {
+  private readonly db;
+  private readonly clock: RestaurantClock;
+
+  constructor(
+    private readonly store: Store,
+    private readonly restaurantId: string,
+  ) {
+    this.db = statisticsDb(store);
+    this.clock = new RestaurantClock(store, restaurantId);
+  }
+
+  private rows(sql: string, { start, end }: Span): Row[] {
+    return this.db.prepare(sql).all(this.restaurantId, start, end) as Row[];
+  }
+
+  private totals(span: Span): Totals {
+    const [row] = this.rows(`SELECT ${SUMS} FROM stat_sale ${WHERE}`, span);
+    return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
+  }
+
+  /** The refunds of a product take it back, so what is left is what was sold. */
+  topProducts(asked: StatsQuestion, limit: number) {
+    const costs = new Map(kinds(this.store).products.list(this.restaurantId).map((product) => [product.id, (product as { costPrice?: number | null }).costPrice ?? null] as const));
+    return this.rows(`SELECT product_id, name, MAX(category_id) AS category_id, SUM(quantity) AS quantity, SUM(cents) AS cents FROM stat_line ${WHERE} GROUP BY product_id, name ORDER BY cents DESC`, this.clock.spanOf(asked))
+      .flatMap((row) => {
+        const quantity = Math.round(Number(row.quantity));
+        const revenue = round2(Number(row.cents) / 100);
+        if (quantity <= 0 && revenue <= 0) return [];
+        const cost = costs.get(String(row.product_id)) ?? null;
+        return [{ productId: String(row.product_id), name: String(row.name), categoryId: row.category_id === null ? null : String(row.category_id), quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
+      })
+      .slice(0, limit);
+  }
+
+  categorySales(asked: StatsQuestion) {
+    const categories = new Map(kinds(this.store).categories.list(this.restaurantId).map((category) => [category.id, category] as const));
+    return this.rows(`SELECT category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products FROM stat_line ${WHERE} GROUP BY category_id ORDER BY cents DESC`, this.clock.spanOf(asked)).map((row) => {
+      const category = row.category_id === null ? undefined : categories.get(String(row.category_id));
+      const parent = category?.parentId ? categories.get(category.parentId) : undefined;
+      return {
+        categoryId: category?.id ?? null,
+        name: category?.name ?? "Hors catégorie",
+        parentId: parent?.id ?? null,
+        parentName: parent?.name ?? null,
+        quantity: Math.round(Number(row.quantity)),
+        revenue: round2(Number(row.cents) / 100),
+        products: Number(row.products),
+      };
+    });
+  }
+
+  /** An order paid in several ways is counted once, under the first of them. */
+  paymentMethods(asked: StatsQuestion) {
+    return Object.fromEntries(this.rows(`SELECT method, ${SUMS} FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [String(row.method), { total: Number(row.cents) / 100, count: Number(row.orders) }]));
+  }
+
+  private byQuarter(span: Span) {
+    return this.rows(`SELECT at / ${QUARTER_MS} AS quarter, ${SUMS} FROM stat_sale ${WHERE} GROUP BY quarter`, span).map((row) => ({ ...this.clock.hourOf(Number(row.quarter)), cents: Number(row.cents), orders: Number(row.orders) }));
+  }
+
+  revenueByHour(asked: StatsQuestion) {
+    const hours = Array.from({ length: 24 }, (_, hour) => ({ hour, cents: 0, orders: 0 }));
+    for (const { hour, cents, orders } of this.byQuarter(this.clock.spanOf(asked))) {
+      const row = hours[hour];
+      if (!row) continue;
+      row.cents += cents;
+      row.orders += orders;
+    }
+    return hours.map(({ hour, cents, orders }) => ({ hour, revenue: cents / 100, orders }));
+  }
+
+  heatmap(asked: StatsQuestion) {
+    const matrix = Array.from({ length: 7 }, () => Array.from({ length: 24 }, (_, hour) => ({ hour, revenue: 0, orders: 0 })));
+    for (const { weekday, hour, cents, orders } of this.byQuarter(this.clock.spanOf(asked))) {
+      const cell = matrix[weekday]?.[hour];
+      if (!cell) continue;
+      cell.revenue = round2(cell.revenue + cents / 100);
+      cell.orders += orders;
+    }
+    return { matrix };
+  }
+
+  dailyComparison(date: string) {
+    const day = (ago: number) => this.totals(this.clock.dayOf(shiftDateKey(date, ago)));
+    return { date, today: day(0), yesterday: day(1), lastWeekSameDay: day(7) };
+  }
+
+  periodComparison(asked: StatsQuestion) {
+    const before = periodBefore(asked);
+    const current = this.totals(this.clock.spanOf(asked));
+    const previous = this.totals(this.clock.spanOf(before));
+    return {
+      current: { from: asked.from, to: asked.to, ...current },
+      previous: { from: before.from, to: before.to, ...previous },
+      variation: { revenue: variationOf(current.revenue, previous.revenue), orders: variationOf(current.orders, previous.orders), avgTicket: variationOf(current.avgTicket, previous.avgTicket) },
+    };
+  }
+
+  revenueByDay({ from, to }: StatsQuestion) {
+    const days: Array<{ date: string; revenue: number; orders: number }> = [];
+    for (let date = from; date <= to; date = shiftDateKey(date, -1)) {
+      const { revenue, orders } = this.totals(this.clock.dayOf(date));
+      days.push({ date, revenue, orders });
+    }
+    return days;
+  }
+
+  operational(asked: StatsQuestion) {
+    const span = this.clock.spanOf(asked);
+    const kitchen = new Map(
+      this.rows(`SELECT seller_id, COUNT(*) AS orders, SUM(taking_ms) AS taking, SUM(preparation_ms) AS preparation FROM stat_kitchen ${WHERE} GROUP BY seller_id`, span).map(
+        (row) => [String(row.seller_id), { orders: Number(row.orders), taking: Number(row.taking), preparation: Number(row.preparation) }] as const,
+      ),
+    );
+    const minutes = (sum: number, orders: number) => (orders > 0 ? Math.round(sum / orders / 6000) / 10 : 0);
+    const all = [...kitchen.values()].reduce((sum, row) => ({ orders: sum.orders + row.orders, taking: sum.taking + row.taking, preparation: sum.preparation + row.preparation }), { orders: 0, taking: 0, preparation: 0 });
+    const grouped = (column: string, words: Readonly<Record<string, string>>) =>
+      this.rows(`SELECT ${column} AS label, ${SUMS} FROM stat_sale ${WHERE} GROUP BY ${column} ORDER BY cents DESC`, span).map((row) => ({ label: words[String(row.label)] ?? String(row.label), ...totalsOf(Number(row.cents), Number(row.orders)) }));
+    return {
+      summary: { ...this.totals(span), avgOrderTakingMinutes: minutes(all.taking, all.orders), avgPreparationMinutes: minutes(all.preparation, all.orders) },
+      // By the member's id: two people of one name stay apart.
+      byEmployee: this.rows(`SELECT seller_id, MAX(seller_name) AS label, ${SUMS}, COUNT(DISTINCT CASE WHEN is_refund THEN order_id END) AS refunds FROM stat_sale ${WHERE} GROUP BY seller_id ORDER BY cents DESC`, span).map((row) => {
+        const work = kitchen.get(String(row.seller_id));
+        return { id: String(row.seller_id), label: String(row.label), ...totalsOf(Number(row.cents), Number(row.orders)), avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0, refundCount: Number(row.refunds) };
+      }),
+      byChannel: grouped("source", CHANNELS),
+      byServiceMode: grouped("service_mode", SERVICE_MODES),
+      rushByHour: this.revenueByHour(asked)
+        .filter(({ orders }) => orders > 0)
+        .map(({ hour, revenue, orders }) => ({ label: `${String(hour).padStart(2, "0")}h`, ...totalsOf(Math.round(revenue * 100), orders) })),
+    };
+  }
+}

@@ -1,0 +1,145 @@
+import { round2 } from "@/core/lib/money";
+import { isOffered } from "../cash/figures";
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import type { OrderRecord, PaymentRecord } from "../model";
+
+// A year of takings in narrow rows: reading a hundred thousand orders for one figure would stop every till for seconds.
+// Amounts are whole cents, so that a sum of any length agrees with the cash reports.
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS stat_sale (
+  restaurant_id TEXT NOT NULL,
+  at INTEGER NOT NULL,
+  leg_id TEXT NOT NULL,
+  order_id TEXT NOT NULL,
+  opens_order INTEGER NOT NULL,
+  is_refund INTEGER NOT NULL,
+  method TEXT NOT NULL,
+  cents INTEGER NOT NULL,
+  seller_id TEXT NOT NULL,
+  seller_name TEXT NOT NULL,
+  source TEXT NOT NULL,
+  service_mode TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, at, leg_id)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_line (
+  restaurant_id TEXT NOT NULL,
+  at INTEGER NOT NULL,
+  leg_id TEXT NOT NULL,
+  position INTEGER NOT NULL,
+  product_id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  category_id TEXT,
+  quantity REAL NOT NULL,
+  cents REAL NOT NULL,
+  PRIMARY KEY (restaurant_id, at, leg_id, position)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_given (
+  restaurant_id TEXT NOT NULL,
+  at INTEGER NOT NULL,
+  order_id TEXT NOT NULL,
+  position INTEGER NOT NULL,
+  kind TEXT NOT NULL,
+  key TEXT NOT NULL,
+  name TEXT NOT NULL,
+  quantity INTEGER NOT NULL,
+  cost_cents INTEGER NOT NULL,
+  revenue_cents INTEGER NOT NULL,
+  order_number TEXT NOT NULL,
+  given_by TEXT NOT NULL,
+  PRIMARY KEY (restaurant_id, at, order_id, position)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_kitchen (
+  restaurant_id TEXT NOT NULL,
+  at INTEGER NOT NULL,
+  order_id TEXT NOT NULL,
+  seller_id TEXT NOT NULL,
+  taking_ms INTEGER NOT NULL,
+  preparation_ms INTEGER NOT NULL,
+  PRIMARY KEY (restaurant_id, at, order_id)
+) WITHOUT ROWID;
+`;
+
+export const statisticsDb = (store: Store) => store.withSchema(SCHEMA);
+
+/** Money for orders that are not paid yet is no turnover. */
+const isTurnover = (leg: PaymentRecord) => leg.kind !== "DEPOSIT" && leg.kind !== "TABLE_PARTIAL";
+
+/** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */
+export function recordSale(store: Store, restaurantId: string, leg: PaymentRecord, order: OrderRecord, opensOrder: boolean): void {
+  if (!isTurnover(leg)) return;
+  const db = statisticsDb(store);
+  const at = Date.parse(leg.at);
+  const paid = round2(leg.amount - leg.tip);
+  db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
+    restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
+  );
+  if (opensOrder) recordGiven(store, restaurantId, at, order);
+  // An order that costs nothing is sold all the same, once.
+  const share = order.total > 0 ? paid / order.total : opensOrder ? 1 : 0;
+  const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
+  const rate = lines > 0 ? (order.total - order.deliveryFee) / lines : 1;
+  const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
+  order.items.forEach((line, position) => {
+    insert.run(restaurantId, at, leg.id, position, line.productId ?? `free:${line.productName}`, line.productName, line.categoryId, line.quantity * share, line.subtotal * rate * share * 100);
+  });
+}
+
+interface Given {
+  kind: "GIFT" | "OFFER" | "PROMO";
+  key: string;
+  name: string;
+  quantity: number;
+  cost: number;
+  revenue: number;
+}
+
+/** What an order was given: dishes on the house, the reductions of offers, a promo code. */
+function givenWith(order: OrderRecord): Given[] {
+  const lines = order.items.flatMap((line): Given[] => {
+    const { productName: name, quantity, subtotal: revenue, offerAmount, offerId, offerName = "" } = line;
+    return [
+      ...(isOffered(line) ? [{ kind: "GIFT" as const, key: line.id, name, quantity, cost: line.grossUnitPrice * quantity, revenue: 0 }] : []),
+      ...(offerAmount ? [{ kind: "OFFER" as const, key: offerId ?? offerName, name: offerName, quantity, cost: offerAmount, revenue }] : []),
+    ];
+  });
+  const { promoCode: code, promoDiscountAmount: cost, total: revenue } = order;
+  return code ? [...lines, { kind: "PROMO", key: code, name: code, quantity: 1, cost, revenue }] : lines;
+}
+
+function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord): void {
+  const insert = statisticsDb(store).prepare("INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
+  givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, position) => {
+    insert.run(restaurantId, at, order.id, position, kind, key, name, quantity, Math.round(cost * 100), Math.round(revenue * 100), order.displayOrderNumber, order.user.name);
+  });
+}
+
+/** How long an order waited and was prepared, once it is ready. */
+export function recordPreparation(store: Store, restaurantId: string, { id, createdAt, userId, preparingAt, readyAt }: OrderRecord): void {
+  if (!preparingAt || !readyAt) return;
+  const created = Date.parse(createdAt);
+  const begun = Date.parse(preparingAt);
+  statisticsDb(store)
+    .prepare("INSERT OR REPLACE INTO stat_kitchen VALUES (?, ?, ?, ?, ?, ?)")
+    .run(restaurantId, created, id, userId, Math.max(0, begun - created), Math.max(0, Date.parse(readyAt) - begun));
+}
+
+/** Fills the statistics of a data file that has sold before it kept any. */
+export function catchUpStatistics(store: Store): void {
+  const db = statisticsDb(store);
+  const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
+  if (!isEmpty("stat_sale")) return;
+  store.transaction(() => {
+    const opened = new Set<string>();
+    const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
+    for (const row of db.prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id").iterate() as IterableIterator<Row>) {
+      const restaurantId = String(row.restaurant_id);
+      const leg = JSON.parse(String(row.body)) as PaymentRecord;
+      const found = orderOf.get(restaurantId, leg.orderId) as Row | undefined;
+      if (!found || !isTurnover(leg)) continue;
+      const opensOrder = leg.kind === "SALE" && !opened.has(leg.orderId);
+      if (opensOrder) opened.add(leg.orderId);
+      recordSale(store, restaurantId, leg, JSON.parse(String(found.body)) as OrderRecord, opensOrder);
+    }
+  });
+}

@@ -1,0 +1,47 @@
+import { round2 } from "@/core/lib/money";
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import { kinds } from "../model";
+import { statisticsDb } from "./ledger";
+import { RestaurantClock, type StatsQuestion } from "./period";
+
+/** The latest of the dishes on the house that are listed one by one. */
+const SHOWN = 100;
+const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ? AND kind = ?";
+
+/** What was given away: dishes offered at the till, the reductions of offers, and promo codes. */
+export function offerStatistics(store: Store, restaurantId: string, asked: StatsQuestion, now: Date) {
+  const { start, end } = new RestaurantClock(store, restaurantId).spanOf(asked);
+  const rows = (sql: string, kind: string) => statisticsDb(store).prepare(sql).all(restaurantId, start, end, kind) as Row[];
+  const balances = (kind: "OFFER" | "PROMO") =>
+    rows(`SELECT key, MAX(name) AS name, COUNT(*) AS uses, SUM(cost_cents) AS cost, SUM(revenue_cents) AS revenue FROM stat_given ${WHERE} GROUP BY key ORDER BY cost DESC`, kind).map((row) => {
+      const [cost, revenue] = [Number(row.cost) / 100, Number(row.revenue) / 100];
+      return { key: String(row.key), name: String(row.name), uses: Number(row.uses), revenue, cost, roi: cost > 0 ? round2(revenue / cost) : null };
+    });
+  const offers = balances("OFFER");
+  const promos = balances("PROMO");
+  const [gifts] = rows(`SELECT SUM(quantity) AS quantity, SUM(cost_cents) AS cost, COUNT(DISTINCT order_id) AS orders FROM stat_given ${WHERE}`, "GIFT");
+  const today = now.toISOString();
+  return {
+    totals: { cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)), uses: [...offers, ...promos].reduce((sum, { uses }) => sum + uses, 0) },
+    gifted: {
+      lines: rows(`SELECT * FROM stat_given ${WHERE} ORDER BY at DESC LIMIT ${SHOWN}`, "GIFT").map((row) => ({
+        orderId: String(row.order_id),
+        orderNumber: String(row.order_number),
+        productName: String(row.name),
+        quantity: Number(row.quantity),
+        by: String(row.given_by),
+        at: new Date(Number(row.at)).toISOString(),
+        cost: Number(row.cost_cents) / 100,
+      })),
+      quantity: Number(gifts?.quantity ?? 0),
+      cost: Number(gifts?.cost ?? 0) / 100,
+      orders: Number(gifts?.orders ?? 0),
+    },
+    offers: offers.map(({ key: id, ...balance }) => ({ id, ...balance })),
+    promos: promos.map(({ key: code, name: _name, ...balance }) => ({ code, ...balance })),
+    activeOffers: kinds(store)
+      .offers.list(restaurantId)
+      .filter((offer) => offer.active && offer.startsAt <= today && (!offer.endsAt || new Date(Date.parse(offer.endsAt) + 86_400_000).toISOString() > today)).length,
+  };
+}

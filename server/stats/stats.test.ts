@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { businessDateOf, shiftDateKey } from "@/core/time";
+import { cashKinds } from "../cash/records";
+import { COMPTOIR } from "../demo/signIn";
+import { demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+
+let server: TestServer;
+let call: ReturnType<typeof demoClient>;
+const now = new Date();
+const today = businessDateOf(now, "Europe/Paris", 300);
+
+beforeAll(async () => {
+  server = await startTestServer({ demo: "full", now: () => now });
+  call = demoClient(server);
+}, 60_000);
+afterAll(() => server.dispose());
+
+type Figures = Record<string, never> & { revenue: number; orders: number };
+const stats = async <T>(path: string) => ((await call("GET", `/api/admin/stats/${path}`)).body as { data: T }).data;
+const cents = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + Math.round(amount * 100), 0);
+
+it("agrees with the cash reports to the cent, day by day", async () => {
+  const { revenueByDay } = (await call("GET", `/api/admin/stats?from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`)).body as { revenueByDay: Array<Figures & { date: string }> };
+  const closings = cashKinds(server.context.store).closures.list(COMPTOIR.id, { state: "SESSION" });
+  expect(closings.length).toBeGreaterThan(10);
+  for (const { report } of closings) {
+    const day = revenueByDay.find(({ date }) => date === businessDateOf(new Date(report.openedAt), "Europe/Paris", 300));
+    expect([day?.revenue, day?.orders]).toEqual([report.totalRevenue, report.totalOrders]);
+  }
+  const period = `from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`;
+  const total = cents(revenueByDay.map(({ revenue }) => revenue));
+  const orders = cents(revenueByDay.map((day) => day.orders)) / 100;
+  const methods = Object.values(await stats<Record<string, { total: number; count: number }>>(`payment-methods?${period}`));
+  expect([cents(methods.map((method) => method.total)), cents(methods.map(({ count }) => count)) / 100]).toEqual([total, orders]);
+  const { byEmployee, byChannel, summary } = await stats<{ byEmployee: Figures[]; byChannel: Figures[]; summary: Figures }>(`operational?${period}`);
+  for (const rows of [byEmployee, byChannel, [summary], await stats<Figures[]>(`revenue-by-hour?${period}`), (await stats<{ matrix: Figures[][] }>(`hourly-heatmap?${period}`)).matrix.flat()]) {
+    expect([cents(rows.map(({ revenue }) => revenue)), cents(rows.map((row) => row.orders)) / 100]).toEqual([total, orders]);
+  }
+  // Each product is rounded by itself.
+  const products = await stats<Figures[]>(`top-products?${period}&limit=500`);
+  expect(Math.abs(cents(products.map(({ revenue }) => revenue)) - total)).toBeLessThan(products.length);
+});
+
+it("counts an order paid in two ways once, and gives back what was refunded", async () => {
+  const at = (path: string) => `${path}?from=${today}&to=${today}`;
+  const before = (await stats<{ summary: Figures }>(at("operational"))).summary;
+  const sell = async (payment: object) => {
+    const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Essai", price: 20, quantity: 2 }] })).body as { order: { id: string } };
+    await call("POST", "/api/payments/counter", { orderId: order.id });
+    await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", ...payment });
+    return order.id;
+  };
+  await sell({ paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 20 }, { method: "CARD", amount: 20 }] } });
+  const taken = (await stats<{ summary: Figures }>(at("operational"))).summary;
+  expect([taken.orders - before.orders, cents([taken.revenue, -before.revenue])]).toEqual([1, 4000]);
+  const gift = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }] })).body as { order: { id: string } };
+  await call("POST", "/api/payments/counter", { orderId: gift.order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: gift.order.id, deviceId: "till", paymentMethod: "CASH" });
+  const { gifted } = (await call("GET", at("/api/admin/stats/offers"))).body;
+  expect(gifted.lines[0]).toMatchObject({ productName: "Fondant au chocolat", quantity: 1, by: "Claire" });
+  expect(gifted.quantity).toBeGreaterThanOrEqual(1);
+
+  const refunded = await sell({ paymentMethod: "CASH" });
+  expect((await call("POST", `/api/admin/orders/${refunded}/refund`, {})).status).toBeLessThan(300);
+  const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(({ name }) => name === "Essai");
+  expect(product).toMatchObject({ quantity: 2, revenue: 40 });
+});
