@@ -55,7 +55,6 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;
       discounts.formula += share * line.formulaAmount;
-      discounts.offers += share * (line.offerAmount ?? 0);
       discounts.group += share * line.groupAmount;
     }
     discounts.manual += share * order.discountAmount;

@@ -39,6 +39,9 @@ export interface OrderLine {
   grossUnitPrice: number;
   /** What an offer of the menu had taken off one unit before that. */
   offerUnitAmount?: number;
+  /** That offer; a happy hour or a dish of the day has a name only. */
+  offerId?: string;
+  offerName?: string;
   /** One unit as the receipt names it: after the line's own discount, before formula and group. */
   unitPrice: number;
   /** The whole line, after its own discount, its formula share and the customer group. */
@@ -49,10 +52,6 @@ export interface OrderLine {
   lineDiscount?: { type: "percent" | "amount" | "free"; value: number };
   /** What the line's own discount, its formula share and the customer group took off. */
   discountAmount: number;
-  /** What an offer of the menu had taken off the price before the line was rung up: `grossUnitPrice` knows nothing of it. */
-  offerAmount?: number;
-  offerId?: string;
-  offerName?: string;
   formulaName?: string;
   formulaAmount: number;
   groupAmount: number;

@@ -4,8 +4,9 @@ import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { menuPriceOverrides, menusInForce } from "@/register/catalog/menuSelection";
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import { optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
+import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
-import type { SoldOptionGroup, SoldProduct } from "../menu/catalogue";
+import type { SoldOptionGroup } from "../menu/catalogue";
 import type { ComboRecord, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
@@ -54,20 +55,11 @@ export class LinePricer {
     const offerUnitAmount = override === undefined && sold.originalPrice !== undefined ? round2(sold.originalPrice - base) : 0;
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
-      ...(offerUnitAmount > 0 ? { offerUnitAmount } : {}),
+      ...(offerUnitAmount > 0 ? { offerUnitAmount, ...definedOnly({ offerId: sold.offerId, offerName: sold.priceLabel ?? undefined }) } : {}),
       productId: record.id,
       categoryId: record.categoryId,
       ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),
-      ...this.offer(sold, base, request.quantity, override),
     };
-  }
-
-  /** What the offer in force took off, for the reports and for whoever asks what it cost. */
-  private offer(sold: SoldProduct, price: number, quantity: number, override: number | undefined): Pick<OrderLine, "offerAmount" | "offerId" | "offerName"> {
-    const { originalPrice, effectivePrice: _reduced, priceSource: _source, priceLabel, offerId, ...usual } = sold;
-    if (originalPrice === undefined) return {};
-    const off = round2(effectivePriceOf(applyMenuPrice({ ...usual, price: originalPrice, priceLabel: null }, this.moment.serviceMode, override)) - price);
-    return off > 0 ? { offerAmount: round2(off * quantity), ...(offerId ? { offerId } : {}), ...(priceLabel ? { offerName: priceLabel } : {}) } : {};
   }
 
   custom(request: CustomLineRequest): OrderLine {

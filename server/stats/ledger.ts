@@ -97,10 +97,10 @@ interface Given {
 /** What an order was given: dishes on the house, the reductions of offers, a promo code. */
 function givenWith(order: OrderRecord): Given[] {
   const lines = order.items.flatMap((line): Given[] => {
-    const { productName: name, quantity, subtotal: revenue, offerAmount, offerId, offerName = "" } = line;
+    const { productName: name, quantity, subtotal: revenue, offerUnitAmount, offerId, offerName = "" } = line;
     return [
       ...(isOffered(line) ? [{ kind: "GIFT" as const, key: line.id, name, quantity, cost: line.grossUnitPrice * quantity, revenue: 0 }] : []),
-      ...(offerAmount ? [{ kind: "OFFER" as const, key: offerId ?? offerName, name: offerName, quantity, cost: offerAmount, revenue }] : []),
+      ...(offerUnitAmount ? [{ kind: "OFFER" as const, key: offerId ?? offerName, name: offerName, quantity, cost: offerUnitAmount * quantity, revenue }] : []),
     ];
   });
   const { promoCode: code, promoDiscountAmount: cost, total: revenue } = order;
