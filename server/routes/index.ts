@@ -13,6 +13,7 @@ import { kioskRoutes } from "./kiosks";
 import { categoryRoutes } from "./menu/categories";
 import { dailySpecialRoutes } from "./menu/dailySpecials";
 import { formulaRoutes } from "./menu/formulas";
+import { menuImportRoutes } from "./menu/import";
 import { ingredientRoutes } from "./menu/ingredients";
 import { menusRoutes } from "./menu/menus";
 import { offerRoutes } from "./menu/offers";
@@ -53,6 +54,7 @@ export const ROUTES: readonly RouteFamily[] = [
   categoryRoutes,
   dailySpecialRoutes,
   formulaRoutes,
+  menuImportRoutes,
   ingredientRoutes,
   menusRoutes,
   offerRoutes,

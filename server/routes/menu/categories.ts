@@ -48,6 +48,10 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
       if (above === categoryId) throw new ApiError(400, "CATEGORY_LOOP", "Une catégorie ne peut pas être rangée dans elle-même.");
       categories.get(restaurantId, above);
     }
+    if (parentId && categories.get(restaurantId, parentId).parentId) throw new ApiError(400, "CATEGORY_TOO_DEEP", "Une sous-catégorie ne peut pas avoir de sous-catégories.");
+    if (parentId && categoryId && categories.list(restaurantId, { state: categoryId }).length > 0) {
+      throw new ApiError(400, "CATEGORY_TOO_DEEP", "Une catégorie qui a des sous-catégories reste une catégorie principale.");
+    }
   };
 
   api.post("/api/admin/categories", { ...MANAGES, body: categoryFields.partial().required({ name: true }) }, ({ restaurantId, body, now, emit }) => {

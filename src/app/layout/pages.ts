@@ -33,7 +33,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/reservations", page: lazyComponent(() => import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage)), feature: "reservations" },
   { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
   { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
-  { path: "/menu", page: null, rights: ["manage_menu"], isGuarded: true },
+  { path: "/menu", page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)), rights: ["manage_menu"], isGuarded: true },
   { path: "/stock", page: null, rights: ["manage_stock"], isGuarded: true },
   { path: "/stats", page: null, rights: ["access_stats"], isGuarded: true },
   // Each section of the settings has a right of its own.

@@ -56,11 +56,13 @@ function Sheet(props: SidePanelProps) {
 
 function Column(props: SidePanelProps) {
   const titleId = useId();
-  useFloatingPlace({ end: "min(480px, 90vw)" });
+  const width = useMediaQuery("(min-width: 1280px)") ? "min(520px, 90vw)" : "min(480px, 90vw)";
+  useFloatingPlace({ end: width });
   return (
     <aside
       aria-labelledby={titleId}
-      className="absolute inset-y-0 end-0 z-20 flex w-[480px] max-w-[90vw] shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in lg:static lg:z-auto lg:shadow-none xl:w-[520px]"
+      style={{ width }}
+      className="absolute inset-y-0 end-0 z-20 flex shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in lg:static lg:z-auto lg:shadow-none"
     >
       <PanelContent {...props} titleId={titleId} />
     </aside>

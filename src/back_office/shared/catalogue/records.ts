@@ -190,12 +190,12 @@ export function normalizeAdminCategory(category: JsonRecord): AdminCategory {
   };
 }
 
-/** Every category once, whatever way it stands in the list, each parent before its subcategories. */
+/** Every category once, each parent before its subcategories. Screens find what is below one by `parentId`. */
 export function everyCategory(categories: readonly AdminCategory[]): AdminCategory[] {
   const byId = new Map<string, AdminCategory>();
-  const add = (category: AdminCategory) => {
+  const add = ({ children, ...category }: AdminCategory) => {
     if (!byId.has(category.id)) byId.set(category.id, category);
-    category.children?.forEach(add);
+    children?.forEach(add);
   };
   categories.forEach(add);
   return [...byId.values()];
@@ -205,4 +205,14 @@ export function everyCategory(categories: readonly AdminCategory[]): AdminCatego
 export function formatCreatedAt(iso: string | null | undefined): string | null {
   const date = new Date(iso || Number.NaN);
   return Number.isNaN(date.getTime()) ? null : date.toLocaleDateString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric" });
+}
+
+/** A category and everything below it, in a list of every category. */
+export function categoryBranchIds(categories: readonly AdminCategory[], id: string): Set<string> {
+  const ids = new Set([id]);
+  for (let size = 0; size < ids.size; ) {
+    size = ids.size;
+    for (const category of categories) if (category.parentId && ids.has(category.parentId)) ids.add(category.id);
+  }
+  return ids;
 }

@@ -1,0 +1,65 @@
+import type { Menu } from "@/back_office/shared/catalogue/menus";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { tr } from "@/i18n";
+import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
+import { cn, ds } from "@/ui/kit";
+import { subcategoryChips, topCategoryChips } from "./articleList";
+
+interface ArticleFiltersProps {
+  products: readonly AdminProduct[];
+  categories: readonly AdminCategory[];
+  menus: readonly Menu[];
+  categoryId: string | undefined;
+  onCategory: (id: string | undefined) => void;
+  menuId: string | undefined;
+  onMenu: (id: string | undefined) => void;
+}
+
+const Chip = ({ isChosen, onClick, children }: { isChosen: boolean; onClick: () => void; children: string }) => (
+  <button type="button" aria-pressed={isChosen} onClick={onClick} className={cn(chip, isChosen ? chosenChip : otherChip)}>
+    {children}
+  </button>
+);
+
+const chipRow = "scrollbar-none -mx-4 flex items-center gap-2 overflow-x-auto px-4 py-1 md:-mx-6 md:px-6";
+
+export function ArticleFilters({ products, categories, menus, categoryId, onCategory, menuId, onMenu }: ArticleFiltersProps) {
+  const top = topCategoryChips(categories, products);
+  const below = subcategoryChips(categories, products, categoryId);
+  return (
+    <>
+      <div className={chipRow}>
+        {menus.length > 0 && (
+          <select title={tr("Filtrer par menu")} aria-label={tr("Filtrer par menu")} value={menuId ?? ""} onChange={(event) => onMenu(event.target.value || undefined)} className={cn(ds.select, "max-w-48 shrink-0")}>
+            <option value="">{tr("Tous les menus")}</option>
+            {menus.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {tr("Menu :")} {name}
+              </option>
+            ))}
+          </select>
+        )}
+        <Chip isChosen={categoryId === undefined} onClick={() => onCategory(undefined)}>
+          {`${tr("Tous")} (${products.length})`}
+        </Chip>
+        {top.map(({ id, name, count }) => (
+          <Chip key={id} isChosen={id === categoryId || id === below?.parentId} onClick={() => onCategory(id)}>
+            {`${name} (${count})`}
+          </Chip>
+        ))}
+      </div>
+      {below && (
+        <div className={chipRow}>
+          <Chip isChosen={categoryId === below.parentId} onClick={() => onCategory(below.parentId)}>
+            {`${tr("Tout")} ${below.parentName}`}
+          </Chip>
+          {below.items.map(({ id, name, count }) => (
+            <Chip key={id} isChosen={id === categoryId} onClick={() => onCategory(id)}>
+              {`${name} (${count})`}
+            </Chip>
+          ))}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,217 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { ArrowDown, ArrowUp, ImagePlus, Plus } from "lucide-react";
+import { type ReactNode, type RefObject, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { BulkActionBar } from "@/back_office/shared/BulkActionBar";
+import { deleteProduct, reorderCategoryProducts } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { mergeShownOrder, SortableItem, SortableList } from "@/back_office/shared/SortableList";
+import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
+import { cn, ds, EmptyState, ErrorRetry, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { useLatestActions } from "@/ui/page/useLatestActions";
+import { guardedNavigate } from "@/ui/unsaved";
+import { FloatingBars } from "../products/FloatingBars";
+import { NoSearchResults } from "../products/NoSearchResults";
+import { PriceDraftBar } from "../products/PriceField";
+import { useCatalogueLists } from "../products/useCatalogueLists";
+import { usePriceDrafts } from "../products/usePriceDrafts";
+import { useProductEditor } from "../products/useProductEditor";
+import { useSelection } from "../products/useSelection";
+import { BulkPhotoModal } from "../tools/photos/BulkPhotoModal";
+import { ArticleFilters } from "./ArticleFilters";
+import { filterProducts, nextSortState, productCountLabel, reorderGroupsByCategory, type Sort, type SortKey, sortProducts, type StatusFilter } from "./articleList";
+import { ARTICLE_ROW_HEIGHT, ArticleRow } from "./ArticleRow";
+import { useArticleBulkActions } from "./useArticleBulkActions";
+
+const statusFilters = (): ReadonlyArray<readonly [StatusFilter, string]> => [
+  ["all", tr("Tous statuts")],
+  ["available", tr("Disponible")],
+  ["unavailable", tr("Rupture")],
+];
+
+/** Thousands of rows, of which only those in view exist. The list scrolls with what stands above it. */
+function LongList({ products, scroller, renderRow }: { products: readonly AdminProduct[]; scroller: RefObject<HTMLElement | null>; renderRow: (product: AdminProduct) => ReactNode }) {
+  const list = useRef<HTMLDivElement>(null);
+  const [top, setTop] = useState(0);
+  useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [products]);
+  // oxlint-disable-next-line react/incompatible-library -- what it gives back is used here and nowhere else
+  const rows = useVirtualizer({ count: products.length, getScrollElement: () => scroller.current, estimateSize: () => ARTICLE_ROW_HEIGHT, overscan: 8, scrollMargin: top, getItemKey: (index) => products[index]?.id ?? index });
+  return (
+    <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
+      {rows.getVirtualItems().map(({ key, index, start }) => {
+        const product = products[index];
+        return (
+          product && (
+            <div key={key} className="absolute inset-x-0 top-0" style={{ transform: `translateY(${start - top}px)` }}>
+              {renderRow(product)}
+            </div>
+          )
+        );
+      })}
+    </div>
+  );
+}
+
+function SortButton({ sortKey, label, sort, onSort, className }: { sortKey: SortKey; label: string; sort: Sort; onSort: (sort: Sort) => void; className?: string }) {
+  const direction = sort?.key === sortKey ? sort.direction : undefined;
+  const title = direction ? (direction === "asc" ? tr("{{p0}} trie croissant", { p0: label }) : tr("{{p0}} trie decroissant", { p0: label })) : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
+  return (
+    <button type="button" title={title} aria-label={title} onClick={() => onSort(nextSortState(sort, sortKey))} className={cn("focus-halo flex h-11 items-center gap-1 rounded-sm px-1 text-xs font-semibold text-muted can-hover:text-main", direction && "text-action-text", className)}>
+      {label}
+      {direction === "asc" && <ArrowUp aria-hidden size={14} />}
+      {direction === "desc" && <ArrowDown aria-hidden size={14} />}
+    </button>
+  );
+}
+
+/** Every product of the restaurant, in one list. */
+export function ArticlesTab() {
+  const lists = useCatalogueLists(tr("Erreur chargement"));
+  const { products, categories, menus, status, reload, setProducts } = lists;
+  const { confirm, confirmChoice, dialog } = useAdminConfirm();
+  const editor = useProductEditor(lists, confirmChoice);
+  const search = useStore(menuAdminUiStore, (state) => state.search);
+  const createIntent = useStore(menuAdminUiStore, (state) => state.createIntent);
+  const [filterMenuId, setFilterMenuId] = useState<string>();
+  const [filterCatId, setFilterCatId] = useState<string>();
+  const [filterStatus, setFilterStatus] = useState<StatusFilter>("all");
+  const [sort, setSort] = useState<Sort>();
+  const [showsPhotos, setShowsPhotos] = useState(false);
+  const scroller = useRef<HTMLDivElement>(null);
+  const selection = useSelection();
+  const drafts = usePriceDrafts({
+    onProductPrice: (id, price) => setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
+    failure: tr("Erreur"),
+  });
+  const bulk = useArticleBulkActions({
+    selected: [...selection.ids],
+    products,
+    confirm,
+    onDone: () => {
+      selection.clear();
+      void reload();
+    },
+  });
+
+  const { openNew } = useLatestActions({ openNew: () => guardedNavigate(() => editor.openNew()) });
+  useEffect(() => {
+    if (createIntent?.kind !== "article") return;
+    menuAdminUiStore.getState().clearCreateIntent(createIntent.id);
+    openNew();
+  }, [createIntent, openNew]);
+
+  // The letters typed are shown at once, the list follows when there is time.
+  const wanted = useDeferredValue(search);
+  const shown = useMemo(
+    () => sortProducts(filterProducts({ products, categories, menus, filterMenuId, filterCatId, filterStatus, search: wanted }), categories, sort),
+    [products, categories, menus, filterMenuId, filterCatId, filterStatus, wanted, sort],
+  );
+
+  const reorder = async (moved: AdminProduct[]) => {
+    if (!filterCatId) return;
+    const before = reorderGroupsByCategory(products, categories, filterCatId);
+    const next = mergeShownOrder(products, moved);
+    setProducts(() => next);
+    const changed = reorderGroupsByCategory(next, categories, filterCatId).filter((group) => !before.some((known) => known.categoryId === group.categoryId && known.productIds.join() === group.productIds.join()));
+    try {
+      await Promise.all(changed.map(({ categoryId, productIds }) => reorderCategoryProducts(categoryId, productIds)));
+    } catch {
+      toast(tr("Erreur reorder, rechargement"), "error");
+      void reload();
+    }
+  };
+  const remove = async ({ id }: AdminProduct) => {
+    if (!(await confirm(tr("Supprimer"), tr("Supprimer cet article ?"), "danger"))) return;
+    try {
+      await deleteProduct(id);
+      toast(tr("Article supprime"), "success");
+      void reload();
+    } catch {
+      toast(tr("Erreur"), "error");
+    }
+  };
+  const row = (product: AdminProduct, showsHappyHour = false) => (
+    <ArticleRow
+      product={product}
+      isSelected={selection.ids.has(product.id)}
+      isOpen={editor.openedId === product.id}
+      drafts={drafts}
+      showsHappyHour={showsHappyHour}
+      onOpen={(target) => guardedNavigate(() => editor.open(target))}
+      onSelect={selection.toggle}
+      onDelete={(target) => void remove(target)}
+    />
+  );
+  const canReorder = filterCatId !== undefined && search.trim() === "" && !sort;
+  const list = () => {
+    if (status === "loading") return <PlaceholderRows count={5} />;
+    if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
+    if (shown.length === 0) return search.trim() ? <NoSearchResults searchTerm={search} onClearSearch={() => menuAdminUiStore.getState().setSearch("")} /> : <EmptyState title={tr("Aucun article trouve")} />;
+    return (
+      <>
+        <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
+          <SortButton sortKey="photo" label={tr("Photo")} sort={sort} onSort={setSort} />
+          <SortButton sortKey="name" label={tr("Nom")} sort={sort} onSort={setSort} className="flex-1" />
+          <span className="px-1 text-xs font-semibold text-muted max-md:hidden">{tr("Statut")}</span>
+          <SortButton sortKey="price" label={tr("Prix")} sort={sort} onSort={setSort} className="sm:me-11 lg:me-36" />
+        </div>
+        {canReorder ? (
+          <SortableList items={shown} onReorder={(moved) => void reorder(moved)} renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>} />
+        ) : (
+          <LongList products={shown} scroller={scroller} renderRow={(product) => row(product)} />
+        )}
+      </>
+    );
+  };
+  return (
+    <>
+      <div className="relative flex min-w-0 flex-1 flex-col">
+        <div ref={scroller} className="relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
+          <div className="flex flex-wrap items-center justify-between gap-2">
+            <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
+              {tr("Produits (")}
+              {productCountLabel(search, shown.length, products.length)})
+            </h2>
+            <div className="flex flex-wrap items-center gap-2">
+              <SegmentedControl role="group" aria-label={tr("Statut")}>
+                {statusFilters().map(([value, label]) => (
+                  <SegmentButton key={value} active={value === filterStatus} onClick={() => setFilterStatus(value)} className="h-9 px-3 text-sm">
+                    {label}
+                  </SegmentButton>
+                ))}
+              </SegmentedControl>
+              <button type="button" title={tr("Photos en masse")} aria-label={tr("Photos en masse")} disabled={products.length === 0} onClick={() => guardedNavigate(() => setShowsPhotos(true))} className={cn(ds.iconButton, "border border-border max-sm:hidden")}>
+                <ImagePlus aria-hidden size={18} />
+              </button>
+              <button type="button" onClick={openNew} aria-label={tr("Nouveau produit")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-3 text-sm sm:px-4")}>
+                <Plus aria-hidden size={18} />
+                <span className="max-sm:hidden">{tr("Nouveau produit")}</span>
+              </button>
+            </div>
+          </div>
+          <ArticleFilters products={products} categories={categories} menus={menus} categoryId={filterCatId} onCategory={setFilterCatId} menuId={filterMenuId} onMenu={setFilterMenuId} />
+          {list()}
+        </div>
+        <FloatingBars>
+          <PriceDraftBar drafts={drafts} />
+          <BulkActionBar
+            count={selection.ids.size}
+            isBusy={bulk.isBusy}
+            onMarkAvailable={() => void bulk.markAvailable()}
+            onMarkTemporaryUnavailable={(until, reason) => void bulk.markTemporaryUnavailable(until, reason)}
+            onMarkUnavailable={() => void bulk.markUnavailable()}
+            onDelete={() => void bulk.remove()}
+            onClear={selection.clear}
+          />
+        </FloatingBars>
+      </div>
+      {editor.panel}
+      {showsPhotos && <BulkPhotoModal products={products} onClose={() => setShowsPhotos(false)} onCompleted={() => void reload()} />}
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { bulkUpdateProducts } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { backOnSale, OFF_SALE, offSaleUntil, type StockUpdate, updateStockQuantity } from "@/back_office/shared/catalogue/stock";
+import { reportError } from "@/core/errors/reportError";
+import { eachOf } from "@/core/lib/eachOf";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import type { Confirm } from "@/ui/dialogs";
+
+interface BulkOptions {
+  selected: readonly string[];
+  products: readonly AdminProduct[];
+  confirm: Confirm;
+  onDone: () => void;
+}
+
+const plural = (count: number) => (count > 1 ? "s" : "");
+
+/** What the article list does with all that is selected, shown or not. */
+export function useArticleBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
+  const [isBusy, setBusy] = useState(false);
+  const run = async (context: string, work: () => Promise<string>) => {
+    setBusy(true);
+    try {
+      toast(await work(), "success");
+      onDone();
+    } catch (error) {
+      reportError(context, error);
+      toast(tr("Erreur traitement en lot"), "error");
+    } finally {
+      setBusy(false);
+    }
+  };
+  const productIds = [...selected];
+  const count = productIds.length;
+  const setStocks = async (update: (product: AdminProduct | undefined) => StockUpdate): Promise<number> => {
+    const { affected } = await bulkUpdateProducts({ action: "toggle", productIds, active: true });
+    const byId = new Map(products.map((product) => [product.id, product]));
+    await eachOf(productIds, (id) => updateStockQuantity(id, update(byId.get(id))));
+    return affected;
+  };
+  return {
+    isBusy,
+    markAvailable: () =>
+      run("bulk:available", async () => {
+        const affected = await setStocks((product) => backOnSale(product?.stock));
+        return tr("{{p0}} article{{p1}} disponible{{p2}}", { p0: affected, p1: plural(affected), p2: plural(affected) });
+      }),
+    markTemporaryUnavailable: (until: string, reason: string) =>
+      run("bulk:temporary-unavailable", async () => {
+        await setStocks(() => offSaleUntil(until, reason));
+        return tr("{{p0}} article{{p1}} en rupture temporaire", { p0: count, p1: plural(count) });
+      }),
+    markUnavailable: () =>
+      run("bulk:unavailable", async () => {
+        await setStocks(() => OFF_SALE);
+        return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
+      }),
+    remove: async () => {
+      if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} article{{p1}} ?", { p0: count, p1: plural(count) }), "danger"))) return;
+      await run("bulk:delete", async () => {
+        const { affected } = await bulkUpdateProducts({ action: "delete", productIds });
+        return tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: affected, p1: plural(affected) });
+      });
+    },
+  };
+}

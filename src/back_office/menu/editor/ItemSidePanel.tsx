@@ -1,0 +1,157 @@
+import { Copy } from "lucide-react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { DEFAULT_MENU_SETTINGS, useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
+import { type AdminCategory, type AdminOptionGroup, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
+import type { AdminStock } from "@/back_office/shared/catalogue/stock";
+import { PanelTabs } from "@/back_office/shared/PanelTabs";
+import { SidePanel } from "@/back_office/shared/SidePanel";
+import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
+import { tr } from "@/i18n";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import { DietTab } from "./DietTab";
+import { InfoTab } from "./InfoTab";
+import { PricingTab } from "./PricingTab";
+import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, productPayload, type ProductTab, REQUIRED_PRODUCT_FIELDS, type RequiredProductField, validateProductForm } from "./productForm";
+import { ProductOptionsTab } from "./ProductOptionsTab";
+import { ProductStockTab } from "./ProductStockTab";
+import type { ProductSave } from "./saveProduct";
+
+/** What every tab of the editor is given. */
+export interface ProductTabProps {
+  form: ProductFormState;
+  set: <Field extends keyof ProductFormState>(field: Field, value: ProductFormState[Field]) => void;
+  /** The required fields to mark, once a save was refused for them. */
+  missing: readonly RequiredProductField[];
+}
+
+export interface ItemSidePanelProps {
+  /** None for a new product. */
+  product: AdminProduct | undefined;
+  categories: readonly AdminCategory[];
+  optionGroups: readonly AdminOptionGroup[];
+  isSaving: boolean;
+  /** Tells whether the product was saved. */
+  onSave: (save: ProductSave) => Promise<boolean>;
+  onClose: () => void;
+  onDuplicate?: (product: AdminProduct) => void;
+  onStockUpdated?: (productId: string, stock: AdminStock) => void;
+  defaultCategoryId?: string;
+}
+
+/** The editor of one product. Another product begins it anew; a fresh record of the same one leaves the edits alone. */
+export function ItemSidePanel(props: ItemSidePanelProps) {
+  const settings = useMenuVatSettings();
+  const { product, defaultCategoryId = "" } = props;
+  return <ProductEditor key={product ? `product:${product.id}` : `new:${defaultCategoryId}`} {...props} settings={settings} />;
+}
+
+const Badge = ({ children }: { children: ReactNode }) => <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{children}</span>;
+const MissingMark = () => <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />;
+
+/** The default rate of a new product may be known only after the form has opened. */
+function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
+  const [loaded] = useState<ProductFormState>(() => (product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) }));
+  const [form, setForm] = useState(loaded);
+  const [lastDefaultRate, setLastDefaultRate] = useState(defaultVatRate);
+  if (lastDefaultRate !== defaultVatRate) {
+    setLastDefaultRate(defaultVatRate);
+    if (!product && form.name === "" && form.price === "") setForm({ ...form, vatRate: String(defaultVatRate) });
+  }
+  const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
+  const isDirty = JSON.stringify(product ? form : { ...form, vatRate: "" }) !== JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
+  return { form, set, loaded, isDirty };
+}
+
+function ProductEditor({ product, categories, optionGroups, isSaving, onSave, onClose, onDuplicate, onStockUpdated, defaultCategoryId = "", settings = DEFAULT_MENU_SETTINGS }: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
+  const { form, set, loaded, isDirty } = useProductForm(product, defaultCategoryId, settings.defaultVatRate);
+  const [tab, setTab] = useState<ProductTab>("info");
+  const [showsMissing, setShowsMissing] = useState(false);
+  const [isUploading, setUploading] = useState(false);
+  const fieldToFocus = useRef<string>(undefined);
+  useEffect(() => {
+    if (fieldToFocus.current) document.getElementById(fieldToFocus.current)?.focus();
+    fieldToFocus.current = undefined;
+  });
+
+  const missing = showsMissing ? validateProductForm(form) : [];
+  const save = async (): Promise<boolean> => {
+    if (isUploading || isSaving) return false;
+    const first = REQUIRED_PRODUCT_FIELDS.find(({ field }) => validateProductForm(form).includes(field));
+    if (first) {
+      fieldToFocus.current = first.input;
+      setShowsMissing(true);
+      setTab(first.tab);
+      return false;
+    }
+    return onSave({ product, fields: product ? productChanges(form, loaded) : productPayload(form) });
+  };
+  useUnsavedGuard(isDirty, async () => {
+    if (!(await save())) throw new Error("The product was not saved");
+  });
+
+  const tabProps: ProductTabProps = { form, set, missing };
+  const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;
+  const languageCount = translatedLanguages(form.translations).length;
+  const hasDiet = form.allergens.length > 0 || form.isVegetarian || form.isVegan || form.isGlutenFree || form.isSpicy;
+  const tabs: Array<{ id: ProductTab; label: string; badge?: ReactNode }> = [
+    { id: "info", label: tr("Infos"), badge: (missing.includes("name") || missing.includes("categoryId")) && <MissingMark /> },
+    { id: "pricing", label: tr("Prix"), badge: missing.includes("price") && <MissingMark /> },
+    { id: "options", label: tr("Options"), badge: attachedCount > 0 && <Badge>{attachedCount}</Badge> },
+    { id: "diet", label: tr("Allergènes"), badge: hasDiet && <Badge>1</Badge> },
+    ...(product ? [{ id: "stock" as const, label: tr("Stock") }] : []),
+    { id: "translations", label: tr("Traductions"), badge: languageCount > 0 && <Badge>{languageCount}</Badge> },
+  ];
+  const label = (uploading: string, existing: string, fresh: string) => {
+    if (isUploading) return uploading;
+    if (isSaving) return tr("Enregistrement...");
+    return product ? existing : fresh;
+  };
+  const createdAt = formatCreatedAt(product?.createdAt);
+  return (
+    <SidePanel
+      title={product?.name || tr("Nouveau produit")}
+      subtitle={createdAt && `${tr("Créé le")} ${createdAt}`}
+      onClose={onClose}
+      actions={
+        <>
+          {product && (
+            <span title={tr("Article visible (gere depuis Articles)")} className={cn(ds.badge.base, ds.badge.success, "max-sm:hidden")}>
+              {tr("Visible")}
+            </span>
+          )}
+          {product && onDuplicate && (
+            <button type="button" title={tr("Dupliquer")} aria-label={tr("Dupliquer")} disabled={isSaving} onClick={() => onDuplicate(product)} className={ds.iconButton}>
+              <Copy aria-hidden size={18} />
+            </button>
+          )}
+          <button type="button" disabled={isUploading || isSaving} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+            {label(tr("Upload image..."), tr("Enregistrer"), tr("Creer"))}
+          </button>
+        </>
+      }
+      tabs={<PanelTabs label={tr("Article")} tabs={tabs} active={tab} onChange={setTab} />}
+      footer={
+        <POSButton disabled={isUploading || isSaving} onClick={() => void save()} className="w-full">
+          {label(tr("Upload image en cours..."), tr("Enregistrer les modifications"), tr("Creer l'article"))}
+        </POSButton>
+      }
+    >
+      {tab === "info" && <InfoTab {...tabProps} categories={categories} onUploadingChange={setUploading} />}
+      {tab === "pricing" && <PricingTab {...tabProps} productId={product?.id} vatRates={settings.vatRates} />}
+      {tab === "options" && <ProductOptionsTab {...tabProps} optionGroups={optionGroups} />}
+      {tab === "diet" && <DietTab {...tabProps} />}
+      {tab === "stock" && <ProductStockTab productId={product?.id} stock={product?.stock} onStockUpdated={onStockUpdated} />}
+      {tab === "translations" && (
+        <TranslationFields
+          value={form.translations}
+          onChange={(translations) => set("translations", translations)}
+          name={form.name}
+          description={form.description}
+          note={tr("Le francais est sauvegarde dans les champs principaux (onglet Info). Ici tu ajoutes des traductions pour les autres langues. Les champs vides reviennent au francais.")}
+          placeholders={{ name: tr("Nom traduit"), description: tr("Description traduite") }}
+        />
+      )}
+    </SidePanel>
+  );
+}

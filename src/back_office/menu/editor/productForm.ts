@@ -1,0 +1,127 @@
+import { parseOptionalPrice, parsePrice, parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import type { NewProduct, ProductChanges } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
+
+/** A product while it is edited: texts are exactly what was typed. */
+export interface ProductFormState {
+  name: string;
+  description: string;
+  price: string;
+  categoryId: string;
+  vatRate: string;
+  pricingType: AdminProduct["pricingType"];
+  image: string;
+  takeawayPrice: string;
+  isVegetarian: boolean;
+  isVegan: boolean;
+  isGlutenFree: boolean;
+  isSpicy: boolean;
+  allergens: string[];
+  visibleOnKiosk: boolean;
+  visibleOnline: boolean;
+  /** The further categories that show it. */
+  additionalCategoryIds: string[];
+  /** In the order in which the till asks. */
+  optionGroupIds: string[];
+  translations: Translations;
+}
+
+export const PRODUCT_FORM_DEFAULTS: ProductFormState = {
+  name: "",
+  description: "",
+  price: "",
+  categoryId: "",
+  vatRate: "10",
+  pricingType: "UNIT",
+  image: "",
+  takeawayPrice: "",
+  isVegetarian: false,
+  isVegan: false,
+  isGlutenFree: false,
+  isSpicy: false,
+  allergens: [],
+  visibleOnKiosk: true,
+  visibleOnline: true,
+  additionalCategoryIds: [],
+  optionGroupIds: [],
+  translations: {},
+};
+
+export const productForm = (product: AdminProduct): ProductFormState => ({
+  name: product.name,
+  description: product.description ?? "",
+  price: String(product.price),
+  categoryId: product.categoryId,
+  vatRate: String(product.vatRate),
+  pricingType: product.pricingType,
+  image: product.image ?? "",
+  takeawayPrice: String(product.takeawayPrice ?? ""),
+  isVegetarian: product.isVegetarian,
+  isVegan: product.isVegan,
+  isGlutenFree: product.isGlutenFree,
+  isSpicy: product.isSpicy,
+  allergens: product.allergens,
+  visibleOnKiosk: product.visibleOnKiosk,
+  visibleOnline: product.visibleOnline,
+  additionalCategoryIds: product.categoryLinks.map((link) => link.categoryId).filter((id) => id !== product.categoryId),
+  optionGroupIds: product.optionGroups.map(({ id }) => id),
+  translations: product.translations ?? {},
+});
+
+export type ProductTab = "info" | "pricing" | "options" | "diet" | "stock" | "translations";
+
+/** Where each field is that a save cannot do without, in the order in which people are led to them. */
+export const REQUIRED_PRODUCT_FIELDS = [
+  { field: "name", tab: "info", input: "product-name" },
+  { field: "categoryId", tab: "info", input: "product-category" },
+  { field: "price", tab: "pricing", input: "product-price" },
+] as const satisfies ReadonlyArray<{ field: keyof ProductFormState; tab: ProductTab; input: string }>;
+export type RequiredProductField = (typeof REQUIRED_PRODUCT_FIELDS)[number]["field"];
+
+export function validateProductForm(form: ProductFormState): RequiredProductField[] {
+  const isFilled = { name: form.name.trim() !== "", categoryId: form.categoryId !== "", price: parsePriceInput(form.price) >= 0 };
+  return REQUIRED_PRODUCT_FIELDS.map(({ field }) => field).filter((field) => !isFilled[field]);
+}
+
+/** The whole product as a save sends it. */
+export function productPayload(form: ProductFormState): NewProduct {
+  const vatRate = parsePrice(form.vatRate);
+  return {
+    name: form.name.trim(),
+    description: form.description.trim() || null,
+    price: parsePriceInput(form.price),
+    categoryId: form.categoryId,
+    vatRate: Number.isFinite(vatRate) ? vatRate : 10,
+    pricingType: form.pricingType,
+    image: form.image || null,
+    allergens: form.allergens,
+    optionGroupIds: form.optionGroupIds,
+    isVegetarian: form.isVegetarian,
+    isVegan: form.isVegan,
+    isGlutenFree: form.isGlutenFree,
+    isSpicy: form.isSpicy,
+    visibleOnKiosk: form.visibleOnKiosk,
+    visibleOnline: form.visibleOnline,
+    takeawayPrice: parseOptionalPrice(form.takeawayPrice),
+    additionalCategoryIds: form.additionalCategoryIds.filter((id) => id !== form.categoryId),
+    translations: Object.keys(form.translations).length > 0 ? form.translations : null,
+  };
+}
+
+/** What was edited and nothing else: a price that somebody changed meanwhile on another till stays. */
+export function productChanges(form: ProductFormState, loaded: ProductFormState): ProductChanges {
+  const before = productPayload(loaded) as unknown as Record<string, unknown>;
+  return Object.fromEntries(Object.entries(productPayload(form)).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field])));
+}
+
+/** The same product again, beside the first. What belongs to one moment or one place stays with the original. */
+export const productCopy = (product: AdminProduct): NewProduct => ({
+  ...productPayload(productForm(product)),
+  name: `${product.name} (copie)`,
+  isNew: product.isNew,
+  isPopular: product.isPopular,
+  isPromo: product.isPromo,
+  promoPrice: product.promoPrice,
+  additionalCategoryIds: [],
+  translations: null,
+});

@@ -1,0 +1,42 @@
+import type { AdminStock, StockUpdate } from "@/back_office/shared/catalogue/stock";
+import { toDatetimeLocalValue } from "@/core/menu/availability";
+
+export interface StockForm {
+  quantity: string;
+  threshold: string;
+  isAvailable: boolean;
+  /** Local date and time. */
+  until: string;
+  reason: string;
+}
+
+export const stockForm = (stock: Partial<AdminStock> | null | undefined): StockForm => ({
+  quantity: String(stock?.quantity ?? ""),
+  threshold: String(stock?.lowStockThreshold ?? ""),
+  isAvailable: stock?.isAvailable ?? true,
+  until: toDatetimeLocalValue(stock?.temporaryUnavailableUntil),
+  reason: stock?.temporaryUnavailableReason ?? "",
+});
+
+/** A count as typed: null for none, undefined for what is no whole number. */
+export function parseStockInteger(text: string): number | null | undefined {
+  const digits = text.trim();
+  if (digits === "") return null;
+  const count = /^\d+$/.test(digits) ? Number(digits) : Number.NaN;
+  return Number.isSafeInteger(count) ? count : undefined;
+}
+
+/** What was edited and nothing else: a count that is sent back unchanged would undo the sales made meanwhile. */
+export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
+  const isBack = form.isAvailable && !loaded.isAvailable;
+  const quantity = parseStockInteger(form.quantity) ?? null;
+  const update: StockUpdate = {};
+  // A product on sale of which there is nothing is one that nobody counts.
+  if (form.quantity !== loaded.quantity || (isBack && quantity === 0)) update.quantity = form.isAvailable && quantity === 0 ? null : quantity;
+  if (form.threshold !== loaded.threshold) update.lowStockThreshold = parseStockInteger(form.threshold) ?? null;
+  if (form.isAvailable !== loaded.isAvailable) update.isAvailable = form.isAvailable;
+  if (form.isAvailable) return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;
+  if (form.until !== loaded.until || loaded.isAvailable) update.temporaryUnavailableUntil = new Date(form.until).toISOString();
+  if (form.reason !== loaded.reason || loaded.isAvailable) update.temporaryUnavailableReason = form.reason.trim() || null;
+  return update;
+}

@@ -1,0 +1,104 @@
+import { useCallback, useEffect, useState } from "react";
+import { deleteMenuOverride, fetchMenus, type Menu, readMenuEntries, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+
+/** A product in one menu, while its price there is edited. */
+export interface MenuPriceRow {
+  menu: Menu;
+  isAttached: boolean;
+  /** Empty: the menu asks the product's own price. */
+  price: string;
+  isVisible: boolean;
+  isDirty: boolean;
+  /** Nobody knows what the menu holds: writing now could wipe a price. */
+  isUnknown: boolean;
+}
+
+async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
+  const empty = { menu, isAttached: false, price: "", isVisible: true, isDirty: false, isUnknown: false };
+  try {
+    const entry = (await readMenuEntries(menu)).find((candidate) => candidate.productId === productId);
+    return entry ? { ...empty, isAttached: true, price: String(entry.priceOverride ?? ""), isVisible: entry.isVisible !== false } : empty;
+  } catch {
+    return { ...empty, isUnknown: true };
+  }
+}
+
+/** The prices of a product in the restaurant's menus. Each is written by itself, whatever becomes of the product's form. */
+export function useMenuPrices(productId: string | undefined, categoryId: string) {
+  const [rows, setRows] = useState<MenuPriceRow[]>();
+  const [hasFailed, setFailed] = useState(false);
+  const [writingId, setWritingId] = useState<string>();
+  const [attempt, setAttempt] = useState(0);
+
+  useEffect(() => {
+    if (!productId) return;
+    let isOld = false;
+    const load = async () => {
+      try {
+        const read = await Promise.all((await fetchMenus()).map((menu) => readRow(menu, productId)));
+        if (!isOld) setRows(read);
+      } catch {
+        if (!isOld) setFailed(true);
+      }
+    };
+    void load();
+    return () => {
+      isOld = true;
+    };
+  }, [productId, attempt]);
+
+  const change = useCallback((menuId: string, changes: Partial<MenuPriceRow>) => setRows((current) => current?.map((row) => (row.menu.id === menuId ? { ...row, ...changes } : row))), []);
+  const run = async (menuId: string, work: () => Promise<void>, context: string, failure: string) => {
+    if (!productId || writingId) return;
+    setWritingId(menuId);
+    try {
+      await work();
+    } catch (error) {
+      reportError(context, error);
+      toast(failure, "error");
+    } finally {
+      setWritingId(undefined);
+    }
+  };
+
+  return {
+    rows,
+    hasFailed,
+    writingId,
+    retry: () => {
+      setFailed(false);
+      setRows(undefined);
+      setAttempt(attempt + 1);
+    },
+    edit: (menuId: string, changes: Partial<Pick<MenuPriceRow, "price" | "isVisible">>) => change(menuId, { ...changes, isDirty: true }),
+    write: ({ menu, isAttached, price, isVisible }: MenuPriceRow) =>
+      run(
+        menu.id,
+        async () => {
+          // A product comes into a menu together with its category.
+          const categoryIds = (menu.categoryLinks ?? []).map((link) => link.categoryId);
+          if (categoryId && !categoryIds.includes(categoryId)) change(menu.id, { menu: await updateMenu(menu.id, { categoryIds: [...categoryIds, categoryId] }) });
+          await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
+          change(menu.id, { isAttached: true, isDirty: false });
+          toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
+        },
+        "MenuPricesSection:upsert",
+        tr("Erreur sauvegarde prix menu"),
+      ),
+    remove: ({ menu }: MenuPriceRow) =>
+      run(
+        menu.id,
+        async () => {
+          await deleteMenuOverride(menu.id, productId ?? "");
+          change(menu.id, { isAttached: false, price: "", isVisible: true, isDirty: false });
+          toast(tr("{{p0}} : retire du menu", { p0: menu.name }), "success");
+        },
+        "MenuPricesSection:delete",
+        tr("Erreur retrait du menu"),
+      ),
+  };
+}

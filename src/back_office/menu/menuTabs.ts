@@ -1,0 +1,40 @@
+import type { CreateKind, MenuSection } from "@/back_office/shared/menuAdminUiStore";
+import type { MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
+import { tr } from "@/i18n";
+import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
+
+export interface MenuTab {
+  section: MenuSection;
+  /** A section with one tab alone gives it no id, and shows no switcher. */
+  id?: string;
+  label?: () => string;
+  count?: keyof MenuCounts;
+  /** Begins anew when an import or a bulk tool has changed the catalogue. */
+  remounts?: boolean;
+  component: LazyComponent;
+}
+
+const tree = (variant: "overview" | "parents-only" | "children-only") => lazyComponent(() => import("./tree/CategoriesTab").then((module) => module.treeTab(variant)));
+
+/** Every tab of the menu page, fetched when it is first shown. A section without any is not offered. */
+export const MENU_TABS: readonly MenuTab[] = [
+  { section: "overview", remounts: true, component: tree("overview") },
+  { section: "menus", id: "menus", label: () => tr("Menus"), count: "menus", remounts: true, component: lazyComponent(() => import("./menus/MenusTab").then((module) => module.MenusTab)) },
+  { section: "categorization", id: "categories", label: () => tr("Categories"), count: "categories", remounts: true, component: tree("parents-only") },
+  { section: "categorization", id: "subcategories", label: () => tr("Sous-categories"), count: "subcategories", remounts: true, component: tree("children-only") },
+  { section: "articles", id: "articles", label: () => tr("Produits"), count: "articles", remounts: true, component: lazyComponent(() => import("./articles/ArticlesTab").then((module) => module.ArticlesTab)) },
+];
+
+export const tabsOf = (section: MenuSection): MenuTab[] => MENU_TABS.filter((tab) => tab.section === section);
+
+/** The tab that the address names, else the section's first. */
+export const shownTab = (section: MenuSection, id: string | null): MenuTab | undefined => tabsOf(section).find((tab) => tab.id === id) ?? tabsOf(section)[0];
+
+/** Where each kind of record is created. */
+export const CREATE_PLACES: Record<CreateKind, { section: MenuSection; tab: string }> = {
+  menu: { section: "menus", tab: "menus" },
+  category: { section: "categorization", tab: "categories" },
+  subcategory: { section: "categorization", tab: "subcategories" },
+  article: { section: "articles", tab: "articles" },
+  customization: { section: "customizations", tab: "options" },
+};

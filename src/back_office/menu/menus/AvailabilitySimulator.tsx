@@ -1,0 +1,98 @@
+import { Check, X } from "lucide-react";
+import { useId, useState } from "react";
+import type { Menu } from "@/back_office/shared/catalogue/menus";
+import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { tr, trPlural } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { dayLetters, isCategoryActiveAt, isMenuActiveAt, WEEK } from "./availability";
+
+interface AvailabilitySimulatorProps {
+  menus: readonly Menu[];
+  categories: readonly AdminCategory[];
+  onClose: () => void;
+}
+
+const timeText = (minutes: number) => `${String(Math.floor(minutes / 60)).padStart(2, "0")}:${String(minutes % 60).padStart(2, "0")}`;
+
+/** This day, or the next of its name. */
+function momentAt(day: number, minutes: number, now: Date): Date {
+  const moment = new Date(now);
+  moment.setDate(now.getDate() + ((day - now.getDay() + 7) % 7));
+  moment.setHours(0, minutes, 0, 0);
+  return moment;
+}
+
+function Group({ label, entries }: { label: string; entries: ReadonlyArray<{ id: string; name: string; isOn: boolean }> }) {
+  if (entries.length === 0) return null;
+  const count = entries.filter(({ isOn }) => isOn).length;
+  return (
+    <div>
+      <p className="mb-1 text-sm font-semibold">
+        {label} <span className="font-normal text-muted tabular-nums">{trPlural(count, "{{n}}/{{total}} actif", "{{n}}/{{total}} actifs", { total: entries.length })}</span>
+      </p>
+      <div className="flex flex-wrap gap-1.5">
+        {entries.map(({ id, name, isOn }) => {
+          const Icon = isOn ? Check : X;
+          return (
+            <span key={id} className={cn(ds.badge.base, isOn ? ds.badge.success : cn(ds.badge.neutral, "line-through"))}>
+              <Icon role="img" aria-label={isOn ? tr("Actif") : tr("Inactif")} size={12} />
+              {name}
+            </span>
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+/** What would be on sale on another day, at another time. */
+export function AvailabilitySimulator({ menus, categories, onClose }: AvailabilitySimulatorProps) {
+  const id = useId();
+  const [opened] = useState(() => new Date());
+  const start = { day: opened.getDay(), minutes: opened.getHours() * 60 + opened.getMinutes() };
+  const [{ day, minutes }, setMoment] = useState(start);
+  const moment = momentAt(day, minutes, opened);
+  const letters = dayLetters();
+  const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm");
+  return (
+    <section aria-label={tr("Simulateur de disponibilite")} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <h3 className={ds.text.sectionTitle}>{tr("Simulateur de disponibilite")}</h3>
+        <div>
+          <button type="button" onClick={() => setMoment(start)} className={button}>
+            {tr("Maintenant")}
+          </button>
+          <button type="button" onClick={onClose} className={button}>
+            {tr("Fermer")}
+          </button>
+        </div>
+      </div>
+      <div className="grid gap-4 md:grid-cols-2">
+        <div role="group" aria-label={tr("Jour")}>
+          <p className={cn(ds.form.label, "mb-1.5")}>{tr("Jour")}</p>
+          <div className="grid grid-cols-7 gap-1">
+            {WEEK.map((each) => (
+              <button key={each} type="button" aria-pressed={each === day} onClick={() => setMoment({ day: each, minutes })} className={cn("focus-halo h-11 rounded-sm border text-sm font-semibold", each === day ? "border-transparent bg-action text-action-foreground" : "border-border text-muted")}>
+                {letters[each]}
+              </button>
+            ))}
+          </div>
+        </div>
+        <div>
+          <label htmlFor={`${id}time`} className={cn(ds.form.label, "mb-1.5 flex justify-between")}>
+            {tr("Heure")} <span className="text-sm text-main tabular-nums">{timeText(minutes)}</span>
+          </label>
+          <input id={`${id}time`} type="range" min={0} max={1425} step={15} value={minutes} onChange={(event) => setMoment({ day, minutes: Number(event.target.value) })} className="h-8 w-full accent-action" />
+          <p aria-hidden className="flex justify-between text-xs text-muted tabular-nums">
+            {["00:00", "06:00", "12:00", "18:00", "24:00"].map((mark) => (
+              <span key={mark}>{mark}</span>
+            ))}
+          </p>
+        </div>
+      </div>
+      <Group label={tr("Menus")} entries={menus.map((menu) => ({ id: menu.id, name: menu.name, isOn: isMenuActiveAt(menu, moment) }))} />
+      <Group label={tr("Categories")} entries={categories.map((category) => ({ id: category.id, name: category.name, isOn: isCategoryActiveAt(category, moment) }))} />
+      {menus.length + categories.length === 0 && <p className="text-sm text-muted">{tr("Aucun menu ni categorie a simuler.")}</p>}
+    </section>
+  );
+}

@@ -1,0 +1,157 @@
+import { useEffect, useId, useState } from "react";
+import { Field } from "@/back_office/shared/Field";
+import { type Menu, type MenuProductOverride, readMenuEntries } from "@/back_office/shared/catalogue/menus";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { SidePanel } from "@/back_office/shared/SidePanel";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { ScheduleFields } from "@/ui/date";
+import { ImageUpload } from "@/ui/image";
+import { cn, ds, ErrorRetry } from "@/ui/kit";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import { type MenuSelection, menuSelection } from "./menuSelectionForm";
+import { MenuSelectionFields } from "./MenuSelectionFields";
+import { menuForm, type MenuFormState, saveMenu } from "./saveMenu";
+
+interface MenuEditorPanelProps {
+  /** None for a new menu. */
+  menu: Menu | undefined;
+  categories: readonly AdminCategory[];
+  products: readonly AdminProduct[];
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+interface Content {
+  before: MenuSelection;
+  now: MenuSelection;
+  entries: readonly MenuProductOverride[];
+}
+
+/** What the menu holds. Until that is known, nothing of it can be changed: prices would be lost. */
+function useMenuContent(menu: Menu | undefined, categories: readonly AdminCategory[], products: readonly AdminProduct[]) {
+  const contentOf = (entries: readonly MenuProductOverride[]): Content => {
+    const before = menuSelection(menu, entries, { categories, products });
+    return { before, now: before, entries };
+  };
+  const [content, setContent] = useState(() => (menu ? undefined : contentOf([])));
+  const [hasFailed, setFailed] = useState(false);
+  const [attempt, setAttempt] = useState(0);
+  useEffect(() => {
+    if (!menu) return;
+    let isOld = false;
+    readMenuEntries(menu).then(
+      (entries) => void (isOld || setContent((current) => current ?? contentOf(entries))),
+      () => void (isOld || setFailed(true)),
+    );
+    return () => {
+      isOld = true;
+    };
+    // The editor is made anew for another menu; a reload of the lists leaves what is being chosen alone.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [attempt]);
+  return {
+    content,
+    hasFailed,
+    choose: (now: MenuSelection) => setContent((current) => current && { ...current, now }),
+    retry: () => {
+      setFailed(false);
+      setAttempt(attempt + 1);
+    },
+  };
+}
+
+export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }: MenuEditorPanelProps) {
+  const id = useId();
+  const [loadedForm, setLoadedForm] = useState(() => menuForm(menu));
+  const [form, setForm] = useState(loadedForm);
+  const [created, setCreated] = useState<Menu>();
+  const [isSaving, setSaving] = useState(false);
+  const [isUploading, setUploading] = useState(false);
+  const { content, hasFailed, choose, retry } = useMenuContent(menu, categories, products);
+  const set = (changes: Partial<MenuFormState>) => setForm((current) => ({ ...current, ...changes }));
+  const isDirty = JSON.stringify(form) !== JSON.stringify(loadedForm) || (content !== undefined && content.now !== content.before);
+
+  const save = async (): Promise<boolean> => {
+    if (isUploading || isSaving) return false;
+    if (form.name.trim() === "") {
+      toast(tr("Nom requis"), "error");
+      return false;
+    }
+    setSaving(true);
+    try {
+      await saveMenu({
+        menu: created ?? menu,
+        form,
+        loadedForm,
+        selection: content,
+        onCreated: (made) => {
+          setCreated(made);
+          setLoadedForm(form);
+        },
+      });
+      toast(tr("Menu enregistre"), "success");
+      onSaved();
+      return true;
+    } catch (error) {
+      toast((error instanceof Error && error.message) || tr("Erreur"), "error");
+      return false;
+    } finally {
+      setSaving(false);
+    }
+  };
+  useUnsavedGuard(isDirty, async () => {
+    if (!(await save())) throw new Error("The menu was not saved");
+  });
+
+  const saveLabel = () => {
+    if (isUploading) return tr("Upload...");
+    if (isSaving) return "...";
+    return menu ? tr("Enregistrer") : tr("Creer");
+  };
+  const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
+    <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
+      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} className="size-5 accent-action" />
+      {label}
+    </label>
+  );
+  return (
+    <SidePanel
+      title={menu ? tr("Modifier le menu") : tr("Nouveau menu")}
+      onClose={onClose}
+      actions={
+        <button type="button" disabled={form.name.trim() === "" || isSaving || isUploading} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          {saveLabel()}
+        </button>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <Field label={tr("Nom *")} htmlFor={`${id}name`}>
+          <input id={`${id}name`} autoFocus value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Menu Midi, Menu Soir, Brunch...")} className={ds.form.input} />
+        </Field>
+        <Field label={tr("Description")} htmlFor={`${id}description`}>
+          <textarea id={`${id}description`} rows={2} value={form.description} onChange={(event) => set({ description: event.target.value })} className={cn(ds.textarea, "min-h-16 w-full")} />
+        </Field>
+        <ImageUpload value={form.image} onChange={(url) => set({ image: url ?? "" })} onUploadingChange={setUploading} />
+        <div>
+          {box(tr("Menu actif"), form.active, (active) => set({ active }))}
+          {box(tr("Activation par creneau horaire"), form.scheduleEnabled, (scheduleEnabled) => set({ scheduleEnabled }))}
+        </div>
+        {form.scheduleEnabled && (
+          <ScheduleFields
+            availableFrom={form.scheduleFrom}
+            availableTo={form.scheduleTo}
+            availableDays={form.scheduleDays}
+            onFromChange={(scheduleFrom) => set({ scheduleFrom })}
+            onToChange={(scheduleTo) => set({ scheduleTo })}
+            onDaysChange={(scheduleDays) => set({ scheduleDays })}
+          />
+        )}
+        {content && <MenuSelectionFields selection={content.now} onChange={choose} categories={categories} products={products} />}
+        {!content && hasFailed && <ErrorRetry message={tr("Le contenu de ce menu n'a pas pu etre lu. Ses articles et leurs prix restent comme ils sont.")} onRetry={retry} />}
+        {!content && !hasFailed && <PlaceholderRows count={4} />}
+      </div>
+    </SidePanel>
+  );
+}

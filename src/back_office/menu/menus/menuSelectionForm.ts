@@ -1,0 +1,91 @@
+import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
+import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
+import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+
+/** What a menu is made of while it is edited. */
+export interface MenuSelection {
+  categoryIds: string[];
+  productIds: string[];
+}
+
+interface Catalogue {
+  categories: readonly AdminCategory[];
+  products: readonly AdminProduct[];
+}
+
+const topCategories = (categories: readonly AdminCategory[]) => categories.filter(({ parentId }) => !parentId);
+
+/** Category id → what is listed in it or below it. */
+export function productsByBranch({ categories, products }: Catalogue, ids: readonly string[]): Map<string, AdminProduct[]> {
+  return new Map(
+    ids.map((id) => {
+      const branch = categoryBranchIds(categories, id);
+      return [id, products.filter((product) => isProductInCategories(product, branch))];
+    }),
+  );
+}
+
+const linkedIds = (menu: Menu): string[] => [...(menu.categoryLinks ?? [])].sort((a, b) => a.order - b.order).map(({ categoryId }) => categoryId);
+
+/** The products of the linked categories, and those that the menu names itself. */
+export function menuSelection(menu: Menu | undefined, entries: readonly MenuProductOverride[], catalogue: Catalogue): MenuSelection {
+  if (!menu) return { categoryIds: [], productIds: [] };
+  const categoryIds = linkedIds(menu);
+  const linked = [...productsByBranch(catalogue, categoryIds).values()].flat().map(({ id }) => id);
+  return { categoryIds, productIds: [...new Set([...linked, ...menuVisibleProductIds({ productOverrides: [...entries] })])] };
+}
+
+export const countMenuProducts = (menu: Menu, catalogue: Catalogue): number => menuSelection(menu, menu.productOverrides, catalogue).productIds.length;
+
+/** The top categories of which everything is chosen; an empty one is chosen by itself. */
+export function deriveMenuCategoryIds({ categoryIds, productIds }: MenuSelection, catalogue: Catalogue): string[] {
+  const chosen = new Set(productIds);
+  const ids = topCategories(catalogue.categories).map(({ id }) => id);
+  const inBranch = productsByBranch(catalogue, ids);
+  return ids.filter((id) => {
+    const products = inBranch.get(id) ?? [];
+    return products.length > 0 ? products.every((product) => chosen.has(product.id)) : categoryIds.includes(id);
+  });
+}
+
+export interface SelectionRow {
+  category: AdminCategory;
+  /** Those that the search finds. */
+  products: AdminProduct[];
+}
+
+export function menuSelectionRows(catalogue: Catalogue, search: string): SelectionRow[] {
+  const wanted = search.trim().toLowerCase();
+  const includes = (name: string | undefined) => (name ?? "").toLowerCase().includes(wanted);
+  const names = new Map(catalogue.categories.map(({ id, name }) => [id, name]));
+  const tops = topCategories(catalogue.categories);
+  const inBranch = productsByBranch(
+    catalogue,
+    tops.map(({ id }) => id),
+  );
+  return tops
+    .map((category) => ({
+      category,
+      products: (inBranch.get(category.id) ?? [])
+        .filter((product) => includes(product.name) || includes(category.name) || includes(names.get(product.categoryId)))
+        .sort((a, b) => a.order - b.order || a.name.localeCompare(b.name)),
+    }))
+    .filter(({ category, products }) => wanted === "" || products.length > 0 || includes(category.name));
+}
+
+const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]);
+
+export function toggleProduct(selection: MenuSelection, id: string, catalogue: Catalogue): MenuSelection {
+  const productIds = toggled(selection.productIds, id);
+  return { productIds, categoryIds: deriveMenuCategoryIds({ ...selection, productIds }, catalogue) };
+}
+
+/** All that the row shows, on or off; an empty category by itself. */
+export function toggleRow(selection: MenuSelection, { category, products }: SelectionRow, catalogue: Catalogue): MenuSelection {
+  if (products.length === 0) return { ...selection, categoryIds: toggled(selection.categoryIds, category.id) };
+  const shown = new Set(products.map(({ id }) => id));
+  const isAllOn = products.every(({ id }) => selection.productIds.includes(id));
+  const others = selection.productIds.filter((id) => !shown.has(id));
+  const productIds = isAllOn ? others : [...others, ...shown];
+  return { productIds, categoryIds: deriveMenuCategoryIds({ categoryIds: selection.categoryIds, productIds }, catalogue) };
+}

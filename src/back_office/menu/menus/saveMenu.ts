@@ -1,0 +1,96 @@
+import { createMenu, deleteMenuOverride, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { eachOf } from "@/core/lib/eachOf";
+import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
+import { parsePriceOverride } from "@/register/catalog/menuSelection";
+import type { MenuSelection } from "./menuSelectionForm";
+
+export interface MenuFormState {
+  name: string;
+  description: string;
+  image: string;
+  active: boolean;
+  scheduleEnabled: boolean;
+  scheduleFrom: string;
+  scheduleTo: string;
+  scheduleDays: number[];
+}
+
+export const menuForm = (menu: Menu | undefined): MenuFormState => ({
+  name: menu?.name ?? "",
+  description: menu?.description ?? "",
+  image: menu?.image ?? "",
+  active: menu?.active ?? true,
+  scheduleEnabled: menu?.scheduleEnabled ?? false,
+  scheduleFrom: menu?.scheduleFrom ?? "",
+  scheduleTo: menu?.scheduleTo ?? "",
+  scheduleDays: menu?.scheduleDays ?? [],
+});
+
+const body = (form: MenuFormState) => ({
+  name: form.name.trim(),
+  description: form.description.trim() || null,
+  image: form.image || null,
+  active: form.active,
+  scheduleEnabled: form.scheduleEnabled,
+  scheduleFrom: (form.scheduleEnabled && form.scheduleFrom) || null,
+  scheduleTo: (form.scheduleEnabled && form.scheduleTo) || null,
+  scheduleDays: form.scheduleEnabled ? form.scheduleDays : [],
+});
+
+export interface MenuSave {
+  /** The menu as it was when its editor opened, or as an earlier try has made it. */
+  menu: Menu | undefined;
+  form: MenuFormState;
+  loadedForm: MenuFormState;
+  /** What was chosen, and what had been chosen before. None while nobody knows what the menu holds: then nothing of it is written. */
+  selection: { before: MenuSelection; now: MenuSelection; entries: readonly MenuProductOverride[] } | undefined;
+  /** The menu exists from here on: a try after a failure must not make a second one. */
+  onCreated: (menu: Menu) => void;
+}
+
+const isTemporary = (id: string) => id.startsWith(OFFLINE_TEMP_PREFIX);
+
+/** Sends what was edited. A product that stays keeps its price in the menu; only one that was taken out loses it. */
+export async function saveMenu({ menu, form, loadedForm, selection, onCreated }: MenuSave): Promise<void> {
+  const fields = body(form);
+  if (!menu) {
+    const { categoryIds = [], productIds = [] } = selection?.now ?? {};
+    const created = await createMenu({ ...fields, categoryIds, productIds });
+    onCreated(created);
+    // A server may have made the menu without its products.
+    if (isTemporary(created.id) || productIds.some(isTemporary)) return;
+    const known = new Set((await fetchMenuOverrides(created.id)).map(({ productId }) => productId));
+    await eachOf(
+      productIds.filter((id) => !known.has(id)),
+      (productId) => upsertMenuOverride(created.id, { productId, priceOverride: null, isVisible: true }),
+    );
+    return;
+  }
+  const before = body(loadedForm) as Record<string, unknown>;
+  const changes: MenuInput = Object.fromEntries(Object.entries(fields).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name])));
+  if (selection && selection.now.categoryIds.join() !== selection.before.categoryIds.join()) changes.categoryIds = selection.now.categoryIds;
+  if (Object.keys(changes).length > 0) await updateMenu(menu.id, changes);
+  if (!selection) return;
+  const { before: was, now, entries } = selection;
+  const chosen = new Set(now.productIds);
+  const chosenBefore = new Set(was.productIds);
+  if (now.productIds.length === was.productIds.length && now.productIds.every((id) => chosenBefore.has(id))) return;
+  const byProduct = new Map(entries.map((entry) => [entry.productId, entry]));
+  await eachOf(
+    now.productIds.filter((id) => byProduct.get(id)?.isVisible !== true && !(byProduct.has(id) && chosenBefore.has(id))),
+    (productId) => upsertMenuOverride(menu.id, { productId, priceOverride: parsePriceOverride(byProduct.get(productId)?.priceOverride), isVisible: true }),
+  );
+  await eachOf(
+    was.productIds.filter((id) => !chosen.has(id) && byProduct.has(id)),
+    (productId) => deleteMenuOverride(menu.id, productId),
+  );
+}
+
+/** The same menu again with the same prices, for other hours. */
+export async function duplicateMenu(source: Menu, entries: readonly MenuProductOverride[]): Promise<void> {
+  const { description, image, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays, position } = source;
+  const categoryIds = [...(source.categoryLinks ?? [])].sort((a, b) => a.order - b.order).map(({ categoryId }) => categoryId);
+  const productIds = [...new Set(entries.map(({ productId }) => productId))];
+  const copy = await createMenu({ name: `${source.name} (copie)`, description, image, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays, position: position + 1, categoryIds, productIds });
+  await eachOf(entries, ({ productId, priceOverride, isVisible }) => upsertMenuOverride(copy.id, { productId, priceOverride: parsePriceOverride(priceOverride), isVisible: isVisible !== false }));
+}

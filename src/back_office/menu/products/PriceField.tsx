@@ -1,0 +1,59 @@
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { floatingBar } from "@/back_office/shared/BulkActionBar";
+import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { currencySymbol, tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import type { PriceDrafts } from "./usePriceDrafts";
+
+const written = (price: number) => `${plainPrice(price)}${currencySymbol()}`;
+
+interface PriceFieldProps {
+  product: AdminProduct;
+  /** While the price is edited. */
+  text: string | undefined;
+  drafts: Pick<PriceDrafts, "start" | "set" | "cancel">;
+}
+
+/** A price that becomes a field when it is pressed. */
+export function PriceField({ product, text, drafts }: PriceFieldProps) {
+  const label = tr("Prix de {{p0}}", { p0: product.name });
+  if (text !== undefined) {
+    return (
+      <input
+        autoFocus
+        inputMode="decimal"
+        aria-label={label}
+        value={text}
+        onChange={(event) => drafts.set(product.id, event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === "Escape") drafts.cancel(product.id);
+        }}
+        className={cn(ds.form.input, "w-24 shrink-0 text-end tabular-nums")}
+      />
+    );
+  }
+  const promo = product.isPromo ? product.promoPrice : null;
+  return (
+    <button type="button" aria-label={`${label} : ${written(promo ?? product.price)}`} onClick={() => drafts.start(product)} className="focus-halo flex h-11 min-w-20 shrink-0 flex-col items-end justify-center rounded-sm px-2 text-sm font-semibold tabular-nums can-hover:bg-surface-2">
+      {written(promo ?? product.price)}
+      {promo !== null && <s className="text-xs font-normal text-muted">{written(product.price)}</s>}
+    </button>
+  );
+}
+
+export function PriceDraftBar({ drafts }: { drafts: PriceDrafts }) {
+  if (drafts.count === 0) return null;
+  return (
+    <section aria-label={tr("Prix modifies")} className={floatingBar}>
+      <p className="px-2 text-sm font-semibold tabular-nums">
+        {drafts.count} {drafts.count > 1 ? tr("prix modifies") : tr("prix modifie")}
+      </p>
+      <button type="button" disabled={!drafts.canSave} onClick={() => void drafts.save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        {drafts.isSaving ? tr("Enregistrement...") : tr("Enregistrer")}
+      </button>
+      <button type="button" disabled={drafts.isSaving} onClick={drafts.clear} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-4 text-sm")}>
+        {tr("Annuler")}
+      </button>
+    </section>
+  );
+}

@@ -1,0 +1,102 @@
+import { useState } from "react";
+import { type MenuProductOverride, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
+import { updateProduct } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+
+/** The menu whose price is edited; none for the product's own. */
+export type PricedMenu = { id: string; name: string } | undefined;
+
+interface PriceDraft {
+  productId: string;
+  /** The one in which it was begun, whatever is shown by now. */
+  menu: PricedMenu;
+  text: string;
+  price: number;
+}
+
+const keyOf = (productId: string, menu: PricedMenu) => `${menu?.id ?? ""}/${productId}`;
+const newPrice = ({ text }: PriceDraft) => parsePriceInput(text);
+const isChange = (draft: PriceDraft) => newPrice(draft) >= 0 && newPrice(draft) !== draft.price;
+
+interface PriceDraftOptions {
+  menu?: PricedMenu;
+  onProductPrice: (productId: string, price: number) => void;
+  onMenuPrice?: (menuId: string, override: MenuProductOverride) => void;
+  failure: string;
+}
+
+export interface PriceDrafts {
+  /** How many prices are being edited, changed or not. */
+  count: number;
+  canSave: boolean;
+  isSaving: boolean;
+  /** The text in the product's price field; none while its price only shows. */
+  textOf: (productId: string) => string | undefined;
+  start: (product: Pick<AdminProduct, "id" | "price">) => void;
+  set: (productId: string, text: string) => void;
+  cancel: (productId: string) => void;
+  clear: () => void;
+  save: () => Promise<void>;
+}
+
+function successMessage(saved: readonly PriceDraft[]): string {
+  const plural = saved.length > 1 ? "s" : "";
+  const menus = new Set(saved.map(({ menu }) => menu?.name));
+  const [name] = menus;
+  if (menus.size === 1 && name) return tr('{{p0}} prix modifie{{p1}} pour le menu "{{p2}}"', { p0: saved.length, p1: plural, p2: name });
+  return tr("{{p0}} prix modifie{{p1}}", { p0: saved.length, p1: plural });
+}
+
+/** Prices typed in a list and saved together. */
+export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: PriceDraftOptions): PriceDrafts {
+  const [drafts, setDrafts] = useState<ReadonlyMap<string, PriceDraft>>(new Map());
+  const [isSaving, setSaving] = useState(false);
+  const edit = (change: (next: Map<string, PriceDraft>) => void) =>
+    setDrafts((current) => {
+      const next = new Map(current);
+      change(next);
+      return next;
+    });
+  const changes = [...drafts.values()].filter(isChange);
+
+  const write = async (draft: PriceDraft) => {
+    const price = newPrice(draft);
+    if (draft.menu) onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, isVisible: true }));
+    else {
+      await updateProduct(draft.productId, { price });
+      onProductPrice(draft.productId, price);
+    }
+  };
+  return {
+    count: drafts.size,
+    canSave: changes.length > 0 && !isSaving,
+    isSaving,
+    textOf: (productId) => drafts.get(keyOf(productId, menu))?.text,
+    start: ({ id, price }) =>
+      edit((next) => {
+        const key = keyOf(id, menu);
+        if (!next.has(key)) next.set(key, { productId: id, menu, text: plainPrice(price), price });
+      }),
+    set: (productId, text) =>
+      edit((next) => {
+        const draft = next.get(keyOf(productId, menu));
+        if (draft) next.set(keyOf(productId, menu), { ...draft, text });
+      }),
+    cancel: (productId) => edit((next) => void next.delete(keyOf(productId, menu))),
+    clear: () => setDrafts(new Map()),
+    save: async () => {
+      if (changes.length === 0) return;
+      setSaving(true);
+      const results = await Promise.allSettled(changes.map(write));
+      setSaving(false);
+      const failed = changes.filter((_, index) => results[index]?.status === "rejected");
+      // What was refused stays to be sent again.
+      setDrafts(new Map(failed.map((draft) => [keyOf(draft.productId, draft.menu), draft])));
+      if (failed.length > 0) toast(failure, "error");
+      else toast(successMessage(changes), "success");
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import { fetchCategories } from "@/back_office/shared/catalogue/categories";
+import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import { type AdminCategory, everyCategory } from "@/back_office/shared/catalogue/records";
+import { foldText } from "@/core/lib/text";
+
+/** What is on the menu already, by name: an import that is repeated adds what is missing and nothing else. */
+export interface CatalogueIndex {
+  categoryId: (name: string) => string | undefined;
+  addCategory: (category: Pick<AdminCategory, "id" | "name">) => void;
+  hasProduct: (categoryId: string, name: string) => boolean;
+  addProduct: (categoryId: string, name: string) => void;
+}
+
+const byName = (name: string) => name.trim().toLowerCase();
+
+export async function indexCatalogue(): Promise<CatalogueIndex> {
+  const [categories, products] = await Promise.all([fetchCategories(), fetchAdminProducts()]);
+  const ids = new Map(everyCategory(categories).map(({ id, name }) => [byName(name), id]));
+  // The back end tells names apart in the same way.
+  const productKey = (categoryId: string, name: string) => `${categoryId}/${foldText(name.trim())}`;
+  const known = new Set(products.map(({ categoryId, name }) => productKey(categoryId, name)));
+  return {
+    categoryId: (name) => ids.get(byName(name)),
+    addCategory: ({ id, name }) => void ids.set(byName(name), id),
+    hasProduct: (categoryId, name) => known.has(productKey(categoryId, name)),
+    addProduct: (categoryId, name) => void known.add(productKey(categoryId, name)),
+  };
+}

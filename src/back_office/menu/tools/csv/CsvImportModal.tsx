@@ -1,0 +1,165 @@
+import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
+import { type ChangeEvent, useId, useState } from "react";
+import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { toast } from "@/core/notify/notifStore";
+import { currencySymbol, tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { type CsvImportResult, importMenuRows } from "./importMenuRows";
+import { type CsvMenuRow, decodeText, parseMenuCsv } from "./parseMenuCsv";
+
+const PREVIEW_ROWS = 20;
+
+const EXAMPLE = `categorie;nom;description;prix;tva
+Burgers;Burger Classic;Steak, salade, tomate;9.90;10
+Burgers;Cheese Burger;Steak, cheddar;10.90;10
+Boissons;Cola 33cl;;3.50;5.5
+Desserts;Tiramisu;Maison;6.50;10`;
+
+function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
+  return (
+    <div>
+      <p className="mb-2 text-sm font-semibold">
+        {rows.length} {tr("produits detectes")}
+      </p>
+      <div className={tableFrame}>
+        <table className={table}>
+          <thead>
+            <tr>
+              <th>{tr("Categorie")}</th>
+              <th>{tr("Nom")}</th>
+              <th>{tr("Prix")}</th>
+              <th>{tr("TVA")}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {rows.slice(0, PREVIEW_ROWS).map((row, index) => (
+              <tr key={index}>
+                <td>{row.category}</td>
+                <td>{row.name}</td>
+                <td className="tabular-nums">
+                  {plainPrice(row.price)}
+                  {currencySymbol()}
+                </td>
+                <td className="tabular-nums">{row.vatRate}%</td>
+              </tr>
+            ))}
+            {rows.length > PREVIEW_ROWS && (
+              <tr>
+                <td colSpan={4} className="text-muted">
+                  {tr("... et")} {rows.length - PREVIEW_ROWS} {tr("de plus")}
+                </td>
+              </tr>
+            )}
+          </tbody>
+        </table>
+      </div>
+    </div>
+  );
+}
+
+const ResultView = ({ result: { categories, products, existing, failed } }: { result: CsvImportResult }) => (
+  <div role="status" className="flex flex-col items-center gap-2 py-6 text-center">
+    <CircleCheckBig aria-hidden size={48} className="text-success" />
+    <p className={ds.text.dialogTitle}>{tr("Import termine !")}</p>
+    <p className="text-muted">
+      {categories} {tr("categories creees,")} {products} {tr("produits importes")}
+      {existing > 0 && `, ${existing} ${tr("deja presents")}`}
+      {failed > 0 && tr(", {{p0}} en erreur", { p0: failed })}
+    </p>
+  </div>
+);
+
+/** A whole list of products out of a spreadsheet. */
+export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDone: () => void }) {
+  const id = useId();
+  const [rows, setRows] = useState<CsvMenuRow[]>([]);
+  const [fileName, setFileName] = useState("");
+  const [error, setError] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  const [result, setResult] = useState<CsvImportResult>();
+
+  const chooseFile = async (event: ChangeEvent<HTMLInputElement>) => {
+    const file = event.target.files?.[0];
+    event.target.value = "";
+    if (!file) return;
+    setFileName(file.name);
+    setError("");
+    const read = parseMenuCsv(decodeText(await file.arrayBuffer()));
+    setRows(read.rows);
+    if (read.rows.length === 0) setError(tr("Fichier invalide. Colonnes requises : nom (ou name), prix (ou price). Optionnel : categorie, description, tva."));
+    else if (read.skipped > 0) {
+      const plural = read.skipped > 1 ? "s" : "";
+      setError(tr("{{p0}} ligne{{p1}} ignoree{{p2}} (prix ou TVA illisible).", { p0: read.skipped, p1: plural, p2: plural }));
+    }
+  };
+  const runImport = async () => {
+    setBusy(true);
+    setError("");
+    try {
+      const imported = await importMenuRows(rows);
+      setResult(imported);
+      toast(tr("{{p0}} produits importes", { p0: imported.products }), "success");
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || tr("Erreur lors de l'import"));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const finish = () => {
+    onDone();
+    onClose();
+  };
+  return (
+    <ModalShell
+      title={tr("Importer un menu (CSV)")}
+      onClose={onClose}
+      maxWidth="max-w-2xl"
+      footer={
+        <div className={ds.dialogActions}>
+          {result ? (
+            <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
+          ) : (
+            <>
+              <POSButton variant="secondary" onClick={onClose}>
+                {tr("Annuler")}
+              </POSButton>
+              <POSButton disabled={rows.length === 0 || isBusy} onClick={() => void runImport()}>
+                {isBusy ? tr("Import en cours...") : tr("Importer {{p0}} produits", { p0: rows.length })}
+              </POSButton>
+            </>
+          )}
+        </div>
+      }
+    >
+      {result ? (
+        <ResultView result={result} />
+      ) : (
+        <div className="flex flex-col gap-4">
+          <label
+            htmlFor={`${id}file`}
+            className="flex cursor-pointer flex-col items-center gap-1 rounded-md border border-dashed border-light px-4 py-6 text-center focus-within:border-action-text can-hover:bg-surface-2"
+          >
+            <FileSpreadsheet aria-hidden size={32} className="text-muted" />
+            <span className="font-semibold break-all">{fileName || tr("Cliquer pour choisir un fichier CSV")}</span>
+            <span className="text-sm text-muted">{tr("Colonnes : nom, prix, categorie (optionnel), description (optionnel), tva (optionnel)")}</span>
+            <input id={`${id}file`} type="file" accept=".csv,.tsv,.txt" disabled={isBusy} onChange={(event) => void chooseFile(event)} className="sr-only" />
+          </label>
+          {rows.length === 0 && (
+            <div className="rounded-md bg-surface-2 p-3">
+              <p className="mb-1 text-sm font-semibold">{tr("Exemple de format CSV :")}</p>
+              <pre className="overflow-x-auto text-xs text-muted">{EXAMPLE}</pre>
+            </div>
+          )}
+          {rows.length > 0 && <Preview rows={rows} />}
+          {error && (
+            <p role="alert" className={cn("rounded-md border px-3 py-2 text-sm", rows.length > 0 ? "border-warning-solid/40 bg-warning-solid/10 text-warning" : "border-error/20 bg-error/10 text-error")}>
+              {error}
+            </p>
+          )}
+        </div>
+      )}
+    </ModalShell>
+  );
+}

@@ -1,0 +1,39 @@
+import { createCategory } from "@/back_office/shared/catalogue/categories";
+import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
+import { createProduct } from "@/back_office/shared/catalogue/products";
+import { indexCatalogue } from "../catalogueIndex";
+import type { CsvMenuRow } from "./parseMenuCsv";
+
+export interface CsvImportResult {
+  categories: number;
+  products: number;
+  /** Left as they are: there is one of that name already. */
+  existing: number;
+  failed: number;
+}
+
+/** One after the other, so that what is queued for later is sent in the order in which one needs the other. */
+export async function importMenuRows(rows: readonly CsvMenuRow[]): Promise<CsvImportResult> {
+  const index = await indexCatalogue();
+  const result: CsvImportResult = { categories: 0, products: 0, existing: 0, failed: 0 };
+  for (const { category } of rows) {
+    if (index.categoryId(category) !== undefined) continue;
+    index.addCategory({ ...(await createCategory({ name: category })), name: category });
+    result.categories += 1;
+  }
+  for (const { category, name, description, price, vatRate } of rows) {
+    const categoryId = index.categoryId(category);
+    if (categoryId === undefined) result.failed += 1;
+    else if (index.hasProduct(categoryId, name)) result.existing += 1;
+    else {
+      try {
+        await createProduct({ name, ...(description ? { description } : {}), price, vatRate, categoryId });
+        index.addProduct(categoryId, name);
+        result.products += 1;
+      } catch (error) {
+        result[getDuplicateNameConflict(error) ? "existing" : "failed"] += 1;
+      }
+    }
+  }
+  return result;
+}

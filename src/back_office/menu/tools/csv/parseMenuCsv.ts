@@ -1,0 +1,61 @@
+import Papa from "papaparse";
+import { parsePrice } from "@/back_office/shared/catalogue/prices";
+import { foldText } from "@/core/lib/text";
+import { tr } from "@/i18n";
+
+export interface CsvMenuRow {
+  category: string;
+  name: string;
+  description: string;
+  price: number;
+  vatRate: number;
+}
+
+const NAMES = ["nom", "name", "produit", "article"];
+
+/** Where each column stands, whatever they are called and in whatever order they come. */
+function columnsOf(header: readonly string[]) {
+  const names = header.map((name) => foldText(name).trim());
+  const find = (matches: (name: string) => boolean) => names.findIndex(matches);
+  return {
+    name: find((name) => NAMES.includes(name)),
+    price: find((name) => name.includes("prix") || name === "price" || name === "tarif"),
+    category: find((name) => name.includes("categ")),
+    description: find((name) => name.includes("desc")),
+    vat: find((name) => name.includes("tva") || name.includes("vat")),
+  };
+}
+
+function delimiterOf(text: string): string {
+  const header = text.slice(0, text.indexOf("\n"));
+  return [";", "\t"].find((delimiter) => header.includes(delimiter)) ?? ",";
+}
+
+/** The products of a spreadsheet saved as text. Lines with a price or a VAT rate that cannot be read are counted and left out. */
+export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: number } {
+  const content = text.trim();
+  const [header = [], ...lines] = Papa.parse<string[]>(content, { delimiter: delimiterOf(content), skipEmptyLines: true }).data;
+  const columns = columnsOf(header);
+  const rows: CsvMenuRow[] = [];
+  let skipped = 0;
+  if (columns.name < 0 || columns.price < 0) return { rows, skipped };
+  for (const line of lines) {
+    const cell = (column: number) => line[column]?.trim() ?? "";
+    const name = cell(columns.name);
+    if (name === "") continue;
+    const price = parsePrice(cell(columns.price));
+    const vatRate = cell(columns.vat) === "" ? 10 : parsePrice(cell(columns.vat));
+    if (price >= 0 && vatRate >= 0 && vatRate <= 100) rows.push({ category: cell(columns.category) || tr("Sans categorie"), name, description: cell(columns.description), price, vatRate });
+    else skipped += 1;
+  }
+  return { rows, skipped };
+}
+
+/** Spreadsheets save their texts in one of two ways; only one of them can be told by what it is not. */
+export function decodeText(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
+}

@@ -1,0 +1,77 @@
+import { useState } from "react";
+import { updateProduct } from "@/back_office/shared/catalogue/products";
+import { convertHeicToJpeg, uploadErrorMessage, uploadImage, validateImageFile } from "@/core/uploads/imageUpload";
+import { tr } from "@/i18n";
+
+export interface PhotoEntry {
+  productId: string;
+  /** The picture as it is shown: the chosen file while it is sent, then the stored one. Empty for a refused file. */
+  url: string;
+  status: "uploading" | "uploaded" | "saved" | "error";
+  error?: string;
+}
+
+/** One picture a product, each on its own way: what happens to one is shown in its row and stops no other. */
+export function useBulkPhotos() {
+  const [entries, setEntries] = useState<ReadonlyMap<string, PhotoEntry>>(new Map());
+  const [crop, setCrop] = useState<{ productId: string; file: File }>();
+  const [saving, setSaving] = useState<{ done: number; total: number }>();
+  const put = (entry: PhotoEntry) => setEntries((current) => new Map(current).set(entry.productId, entry));
+  const fail = (productId: string, error: string) => put({ productId, url: "", status: "error", error });
+  const ready = [...entries.values()].filter(({ status }) => status === "uploaded");
+
+  const upload = async (productId: string, file: File) => {
+    setCrop(undefined);
+    const problem = validateImageFile(file);
+    if (problem) return fail(productId, problem);
+    const preview = URL.createObjectURL(file);
+    put({ productId, url: preview, status: "uploading" });
+    try {
+      put({ productId, url: await uploadImage(file), status: "uploaded" });
+    } catch (error) {
+      fail(productId, uploadErrorMessage(error));
+    } finally {
+      URL.revokeObjectURL(preview);
+    }
+  };
+  return {
+    entries,
+    crop,
+    saving,
+    readyCount: ready.length,
+    isUploading: [...entries.values()].some(({ status }) => status === "uploading"),
+    take: async (productId: string, file: File) => {
+      const problem = validateImageFile(file);
+      if (problem) return fail(productId, problem);
+      try {
+        setCrop({ productId, file: await convertHeicToJpeg(file) });
+      } catch (error) {
+        fail(productId, uploadErrorMessage(error));
+      }
+    },
+    upload,
+    cancelCrop: () => setCrop(undefined),
+    drop: (productId: string) =>
+      setEntries((current) => {
+        const next = new Map(current);
+        next.delete(productId);
+        return next;
+      }),
+    /** Gives back how many were saved and how many were not. */
+    save: async () => {
+      let failed = 0;
+      for (const [index, entry] of ready.entries()) {
+        setSaving({ done: index, total: ready.length });
+        try {
+          await updateProduct(entry.productId, { image: entry.url });
+          put({ ...entry, status: "saved" });
+        } catch (error) {
+          failed += 1;
+          put({ ...entry, status: "error", error: (error instanceof Error && error.message) || tr("Save echec") });
+        }
+      }
+      setSaving(undefined);
+      return { saved: ready.length - failed, failed };
+    },
+  };
+}

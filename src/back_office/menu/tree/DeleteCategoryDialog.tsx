@@ -1,0 +1,43 @@
+import { tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+
+interface DeleteCategoryDialogProps {
+  canKeepItems: boolean;
+  isBusy: boolean;
+  onKeepItems: () => void;
+  onDeleteAll: () => void;
+  onClose: () => void;
+}
+
+const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disabled:opacity-50";
+
+/** A category goes; its products may stay. */
+export function DeleteCategoryDialog({ canKeepItems, isBusy, onKeepItems, onDeleteAll, onClose }: DeleteCategoryDialogProps) {
+  return (
+    <ModalShell
+      title={tr("Supprimer la categorie")}
+      onClose={onClose}
+      maxWidth="max-w-md"
+      footer={
+        <div className={ds.dialogActions}>
+          <POSButton variant="secondary" disabled={isBusy} onClick={onClose}>
+            {tr("Annuler")}
+          </POSButton>
+        </div>
+      }
+    >
+      <p className="mb-4 text-[15px] text-muted">{tr("Que faire des articles de cette categorie ?")}</p>
+      <div className="flex flex-col gap-2">
+        <button type="button" disabled={!canKeepItems || isBusy} onClick={onKeepItems} className={cn(answer, "border-border can-hover:bg-surface-2")}>
+          <span className="block font-semibold">{tr("Conserver les articles")}</span>
+          <span className="block text-sm text-muted">{canKeepItems ? tr("Les articles seront deplaces vers une autre categorie") : tr("Indisponible : aucune autre categorie ou disponible")}</span>
+        </button>
+        <button type="button" disabled={isBusy} onClick={onDeleteAll} className={cn(answer, "border-error/40 can-hover:bg-error/10")}>
+          <span className="block font-semibold text-error">{tr("Tout supprimer")}</span>
+          <span className="block text-sm text-muted">{tr("La categorie et tous ses articles seront supprimes")}</span>
+        </button>
+      </div>
+    </ModalShell>
+  );
+}

@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { backOnSale, OFF_SALE, offSaleUntil, type StockUpdate, updateStockQuantity } from "@/back_office/shared/catalogue/stock";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import type { Confirm } from "@/ui/dialogs";
+
+const plural = (count: number) => (count > 1 ? "s" : "");
+
+function tellOutcome(count: number, failed: number) {
+  if (failed === 0) toast(tr("{{p0}} article{{p1}} mis a jour", { p0: count, p1: plural(count) }), "success");
+  else if (failed === count) toast(tr("Echec : {{p0}} article{{p1}} non traite{{p2}}", { p0: failed, p1: plural(failed), p2: plural(failed) }), "error");
+  else toast(tr("{{p0}}/{{p1}} ok, {{p2}} en echec", { p0: count - failed, p1: count, p2: failed }), "info");
+}
+
+interface BulkOptions {
+  selected: ReadonlySet<string>;
+  products: readonly AdminProduct[];
+  confirm: Confirm;
+  onDone: () => void;
+}
+
+/** What the tree does with the selected products, one after the other: one that fails stops none. */
+export function useTreeBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
+  const [isBusy, setBusy] = useState(false);
+  const run = async (tag: string, work: (id: string) => Promise<unknown>) => {
+    const ids = [...selected];
+    let failed = 0;
+    setBusy(true);
+    for (const id of ids) {
+      try {
+        await work(id);
+      } catch (error) {
+        reportError(`bulk:${tag}`, error);
+        failed += 1;
+      }
+    }
+    setBusy(false);
+    onDone();
+    tellOutcome(ids.length, failed);
+  };
+  const setStock = (update: (product: AdminProduct | undefined) => StockUpdate) => async (id: string) => {
+    await updateProduct(id, { active: true });
+    await updateStockQuantity(id, update(products.find((product) => product.id === id)));
+  };
+  return {
+    isBusy,
+    markAvailable: () => run("activate", setStock((product) => backOnSale(product?.stock))),
+    markTemporaryUnavailable: (until: string, reason: string) => run("temporary-unavailable", setStock(() => offSaleUntil(until, reason))),
+    markUnavailable: () => run("rupture", setStock(() => OFF_SALE)),
+    remove: async () => {
+      const question = tr("Supprimer {{p0}} article{{p1}} ?", { p0: selected.size, p1: plural(selected.size) });
+      if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);
+    },
+  };
+}
