@@ -162,20 +162,24 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       });
     },
 
-    rejectOrder: (orderId) =>
-      orFail("Erreur rejet paiement:", () => tr("Erreur lors du rejet"), async () => {
+    rejectOrder: async (orderId) => {
+      if (trainingGuard()) return;
+      await orFail("Erreur rejet paiement:", () => tr("Erreur lors du rejet"), async () => {
         await rejectCounterPayment(orderId);
         set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
         toast(tr("Paiement rejete — commande annulee"), "info");
-      }),
+      });
+    },
 
-    cancelOrder: (orderId) =>
-      orFail("Erreur annulation commande:", () => tr("Erreur lors de l'annulation"), async () => {
+    cancelOrder: async (orderId) => {
+      if (trainingGuard()) return;
+      await orFail("Erreur annulation commande:", () => tr("Erreur lors de l'annulation"), async () => {
         await updateKdsStatus(orderId, "CANCELLED");
         cacheWithStatus(orderId, "CANCELLED");
         set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
         toast(tr("Commande annulée"), "info");
-      }),
+      });
+    },
 
     advanceStatus: (orderId, status) =>
       orFail("Erreur avancement statut:", () => tr("Erreur lors de la mise à jour"), async () => {

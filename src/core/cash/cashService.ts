@@ -2,7 +2,7 @@ import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { getClient } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/failures";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
@@ -84,7 +84,7 @@ export interface CashClosing {
 
 /** Closes the session. Sent again after a lost answer, it brings the report of the first closing. */
 export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
-  const answer = await writeOnce("post", "/api/admin/cash/close", body);
+  const answer = await bookOnce("/api/admin/cash/close", body);
   return { zReport: parseZReport(asRecord(answer).zReport) };
 }
 

@@ -1,6 +1,6 @@
 import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, writeOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
@@ -107,9 +107,13 @@ export interface OrderAdjustment {
   creditNoteCode?: string | null;
 }
 
+const balanceOf = (orderId: string): string => `balance:${orderId}`;
+
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
 export async function adjustOrder(orderId: string, body: OrderItemsEdit): Promise<OrderAdjustment> {
   const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body);
+  // What it costs now is another sum than an earlier change's, even when it is as much.
+  endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
   return { order: takeOrder(answer), delta, deltaKind, creditNoteCode };
 }
@@ -122,12 +126,12 @@ export interface AdjustmentPayment {
 
 /** Collects what a changed order costs more; the device says whose drawer the money is in. */
 export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> =>
-  writeOnce("post", `/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() });
+  bookOnce(`/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() }, { about: balanceOf(orderId) });
 
 /** Gives back the whole order, or only the lines named. */
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; [field: string]: unknown }> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
-  return (await writeOnce("post", `/api/admin/orders/${orderId}/refund`, body)) as { refundAmount: number };
+  return (await bookOnce(`/api/admin/orders/${orderId}/refund`, body)) as { refundAmount: number };
 }
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {

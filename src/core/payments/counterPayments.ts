@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
@@ -28,7 +28,7 @@ export async function confirmCounterPayment(
   deviceId?: string,
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
   const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: deviceId || getDeviceId() };
-  const answer = await writeOnce("post", "/api/payments/counter/confirm", body);
+  const answer = await bookOnce("/api/payments/counter/confirm", body);
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 

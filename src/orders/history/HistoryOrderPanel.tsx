@@ -71,12 +71,14 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       await collectUnpaidOrder(order.id, method);
       settleLinkedNotice(order);
     }, tr("Encaissement impossible : réessaie ou vérifie la commande"));
-  const cancel = () =>
-    run(async () => {
+  const cancel = () => {
+    if (trainingGuard()) return;
+    void run(async () => {
       await ordersStore.getState().cancelOrder(order.id);
       settleLinkedNotice(order);
       toast(tr("Commande annulee"), "info");
     }, tr("Erreur annulation"));
+  };
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
     void run(async () => {
@@ -109,7 +111,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       variant="inline"
       order={order}
       onClose={onClose}
-      onCancel={can("cancel_order") && isCancellable(order) ? () => void cancel() : undefined}
+      onCancel={can("cancel_order") && isCancellable(order) ? cancel : undefined}
       onRefund={can("refund") && isRefundable(order) ? refund : undefined}
       {...payment}
       {...(order.status === "AWAITING_PAYMENT" ? cardRetry : {})}

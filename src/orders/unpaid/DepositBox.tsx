@@ -1,6 +1,8 @@
 import { useId, useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
@@ -23,6 +25,13 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
   const amount = parseDepositAmount(text);
   const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);
 
+  // What was typed has come into the books, or somebody else has changed them: it must not be taken once more.
+  const [seen, setSeen] = useState(deposit);
+  if (seen !== deposit) {
+    setSeen(deposit);
+    setText("");
+  }
+
   const run = async (work: () => Promise<string>, fallback: string) => {
     setBusy(true);
     const { addNotif } = notifStore.getState();
@@ -32,20 +41,26 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       onChange();
     } catch (error) {
       addNotif(apiErrorMessage(error, fallback), "error");
+      // The money may be booked all the same: what is held now tells.
+      if (mayHaveBeenDone(error)) onChange();
     } finally {
       setBusy(false);
     }
   };
-  const take = (value: number) =>
-    run(async () => {
-      await createDeposit(orderId, value);
+  const take = (value: number) => {
+    if (trainingGuard()) return;
+    void run(async () => {
+      await createDeposit(orderId, value, [], deposit);
       return tr("Acompte de {{p0}} encaissé", { p0: formatMoney(value) });
     }, tr("Acompte impossible"));
-  const giveBack = () =>
-    run(async () => {
-      await refundDeposit(orderId);
+  };
+  const giveBack = () => {
+    if (trainingGuard()) return;
+    void run(async () => {
+      await refundDeposit(orderId, deposit);
       return tr("Acompte de {{p0}} rendu", { p0: formatMoney(deposit) });
     }, tr("Impossible de rendre l'acompte"));
+  };
 
   return (
     <section aria-label={tr("Acompte")} className="rounded-md border border-border p-3">
@@ -63,7 +78,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
           onChange={(event) => setText(event.target.value)}
           className={cn(ds.form.input, "h-12 min-w-0 flex-1", isInvalid && "border-error")}
         />
-        <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && void take(amount)} className="px-4">
+        <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && take(amount)} className="px-4">
           {tr("Encaisser")}
         </POSButton>
       </div>
@@ -73,7 +88,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
         </p>
       )}
       {deposit > 0 && (
-        <button type="button" disabled={isBusy} onClick={() => void giveBack()} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}>
+        <button type="button" disabled={isBusy} onClick={giveBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}>
           {tr("Rendre l'acompte (")}
           {formatMoney(deposit)})
         </button>

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce } from "@/core/http/writeOnce";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
@@ -56,7 +56,7 @@ function normalizeCreditNote(value: unknown): CreditNote {
 
 /** Issues a credit note. Sent again after a lost answer, it brings the same one. */
 export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
-  return normalizeCreditNote(asRecord(await writeOnce("post", "/api/admin/credit-notes", body)).creditNote);
+  return normalizeCreditNote(asRecord(await bookOnce("/api/admin/credit-notes", body)).creditNote);
 }
 
 export async function listCreditNotes(page = 1, limit = 30, status: CreditNoteStatus | "ALL" = "ALL"): Promise<CreditNotePage> {

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry } from "@/core/http/writeOnce";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { getDeviceId } from "@/core/session/device";
 
@@ -9,24 +9,30 @@ const MAX_ORDERS = 200;
 /** The cash held on each order; one without a deposit may be missing. */
 export type DepositBalances = Record<string, number>;
 
+const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
+
 export async function getDepositBalances(orderIds: readonly string[]): Promise<DepositBalances> {
   if (orderIds.length === 0) return {};
-  const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.slice(0, MAX_ORDERS).join(",") } });
-  return Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
+  const asked = orderIds.slice(0, MAX_ORDERS);
+  const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: asked.join(",") } });
+  const balances = Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
+  for (const id of asked) endEntry(aboutDeposit(id), balances[id] ?? 0);
+  return balances;
 }
 
 /**
  * Takes cash in advance on an order that stays unpaid, and gives what is now held on it. With the orders of a table,
- * it is cash that the table had already handed over.
+ * it is cash that the table had already handed over. `held` is what the screen says is held already: as long as it
+ * does, the same amount again is the same deposit.
  */
-export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = []): Promise<number> {
+export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], held = 0): Promise<number> {
   const body = { orderId, amount, deviceId: getDeviceId(), ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
-  return toNumber(asRecord(await writeOnce("post", DEPOSITS, body)).balance);
+  return toNumber(asRecord(await bookOnce(DEPOSITS, body, { about: aboutDeposit(orderId), held })).balance);
 }
 
 /** Gives the whole deposit back, and says how much that was. */
-export const refundDeposit = async (orderId: string): Promise<number> =>
-  toNumber(asRecord(await writeOnce("post", `${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() })).refunded);
+export const refundDeposit = async (orderId: string, held = 0): Promise<number> =>
+  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), held })).refunded);
 
 /** Tells the server of cash received at a table before its orders are settled. Never sent again: the settlement counts it anyway. */
 export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null): Promise<void> {

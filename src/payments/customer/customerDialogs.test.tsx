@@ -167,20 +167,27 @@ describe("a credit note", () => {
   });
 });
 
-it("moves money once when an answer is lost and the person tries again", async () => {
+it("moves money once when an answer is lost and the person tries again, an hour later too", async () => {
   const paid = await sell("entrecote");
   const due = (await demoClient(backEnd)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "bavette", quantity: 1 }] })).body.order;
   const twice = async <T,>(write: () => Promise<T>): Promise<T> => {
     backEnd.faults.dropAnswer = ({ method }) => method === "POST";
     await expect(write()).rejects.toThrow();
     backEnd.faults.dropAnswer = () => false;
-    return write();
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
+    return write().finally(() => clock.mockRestore());
   };
   const note = await twice(() => createCreditNote({ orderId: paid.id, amount: 20, reason: "Plat renvoyé" }));
   expect(kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === paid.id)).toEqual([expect.objectContaining({ code: note.code })]);
   expect(await twice(() => createDeposit(due.id, 5))).toBe(5);
   expect(await getDepositBalances([due.id, "inconnue"])).toEqual({ [due.id]: 5 });
-  expect(await twice(() => refundDeposit(due.id))).toBe(5);
+  // Booked, and its answer lost: once the balance has told, as much again is another deposit.
+  backEnd.faults.dropAnswer = ({ method }) => method === "POST";
+  await expect(createDeposit(due.id, 1, [], 5)).rejects.toThrow();
+  backEnd.faults.dropAnswer = () => false;
+  expect(await getDepositBalances([due.id])).toEqual({ [due.id]: 6 });
+  expect(await createDeposit(due.id, 1, [], 6)).toBe(7);
+  expect(await twice(() => refundDeposit(due.id, 7))).toBe(7);
   expect([await getDepositBalances([due.id]), await getDepositBalances([])]).toEqual([{}, {}]);
 });
 
