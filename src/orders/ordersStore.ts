@@ -7,6 +7,7 @@ import type { Order, OrderStatus } from "@/core/orders/order";
 import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -156,7 +157,9 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       if (trainingGuard()) return;
       await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
         const order = find(orderId) ?? (await fetchOrder(orderId));
-        const outcome = await collectOrder({ order, method, details, prints });
+        // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
+        const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
+        const outcome = await collectOrder({ order, method, details, cardAmount, prints });
         const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
         if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${orderId} is not paid`);
       });
@@ -232,11 +235,11 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet.
  */
-export async function collectUnpaidOrder(orderId: string, method: CheckoutMethod): Promise<void> {
+export async function collectUnpaidOrder(orderId: string, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (trainingGuard()) return;
   const { order } = await startCounterPayment(orderId);
   const printKitchen = order.status === "AWAITING_PAYMENT" && !order.paymentDeferred;
-  await ordersStore.getState().confirmOrder(orderId, method, undefined, { printKitchen });
+  await ordersStore.getState().confirmOrder(orderId, method, details, { printKitchen });
 }
 
 onOrderPaid((paid) => {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
 import { businessSettings } from "../../settings/business";
@@ -72,6 +73,13 @@ function legsFor(method: PaymentMethod, details: PaymentDetails, due: number, wa
   return legs;
 }
 
+/** The law caps what a meal may take of vouchers. */
+function requireVoucherCap(desk: Desk, legs: ReadonlyArray<{ method: LegMethod; amount: number }>): void {
+  const { mealVoucherDailyCap } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
+  const vouchers = legs.reduce((sum, leg) => (leg.method === "MEAL_VOUCHER" ? round2(sum + leg.amount) : sum), 0);
+  if (vouchers > mealVoucherDailyCap) throw new ApiError(400, "MEAL_VOUCHER_CAP", "Le montant en titres-restaurant dépasse le plafond : réglez le reste par un autre moyen.");
+}
+
 const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
   if (KITCHEN_STATUSES.includes(order.status)) return order.status;
   return businessSettings(desk.store, desk.restaurantId).features.autoPreparation ? "PREPARING" : "PAID";
@@ -87,6 +95,8 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   const due = round2(order.total + order.tip - depositOf(known));
   const wasOffline = order.createdAt !== order.receivedAt;
   const legs = legsFor(paymentMethod, details, due, wasOffline);
+
+  if (!wasOffline) requireVoucherCap(desk, legs);
 
   releaseAdvances(desk, order, known, deviceId ?? null);
   const creditNoteCode = details.creditNoteCode ?? undefined;

@@ -1,9 +1,14 @@
 import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { useStore } from "zustand";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { PAYMENT_METHOD_LABELS, type PaymentMethod } from "@/core/business/paymentMethods";
+import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { formatMoney, formatTime, tr } from "@/i18n";
+import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
+import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { useFocusTrap } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { CashChangeKeypad } from "./CashChangeKeypad";
@@ -21,7 +26,7 @@ export interface OrderDetailInputs extends CardRetry {
   order: Order;
   onClose: () => void;
   /** Takes the payment. Without it the order can only be looked at. */
-  onConfirm?: ((method: PaymentMethod) => void) | undefined;
+  onConfirm?: ((method: CheckoutMethod, details?: PaymentDetails) => void) | undefined;
   onCancel?: (() => void) | undefined;
   /** Gives the money back: of the lines named, or of the whole order. */
   onRefund?: ((itemIds?: string[]) => void) | undefined;
@@ -74,6 +79,18 @@ function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0,
   const due = remainingDue(order, depositPaid);
   const canPay = onConfirm !== undefined && awaitsPayment(order);
   const mayRefund = onRefund !== undefined && isRefundable(order);
+  const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
+  const [isVoucherOpen, setVoucherOpen] = useState(false);
+  const payByVoucher = (complement?: "CASH" | "CARD") => {
+    setVoucherOpen(false);
+    const { method, details } = normalizeCheckoutPayment({ method: "MEAL_VOUCHER", details: mealVoucherDetails(due, cap, complement), restToPay: due });
+    onConfirm?.(method, details);
+  };
+  const choose = (method: CheckoutMethod) => {
+    if (method !== "MEAL_VOUCHER") onConfirm?.(method);
+    else if (due > cap) setVoucherOpen(true);
+    else payByVoucher();
+  };
   const payCash = () => {
     onConfirm?.("CASH");
     onClose();
@@ -96,13 +113,22 @@ function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0,
             <PaidWith {...order} />
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
-            {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={onConfirm} />}
+            {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={choose} />}
             <Reprints order={order} />
             {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
             <GivingBack order={order} selected={selected} onCancel={onCancel} onRefund={mayRefund ? onRefund : undefined} />
           </>
         )}
       </div>
+      {isVoucherOpen && (
+        <MealVoucherModal
+          total={due}
+          integratedCardReady={card.onRetryCard !== undefined && card.integratedCardReady === true}
+          integratedCardLabel={card.integratedCardLabel ?? tr("TPE indisponible")}
+          onConfirm={payByVoucher}
+          onCancel={() => setVoucherOpen(false)}
+        />
+      )}
     </aside>
   );
 }

@@ -1,4 +1,4 @@
-import type { PaymentMethod } from "@/core/business/paymentMethods";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { refundOrder } from "@/core/orders/orderService";
@@ -66,9 +66,9 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     }
   };
 
-  const collect = (method: PaymentMethod) =>
+  const collect = (method: CheckoutMethod, details?: PaymentDetails) =>
     run(async () => {
-      await collectUnpaidOrder(order.id, method);
+      await collectUnpaidOrder(order.id, method, details);
       settleLinkedNotice(order);
     }, tr("Encaissement impossible : réessaie ou vérifie la commande"));
   const cancel = () => {
@@ -104,7 +104,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
   const table = tableNameOf(order);
   const payment =
     isOwed && deposit !== undefined
-      ? { depositPaid: deposit, onConfirm: (method: PaymentMethod) => void collect(method), paymentExtra: table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p> }
+      ? { depositPaid: deposit, onConfirm: (method: CheckoutMethod, details?: PaymentDetails) => void collect(method, details), paymentExtra: table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p> }
       : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={reload} /> };
   return (
     <OrderDetailModal

@@ -1,11 +1,15 @@
-import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { createOrder } from "@/core/orders/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
+import { kinds } from "../../../server/model";
+import { ordersStore } from "../ordersStore";
 import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
 import { customerCount, formatDaysAgo, maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 import { UnpaidOrdersTab } from "./UnpaidOrdersTab";
@@ -61,6 +65,34 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   // By the number on the customer's receipt.
   within(screen.getByText("Ana").closest("tr") as HTMLElement).getByText(`#${displayOrderNumber}`);
 }, 15_000);
+
+it("takes no more in meal vouchers than the cap, and the rest in cash", async () => {
+  const { id } = await owe("Zoé", { items: [{ menuItemId: "custom-menu", name: "Menu", price: 40, quantity: 1 }] });
+  await expect(startCounterPayment(id).then(() => confirmCounterPayment(id, "MEAL_VOUCHER"))).rejects.toMatchObject({ response: { data: { code: "MEAL_VOUCHER_CAP" } } });
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Zoé"));
+  await press(/^Ticket restaurant/);
+  await press(/^Complement en especes/);
+  const legs = () => kinds(backEnd.context.store).payments.list("bistro", { state: id }).map(({ method, amount }) => [method, amount]).sort();
+  await waitFor(() => expect(legs()).toEqual([["CASH", 15], ["MEAL_VOUCHER", 25]]));
+});
+
+it("makes nothing real while somebody practises", async () => {
+  const { id } = await owe("Max");
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Max"));
+  trainingModeStore.setState({ isTraining: true });
+  fireEvent.change(await screen.findByRole("textbox", { name: "Montant de l'acompte" }), { target: { value: "2" } });
+  const writes: string[] = [];
+  backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && writes.push(url) > 0;
+  await press("Encaisser");
+  await press(/^TPE externe/);
+  await ordersStore.getState().cancelOrder(id);
+  await ordersStore.getState().rejectOrder(id);
+  trainingModeStore.setState({ isTraining: false });
+  expect(writes).toEqual([]);
+  expect((await ordersOf(backEnd, "bistro")).find((order) => order.id === id)).toMatchObject({ status: "PENDING", paymentStatus: "PENDING" });
+});
 
 it("does not collect an order whose deposit it could not ask for", async () => {
   await owe("Bob");

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { PaymentMethod } from "@/core/business/paymentMethods";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
@@ -42,11 +42,11 @@ export function useUnpaidOrders() {
     }
   };
 
-  const collect = async (orderId: string, method: PaymentMethod) => {
+  const collect = async (orderId: string, method: CheckoutMethod, details?: PaymentDetails) => {
     if (isCollecting.current) return;
     isCollecting.current = true;
     try {
-      await collectUnpaidOrder(orderId, method);
+      await collectUnpaidOrder(orderId, method, details);
       select(undefined);
       reload();
     } catch {

@@ -23,6 +23,14 @@ export function paymentLinesFor(method: CheckoutMethod, details: PaymentDetails 
   return method === "CREDIT_NOTE" ? [] : [{ method, amount: round2(rest) }];
 }
 
+/** What vouchers pay of an amount, and how the rest is paid. */
+export function mealVoucherDetails(rest: number, cap: number, complementMethod: "CASH" | "CARD" = "CASH"): PaymentDetails {
+  const voucherAmount = round2(Math.min(rest, cap));
+  const complement = round2(rest - voucherAmount);
+  if (complement <= 0) return { voucherAmount };
+  return { voucherAmount, complementMethod, ...(complementMethod === "CASH" ? { cashAmount: complement } : { cardAmount: complement }) };
+}
+
 export interface CheckoutPayment {
   method: CheckoutMethod;
   details?: PaymentDetails;

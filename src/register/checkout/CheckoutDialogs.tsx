@@ -12,7 +12,7 @@ import { CartStore } from "../cart/CartStore";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-import { MealVoucherModal } from "./dialogs/MealVoucherModal";
+import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { PaymentModal } from "./dialogs/PaymentModal";
 import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
 import { payLater } from "./payLater";

@@ -1,5 +1,5 @@
-import { round2 } from "@/core/lib/money";
-import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
+import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
+import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
@@ -48,12 +48,7 @@ export function splitFromItem(cartId: string): Promise<void> {
 
 export function confirmMealVoucher(complementMethod: "CASH" | "CARD"): Promise<void> {
   closeCheckoutDialogs();
-  const { restToPay } = currentAmounts();
-  const voucherAmount = round2(Math.min(restToPay, mealVoucherCap()));
-  const complement = round2(restToPay - voucherAmount);
-  if (complement <= 0) return processOrder("MEAL_VOUCHER", { voucherAmount });
-  const details: PaymentDetails = { voucherAmount, complementMethod, ...(complementMethod === "CASH" ? { cashAmount: complement } : { cardAmount: complement }) };
-  return processOrder("MEAL_VOUCHER", details);
+  return processOrder("MEAL_VOUCHER", mealVoucherDetails(currentAmounts().restToPay, mealVoucherCap(), complementMethod));
 }
 
 export function confirmCash(cashAmount: number): Promise<void> {

@@ -1,0 +1,94 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { saleOf } from "@/core/testing/tillWindow";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
+import { checkUnknownCharge, setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
+import { collect, openCollections, resumeSetAside } from "./collect";
+import { type Collection, defineCollector, isAllPaid, type Outcome, paidBookings } from "./collection";
+import { openCharges } from "./openCharges";
+
+let backEnd: BackEnd;
+const ends: Array<[Collection<{ table: string }>, Outcome]> = [];
+defineCollector<{ table: string }>("test", { end: (...end) => void ends.push(end) });
+
+const simulate = (setting: SimulatorSetting) => backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+const charges = () => backEnd.context.store.kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isAccepted }) => isAccepted);
+const legsOf = (id: string) => kinds(backEnd.context.store).payments.list(COMPTOIR.id, { state: id }).map(({ method, amount, transactionId }) => [method, amount, ...(transactionId ? [transactionId] : [])]).sort();
+const open = async (name: string) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order;
+const work = { table: "T4" };
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
+});
+afterEach(() => {
+  backEnd.faults.dropAnswer = () => false;
+  simulate({ seconds: 0 });
+  ends.length = 0;
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+it("pays several orders with one card and some cash, and goes on after one that fails", async () => {
+  simulate({ seconds: 0 });
+  const orders = [await open("Entrée"), await open("Plat"), await open("Dessert")] as const;
+  await confirmCounterPayment(orders[1].id, "CASH");
+  const before = charges().length;
+  const outcome = await collect({
+    collector: "test",
+    work,
+    payments: [
+      { order: orders[0], method: "MIXED", details: { payments: [{ method: "CASH", amount: 1.5 }, { method: "CARD", amount: 3 }] } },
+      { order: orders[1], method: "CARD" },
+      { order: orders[2], method: "CARD" },
+    ],
+    cardAmount: 12,
+  });
+  expect(charges().slice(before)).toMatchObject([{ amount: 1200 }]);
+  const transaction = outcome.state === "booked" ? outcome.transaction : "";
+  expect(legsOf(orders[0].id)).toEqual([["CARD", 3, transaction], ["CASH", 1.5]]);
+  expect(legsOf(orders[2].id)).toEqual([["CARD", 4.5, transaction]]);
+  // Its customer paid in cash meanwhile: the card must be given back.
+  expect(outcome).toMatchObject({ bookings: [{ state: "paid" }, { state: "unsettled" }, { state: "paid" }] });
+  expect([isAllPaid(outcome), paidBookings(outcome).length, openCharges(), ends[0]?.[0].work]).toEqual([false, 2, [], work]);
+});
+
+it("lets the customer go while nobody knows, and books the card when the terminal has told", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
+  const order = await open("Café");
+  const before = charges().length;
+  const running = collect({ collector: "test", work, payments: [{ order, method: "CARD" }], cardAmount: 4.5 });
+  await vi.waitFor(() => expect(unknownChargeStore.getState().charge).toMatchObject({ amount: 4.5 }));
+  setAsideUnknownCharge();
+  expect(await running).toEqual({ state: "unknown" });
+  expect(openCollections()).toMatchObject([{ isSetAside: true, work }]);
+  await resumeSetAside();
+  expect(ends).toHaveLength(1);
+  backEnd.faults.dropAnswer = () => false;
+  await resumeSetAside();
+  expect(ends[1]).toMatchObject([{ isSetAside: true, work }, { state: "booked", bookings: [{ state: "paid" }] }]);
+  expect([charges().length - before, (await fetchOrder(order.id)).paymentMethod, openCharges()]).toEqual([1, "CARD", []]);
+});
+
+it("asked again for an order whose card may have been charged, waits for that answer and charges no second card", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
+  const order = await open("Thé");
+  const before = charges().length;
+  const ask = () => collect({ collector: "test", work, payments: [{ order, method: "CARD" }], cardAmount: 4.5 });
+  const first = ask();
+  await vi.waitFor(() => expect(unknownChargeStore.getState().charge).not.toBeNull());
+  setAsideUnknownCharge();
+  await first;
+  const second = ask();
+  await vi.waitFor(() => expect(unknownChargeStore.getState().charge).not.toBeNull());
+  backEnd.faults.dropAnswer = () => false;
+  checkUnknownCharge();
+  expect(isAllPaid(await second)).toBe(true);
+  expect([charges().length - before, openCharges()]).toEqual([1, []]);
+}, 10_000);
