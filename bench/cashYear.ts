@@ -43,7 +43,9 @@ function sellForADay(): Sale[] {
     const order = createOrder(desk, newOrder.parse({ restaurantId: COMPTOIR.id, items: [], customItems, ...discount, ...(index === 0 ? { paymentDeferred: true, customerName: "Client" } : {}) }));
     if (index > 0) {
       startPayment(desk, order.id);
-      confirmPayment(desk, { orderId: order.id, paymentMethod: METHODS[index % METHODS.length] ?? "CASH", deviceId: "till" });
+      const method = METHODS[index % METHODS.length] ?? "CASH";
+      // More than vouchers may pay.
+      confirmPayment(desk, { orderId: order.id, paymentMethod: method === "MEAL_VOUCHER" && order.total > 25 ? "CARD" : method, deviceId: "till" });
     }
     if (index % 100 === 50) refundOrder(desk, order.id, {});
     return { order: desk.order(order.id), legs: shared.payments.list(COMPTOIR.id, { state: order.id }) };

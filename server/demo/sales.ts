@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { businessDateOf, instantOf, shiftDateKey } from "@/core/time";
 import { Till } from "../cash/till";
 import type { Context } from "../kernel/api";
@@ -41,6 +42,8 @@ const COURSES = {
   evening: [["entrees", "cocktails", "bieres"], ["viandes", "poissons", "burgers", "vegetarien"], ["vins", "bieres", "eaux"], ["desserts", "glaces", "chauds"]],
 } as const;
 type Moment = keyof typeof COURSES;
+
+const VOUCHER_CAP = SALES_RULES_DEFAULTS.mealVoucherDailyCap;
 
 class DemoSales {
   private readonly catalogue: Catalogue;
@@ -98,7 +101,7 @@ class DemoSales {
     const half = round2(due / 2);
     confirmPayment(desk, {
       orderId: order.id,
-      paymentMethod: isShared ? "MIXED" : cash ? "CASH" : draw < 0.3 ? "MEAL_VOUCHER" : draw < 0.62 ? "COUNTER" : "CARD",
+      paymentMethod: isShared ? "MIXED" : cash ? "CASH" : draw < 0.3 && due <= VOUCHER_CAP ? "MEAL_VOUCHER" : draw < 0.62 ? "COUNTER" : "CARD",
       ...(cash ? { paymentDetails: { cashAmount: Math.ceil(due / 5) * 5 } } : {}),
       ...(isShared ? { paymentDetails: { payments: [{ method: "CASH", amount: half }, { method: "CARD", amount: round2(due - half) }] } } : {}),
       deviceId: TILL,

@@ -84,7 +84,7 @@ it("makes nothing real while somebody practises", async () => {
   trainingModeStore.setState({ isTraining: true });
   fireEvent.change(await screen.findByRole("textbox", { name: "Montant de l'acompte" }), { target: { value: "2" } });
   const writes: string[] = [];
-  backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && writes.push(url) > 0;
+  backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && !url.endsWith("client-errors") && writes.push(url) > 0;
   await press("Encaisser");
   await press(/^TPE externe/);
   await ordersStore.getState().cancelOrder(id);
