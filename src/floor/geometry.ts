@@ -1,22 +1,15 @@
+import { type Rect, roomSize, type Size } from "@/tables/floor/geometry";
 import type { FloorRoom } from "@/tables/store/floorData";
 
-export const DEFAULT_CANVAS_WIDTH = 1200;
-export const DEFAULT_CANVAS_HEIGHT = 800;
+export type { Rect, Size };
 
-export interface Size {
-  width: number;
-  height: number;
-}
-
-export interface Rect extends Size {
-  x: number;
-  y: number;
-}
+/** The plan of all rooms together, which is no room of its own. */
+export const OVERVIEW_ROOM_ID = "__overview__";
 
 /** A room's plan; with a background image it has the image's proportions. */
 export function planSize(room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> | undefined, imageAspect: number | null): Size {
-  const width = room?.canvasWidth ?? DEFAULT_CANVAS_WIDTH;
-  return { width, height: imageAspect === null ? (room?.canvasHeight ?? DEFAULT_CANVAS_HEIGHT) : Math.round(width * imageAspect) };
+  const { width, height } = roomSize(room);
+  return { width, height: imageAspect === null ? height : Math.round(width * imageAspect) };
 }
 
 /** The view that centres a rectangle lying at the origin; the caller shifts it by the rectangle's own position. */

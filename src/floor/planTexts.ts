@@ -1,7 +1,7 @@
 import { tr } from "@/i18n";
 
 const MINUTE_MS = 60_000;
-const OVERDUE_MS = 90 * MINUTE_MS;
+export const OVERDUE_MS = 90 * MINUTE_MS;
 
 /** 12min, 1h, 2h30. */
 export function formatMinutes(minutes: number): string {
@@ -19,3 +19,30 @@ export function formatElapsed(since: string | Date, now: Date): string {
 export const isTableOverdue = (openedAt: string | Date, now: Date): boolean => now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
 
 export const reservationChipLabel = (time: string, partySize: number): string => `${time} · ${partySize} pers.`;
+
+/** The whole minutes between two moments. */
+export const durationMinutes = (from: string | Date, to: string | Date): number => Math.max(0, Math.round((new Date(to).getTime() - new Date(from).getTime()) / MINUTE_MS));
+
+export const coversWord = (count: number): string => tr("couvert{{p0}}", { p0: count > 1 ? "s" : "" });
+
+export const editPlanLabel = (isEditing: boolean): string => tr(isEditing ? "Terminer" : "Editer le plan");
+
+export const snapToggleLabel = (isOn: boolean): string => tr(isOn ? "Snap actif (20px)" : "Snap desactive");
+
+export function roomSummaryText(occupied: number, bills: number, tables: number): string {
+  return [
+    tr(occupied > 1 ? "{{p0}} occupees" : "{{p0}} occupee", { p0: occupied }),
+    ...(bills > 0 ? [tr(bills > 1 ? "{{p0}} additions demandées" : "{{p0}} addition demandée", { p0: bills })] : []),
+    ...(tables > 0 ? [tr("{{p0}} tables", { p0: tables })] : []),
+  ].join(" · ");
+}
+
+export function deleteRoomConfirmText(tables: number): string {
+  if (tables === 0) return tr("Supprimer definitivement cette salle ? Cette action est irreversible.");
+  return tr(
+    tables === 1
+      ? "Supprimer definitivement cette salle ? La 1 table qu'elle contient sera supprimee avec elle. Cette action est irreversible."
+      : "Supprimer definitivement cette salle ? Les {{p0}} tables qu'elle contient seront supprimees avec elle. Cette action est irreversible.",
+    { p0: tables },
+  );
+}

@@ -23,7 +23,7 @@ export interface PageRoute {
 /** Every screen of the signed-in till, fetched on first use, in the order in which they are fetched ahead of need. */
 export const PAGES: readonly PageRoute[] = [
   { path: "/manual", page: lazyComponent(() => import("../routes/till").then((module) => module.ManualOrderPage)) },
-  { path: "/tables", page: null, feature: "tables" },
+  { path: "/tables", page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)), feature: "tables" },
   { path: "/tables/bills", page: null, feature: "tables" },
   { path: "/tables/:tableId", page: null, feature: "tables" },
   { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)) },

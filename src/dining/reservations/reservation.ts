@@ -1,5 +1,6 @@
+import { businessStore } from "@/core/business/businessStore";
 import { asRecord, asText, toNumber } from "@/core/lib/json";
-import { formatLocalDate, minutesToTime, timeToMinutes } from "@/core/time";
+import { instantOf, minutesToTime, timeToMinutes, wallClockOf } from "@/core/time";
 
 export const RESERVATION_STATUSES = ["CONFIRMED", "SEATED", "CANCELLED", "COMPLETED", "NO_SHOW"] as const;
 export type ReservationStatus = (typeof RESERVATION_STATUSES)[number];
@@ -37,16 +38,14 @@ export interface NewReservation {
 
 export type ReservationChanges = Partial<NewReservation & { status: ReservationStatus }>;
 
-/** The moment at which the device's clock shows this day and time. */
-export function toReservationTimestamp(date: string, time: string): string {
-  const [year = 0, month = 1, day = 1] = date.split("-").map(Number);
-  const minutes = timeToMinutes(time);
-  return new Date(year, month - 1, day, Math.floor(minutes / 60), minutes % 60).toISOString();
-}
+const restaurantZone = () => businessStore.getState().timeZone;
+
+/** The moment at which the restaurant's clock shows this day and time, wherever the device believes to be. */
+export const toReservationTimestamp = (date: string, time: string): string => instantOf(date, timeToMinutes(time), restaurantZone()).toISOString();
 
 export function fromReservationTimestamp(timestamp: string): { date: string; time: string } {
-  const moment = new Date(timestamp);
-  return { date: formatLocalDate(moment), time: minutesToTime(moment.getHours() * 60 + moment.getMinutes()) };
+  const { date, minutes } = wallClockOf(new Date(timestamp), restaurantZone());
+  return { date, time: minutesToTime(minutes) };
 }
 
 export function reservationFromWire(value: unknown): Reservation {

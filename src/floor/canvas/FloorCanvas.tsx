@@ -1,11 +1,13 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, useEffect } from "react";
+import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
-import { planSize, type Rect } from "../geometry";
+import { OVERVIEW_ROOM_ID, planSize, type Rect } from "../geometry";
 import { DecorItem } from "./DecorItem";
-import { TableCard } from "./TableCard";
+import { type PlanBill, TableCard } from "./TableCard";
 import { useFittedView } from "./useFittedView";
 import { useImageAspect } from "./useImageAspect";
 
@@ -17,24 +19,44 @@ export interface FloorCanvasProps {
   focusRect?: Rect | null;
   sessions: Readonly<Record<string, TableSession>>;
   reservationByTableId: ReadonlyMap<string, { time: string; partySize: number }>;
+  /** The bill of a table that a waiter serves with the app, the same for as long as it does not change. */
+  billOf?: (table: FloorTable) => PlanBill | null;
   focusedTableId?: string | null;
+  /** Best the same function at each render: every table is drawn anew for another. */
   onTableClick: (table: FloorTable) => void;
 }
+
+/** The height of a room follows its picture: what is moved on the plan must know where the plan ends. */
+export function useRoomHeight(room: FloorRoom | undefined, height: number, isKnown: boolean): void {
+  const id = room?.id;
+  const isNew = isKnown && room?.canvasHeight !== height;
+  useEffect(() => {
+    if (id && isNew && id !== OVERVIEW_ROOM_ID) tableStore.getState().updateRoom(id, { canvasHeight: height });
+  }, [id, isNew, height]);
+}
+
+/** From here on what stands under a table's name could not be read. */
+const FAR_ZOOM = 0.4;
 
 const placeOf = ({ x, y, width, height, rotation }: Rect & { rotation?: number }): CSSProperties => ({ left: x, top: y, width, height, ...(rotation ? { rotate: `${rotation}deg` } : {}) });
 
 /** One room as a picture that always fits its place; a tap on a table chooses it. */
-export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect, sessions, reservationByTableId, focusedTableId, onTableClick }: FloorCanvasProps) {
-  const backgroundUrl = currentRoom?.backgroundUrl;
+export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect, sessions, reservationByTableId, billOf, focusedTableId, onTableClick }: FloorCanvasProps) {
+  const backgroundUrl = resolveApiImageUrl(currentRoom?.backgroundUrl) ?? undefined;
   const { aspect, onLoad } = useImageAspect(backgroundUrl);
   const plan = planSize(currentRoom, aspect);
+  useRoomHeight(currentRoom, plan.height, aspect !== null);
   const { ref, view } = useFittedView(focusRect ?? { x: 0, y: 0, ...plan });
 
   return (
     // The plan is a map: its left stays left in every language.
     <div ref={ref} dir="ltr" className="relative size-full overflow-hidden">
       {view && (
-        <div className="absolute start-0 top-0 origin-top-left" style={{ width: plan.width, height: plan.height, transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})` }}>
+        <div
+          data-far={view.zoom < FAR_ZOOM || undefined}
+          className="absolute start-0 top-0 origin-top-left"
+          style={{ width: plan.width, height: plan.height, transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`, "--plan-zoom": view.zoom } as CSSProperties}
+        >
           {backgroundUrl ? (
             <img src={backgroundUrl} alt="" draggable={false} onLoad={onLoad} className="pointer-events-none absolute inset-0 size-full" />
           ) : (
@@ -47,7 +69,7 @@ export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect,
           ))}
           {tablesInRoom.map((table) => (
             <div key={table.id} className="absolute" style={placeOf(table)}>
-              <TableCard table={table} session={sessions[table.id]} reservation={reservationByTableId.get(table.id)} isFocused={table.id === focusedTableId} onClick={() => onTableClick(table)} />
+              <TableCard table={table} session={sessions[table.id]} reservation={reservationByTableId.get(table.id)} bill={billOf?.(table) ?? null} isFocused={table.id === focusedTableId} onPick={onTableClick} />
             </div>
           ))}
         </div>

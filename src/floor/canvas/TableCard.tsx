@@ -1,5 +1,5 @@
 import { Clock, TriangleAlert, Users } from "lucide-react";
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { round2 } from "@/core/lib/money";
@@ -8,13 +8,24 @@ import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { formatElapsed, isTableOverdue, reservationChipLabel } from "../planTexts";
 
-export interface TableCardProps {
+/** What the plan shows of a table that a waiter serves with the app. */
+export interface PlanBill {
+  status: "OPEN" | "BILL_REQUESTED";
+  covers: number;
+  remainingAmount: number;
+}
+
+export interface TableFaceProps {
   table: FloorTable;
   session?: TableSession;
   reservation?: { time: string; partySize: number };
+  bill?: PlanBill | null;
   /** With a wide ring around it. */
   isFocused?: boolean;
-  onClick?: () => void;
+}
+
+export interface TableCardProps extends TableFaceProps {
+  onPick: (table: FloorTable) => void;
 }
 
 const COMPACT_SIDE = 80;
@@ -30,94 +41,123 @@ const TONES = {
 
 interface CardView {
   tone: keyof typeof TONES;
+  title?: string;
+  /** A dot at the corner, for what comes from elsewhere. */
+  hasDot?: boolean;
   /** Read out after the table's name. */
   status: string;
   pulses?: boolean;
   details: ReactNode;
 }
 
-function describe({ table, session, reservation }: TableCardProps, isCompact: boolean, now: Date): CardView {
+const Covers = ({ count }: { count: number }) => (
+  <span className="flex items-center gap-0.5">
+    <Users aria-hidden size={16} />
+    {count}
+  </span>
+);
+
+function describeBill({ status, covers, remainingAmount }: PlanBill, isCompact: boolean): CardView {
+  const isRequested = status === "BILL_REQUESTED";
+  const title = tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
+  return {
+    tone: isRequested ? "bill" : "open",
+    status: title,
+    title,
+    hasDot: true,
+    details: !isCompact && (
+      <>
+        <Covers count={covers} />
+        <b>{formatAmount(remainingAmount)}</b>
+        <span>{tr(isRequested ? "Addition" : "Serveur")}</span>
+      </>
+    ),
+  };
+}
+
+function describe({ table, session, reservation, bill }: TableFaceProps, isCompact: boolean, now: Date): CardView {
   if (session) {
     const unpaid = session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0);
     const due = round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0));
-    const covers = (
-      <span className="flex items-center gap-1">
-        <Users aria-hidden size={16} />
-        {session.couverts}
-      </span>
-    );
     const elapsed = formatElapsed(session.openedAt, now);
-    if (session.status === "bill_requested") {
-      return {
-        tone: "bill",
-        status: tr("Addition demandée"),
-        pulses: true,
-        details: (
-          <>
-            {covers}
-            <b>{formatAmount(due)}</b>
-            <span>{elapsed}</span>
-          </>
-        ),
-      };
-    }
-    const isOverdue = isTableOverdue(session.openedAt, now);
+    const isRequested = session.status === "bill_requested";
+    const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
     const Icon = isOverdue ? TriangleAlert : Clock;
     return {
-      tone: isOverdue ? "overdue" : "open",
-      status: tr(isOverdue ? "Occupée longtemps" : "Occupée"),
-      pulses: isOverdue,
+      tone: isRequested ? "bill" : isOverdue ? "overdue" : "open",
+      status: isRequested ? tr("Addition demandée") : tr(isOverdue ? "Occupée longtemps" : "Occupée"),
+      pulses: isRequested || isOverdue,
       details: (
         <>
-          {covers}
-          {!isCompact && unpaid > 0 && <b>{formatAmount(due)}</b>}
-          {!isCompact && (
-            <span className="flex items-center gap-1">
-              <Icon aria-hidden size={16} />
-              {elapsed}
-            </span>
-          )}
+          {/* Side by side, so that everything fits into a round table. */}
+          <span className="flex items-center gap-1.5">
+            <Covers count={session.couverts} />
+            {(isRequested || !isCompact) && (
+              <span className="flex items-center gap-0.5">
+                <Icon aria-hidden size={16} />
+                {elapsed}
+              </span>
+            )}
+          </span>
+          {(isRequested || (!isCompact && unpaid > 0)) && <b>{formatAmount(due)}</b>}
         </>
       ),
     };
   }
+  if (bill) return describeBill(bill, isCompact);
   if (reservation) return { tone: "reserved", status: tr("Réservée"), details: <span>{reservationChipLabel(reservation.time, reservation.partySize)}</span> };
   return {
     tone: "free",
     status: tr("Libre"),
     details: (
       <span className="flex items-center gap-1 text-muted">
-        <Users aria-hidden size={16} />
+        <Users aria-hidden size={18} />
         {table.seats}
       </span>
     ),
   };
 }
 
-/** A table on the plan, with what is happening at it. */
-export function TableCard(props: TableCardProps) {
-  const { table, session, isFocused = false, onClick } = props;
+interface Face extends Omit<CardView, "tone" | "details"> {
+  className: string;
+  content: ReactNode;
+}
+
+/** How a table looks on every plan, with what is happening at it. */
+export function useTableFace(props: TableFaceProps): Face {
+  const { table, session, isFocused = false } = props;
   const now = useNow(REFRESH_MS, session !== undefined);
   const isCompact = Math.min(table.width, table.height) < COMPACT_SIDE;
-  const { tone, status, pulses, details } = describe(props, isCompact, now);
+  const { tone, details, ...view } = describe(props, isCompact, now);
+  return {
+    ...view,
+    className: cn(
+      "relative flex size-full flex-col items-center justify-center overflow-hidden border-2 leading-tight tabular-nums shadow-raised",
+      isCompact ? "text-base" : "text-[19px]",
+      table.shape === "round" ? "rounded-full" : "rounded-lg",
+      TONES[tone],
+      isFocused && "ring-8 ring-action",
+    ),
+    content: (
+      <>
+        {(view.pulses || view.hasDot) && <span aria-hidden className={cn("absolute end-[15%] top-[15%] size-3 rounded-full bg-current", view.pulses && "motion-safe:animate-pulse")} />}
+        {/* On a phone the plan is small: then the names stay, and the rest is in the list. */}
+        <span style={{ fontSize: `max(${isCompact ? 20 : 30}px, calc(13px / var(--plan-zoom, 1)))` }} className="max-w-full truncate px-1 font-display leading-none font-bold">
+          {table.name}
+        </span>
+        <span className="flex max-w-full flex-col items-center text-center leading-[1.15] in-data-far:hidden">{details}</span>
+      </>
+    ),
+  };
+}
+
+/** A table to touch. Drawn again only when it changed: a full room has a hundred and fifty. */
+export const TableCard = memo(function TableCard({ onPick, ...props }: TableCardProps) {
+  const { table, isFocused = false } = props;
+  const { className, content, status, title } = useTableFace(props);
   return (
-    <button
-      type="button"
-      id={`table-${table.id}`}
-      aria-label={`${table.name}, ${status}`}
-      aria-pressed={isFocused}
-      onClick={onClick}
-      className={cn(
-        "relative flex size-full flex-col items-center justify-center overflow-hidden border-2 leading-tight tabular-nums shadow-raised",
-        isCompact ? "gap-0 text-sm" : "gap-0.5 text-base",
-        table.shape === "round" ? "rounded-full" : "rounded-lg",
-        TONES[tone],
-        isFocused && "ring-8 ring-action",
-      )}
-    >
-      {pulses && <span aria-hidden className="absolute end-[15%] top-[15%] size-3 rounded-full bg-current motion-safe:animate-pulse" />}
-      <span className={cn("max-w-full truncate px-1 font-display font-bold", isCompact ? "text-lg" : "text-2xl")}>{table.name}</span>
-      {details}
+    <button type="button" id={`table-${table.id}`} aria-label={`${table.name}, ${status}`} aria-pressed={isFocused} title={title} onClick={() => onPick(table)} className={className}>
+      {content}
     </button>
   );
-}
+});

@@ -6,6 +6,7 @@ import { SegmentButton, SegmentedControl } from "@/ui/kit";
 export interface ViewModeToggleProps {
   view: TableViewMode;
   onChange: (view: TableViewMode) => void;
+  label?: string;
   className?: string;
 }
 
@@ -15,9 +16,9 @@ const VIEWS = [
   { view: "plan", label: "Plan", Icon: MapIcon },
 ] as const;
 
-export function ViewModeToggle({ view, onChange, className }: ViewModeToggleProps) {
+export function ViewModeToggle({ view, onChange, label, className }: ViewModeToggleProps) {
   return (
-    <SegmentedControl role="group" aria-label={tr("Affichage")} className={className}>
+    <SegmentedControl role="group" aria-label={label ?? tr("Affichage")} className={className}>
       {VIEWS.map(({ view: value, label, Icon }) => (
         <SegmentButton key={value} active={value === view} onClick={() => onChange(value)} className="h-10 px-3 text-sm">
           <Icon aria-hidden size={16} />

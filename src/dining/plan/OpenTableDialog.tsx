@@ -1,0 +1,71 @@
+import { Minus, Plus } from "lucide-react";
+import { useState } from "react";
+import { coversWord } from "@/floor/planTexts";
+import { tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
+import type { Reservation } from "../reservations/reservation";
+import { isReservationDue } from "./tableReservations";
+
+export interface OpenTableDialogProps {
+  tableName: string;
+  reservation?: Reservation;
+  onCancel: () => void;
+  onOpen: (covers: number, seated: Reservation | null) => void;
+}
+
+const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
+
+/** How many sit down at a free table, and whether they are the guests it is kept for. */
+export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: OpenTableDialogProps) {
+  const [covers, setCovers] = useState(reservation?.partySize ?? 2);
+  const [isSeated, setSeated] = useState(() => reservation !== undefined && isReservationDue(reservation, new Date()));
+  return (
+    <ModalShell
+      title={tr("Ouverture de table")}
+      onClose={onCancel}
+      maxWidth="max-w-sm"
+      footer={
+        <div className={ds.dialogActions}>
+          <POSButton variant="secondary" onClick={onCancel}>
+            {tr("Annuler")}
+          </POSButton>
+          <POSButton variant="action" onClick={() => onOpen(covers, isSeated && reservation ? reservation : null)}>
+            {tr("Ouvrir la table")}
+          </POSButton>
+        </div>
+      }
+    >
+      <div className="flex flex-col items-center gap-5 text-center">
+        <p className="font-display text-3xl font-bold">{tableName}</p>
+        {reservation && (
+          <div className="flex w-full items-center justify-between gap-3 rounded-md bg-action/10 px-4 py-3 text-start text-sm">
+            <span className="min-w-0">
+              <span className="block text-muted">{tr("Reservation")}</span>
+              <strong className="break-words">
+                {reservation.customerName} — {reservation.time}
+              </strong>
+              <span className="block text-muted">{tr("Ces clients sont arrivés")}</span>
+            </span>
+            <ToggleSwitch checked={isSeated} onChange={setSeated} label={tr("Ces clients sont arrivés")} />
+          </div>
+        )}
+        <div>
+          <p className="mb-3 text-sm text-muted">{tr("Nombre de couverts")}</p>
+          <div className="flex items-center gap-6">
+            <button type="button" aria-label={tr("Un couvert de moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={step}>
+              <Minus aria-hidden size={24} />
+            </button>
+            <p aria-live="polite" className="w-24">
+              <span className="block font-display text-5xl font-bold tabular-nums">{covers}</span>
+              <span className="text-sm text-muted">{coversWord(covers)}</span>
+            </p>
+            <button type="button" aria-label={tr("Un couvert de plus")} onClick={() => setCovers(covers + 1)} className={step}>
+              <Plus aria-hidden size={24} />
+            </button>
+          </div>
+        </div>
+      </div>
+    </ModalShell>
+  );
+}

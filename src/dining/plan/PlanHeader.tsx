@@ -1,0 +1,54 @@
+import { History, Pencil, ReceiptText, Check } from "lucide-react";
+import type { ReactNode } from "react";
+import { editPlanLabel } from "@/floor/planTexts";
+import { tr } from "@/i18n";
+import { ViewModeToggle } from "@/register/table/ViewModeToggle";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { TableViewMode } from "@/tables/store/tableViewMode";
+import { cn, ds } from "@/ui/kit";
+import { StatusLegend } from "./StatusLegend";
+import { TableSearch } from "./TableSearch";
+
+export interface PlanHeaderProps {
+  summary: string;
+  view: TableViewMode;
+  onView: (view: TableViewMode) => void;
+  onFind: (table: FloorTable) => void;
+  toCollect: number;
+  onCollect: () => void;
+  onHistory: () => void;
+  isEditing: boolean;
+  /** Given to those who may change the plan. */
+  onEdit?: () => void;
+}
+
+function Action({ icon, label, title = label, isOn = false, onClick, children }: { icon: ReactNode; label: string; title?: string; isOn?: boolean; onClick: () => void; children?: ReactNode }) {
+  return (
+    <button type="button" title={title} aria-label={children ? undefined : title} onClick={onClick} className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+      {icon}
+      <span className="max-xl:hidden">{label}</span>
+      {children}
+    </button>
+  );
+}
+
+export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect, onHistory, isEditing, onEdit }: PlanHeaderProps) {
+  return (
+    <header className="flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2">
+      <div className="min-w-0 flex-1 basis-44">
+        <h1 className={ds.text.pageTitle}>{tr("Plan de salle")}</h1>
+        <p className={cn(ds.text.pageSubtitle, "truncate tabular-nums")}>{summary}</p>
+      </div>
+      <TableSearch onPick={onFind} />
+      <StatusLegend />
+      {toCollect > 0 && (
+        <Action icon={<ReceiptText aria-hidden size={18} />} label={tr("Tables à encaisser")} onClick={onCollect}>
+          <span className="rounded-sm bg-warning-solid px-1.5 text-varno-green-900 tabular-nums">{toCollect}</span>
+        </Action>
+      )}
+      <Action icon={<History aria-hidden size={18} />} label={tr("Tables fermées")} title={tr("Historique des tables")} onClick={onHistory} />
+      {!isEditing && <ViewModeToggle label={tr("Affichage des tables")} view={view} onChange={onView} />}
+      {onEdit && <Action icon={isEditing ? <Check aria-hidden size={18} /> : <Pencil aria-hidden size={18} />} label={editPlanLabel(isEditing)} isOn={isEditing} onClick={onEdit} />}
+    </header>
+  );
+}

@@ -1,0 +1,82 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter, Route, Routes, useLocation } from "react-router";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { wallClockOf } from "@/core/time";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { saveTableViewMode } from "@/tables/store/tableViewMode";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { TablePlanPage } from "./TablePlanPage";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  await businessStore.getState().loadConfig();
+});
+beforeEach(async () => {
+  saveTableViewMode("list");
+  tableStore.setState({ sessions: {}, history: [], currentRoomId: "salle" });
+  await tableStore.getState().loadFloorPlanFromBackend();
+});
+afterEach(cleanup);
+afterAll(() => backEnd.dispose());
+
+const reservations = () => kinds(backEnd.context.store).reservations;
+/** Guests for a table in so many minutes. */
+const expectGuests = (minutes: number, tableId: string) => {
+  const date = new Date(Date.now() + minutes * 60_000).toISOString();
+  return reservations().create(COMPTOIR.id, { customerName: "Martin", customerPhone: null, customerEmail: null, date, partySize: 6, status: "CONFIRMED", source: "PHONE", notes: null, tableId, createdAt: date }).id;
+};
+
+const Address = () => <output>{useLocation().pathname + useLocation().search}</output>;
+const open = () =>
+  render(
+    <MemoryRouter initialEntries={["/tables"]}>
+      <Routes>
+        <Route path="/tables" element={<TablePlanPage />} />
+        <Route path="*" element={<Address />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+
+it("proposes the covers of the guests who are expected, and seats them", async () => {
+  const id = expectGuests(1, "table-8");
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^8.*Réservée/ }));
+  const dialog = within(screen.getByRole("dialog", { name: "Ouverture de table" }));
+  expect(dialog.getByText(/Martin —/)).toBeTruthy();
+  fireEvent.click(dialog.getByRole("button", { name: "Un couvert de moins" }));
+  fireEvent.click(dialog.getByRole("button", { name: "Ouvrir la table" }));
+  expect(screen.getByText("/tables/table-8")).toBeTruthy();
+  expect(tableStore.getState().sessions["table-8"]?.couverts).toBe(5);
+  await waitFor(() => expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED"));
+});
+
+it("leaves the evening's reservation alone when others eat there before", async () => {
+  // Whatever the hour of the test, not yet due, and still today.
+  const minutes = 1440 - wallClockOf(new Date(), businessStore.getState().timeZone).minutes - 2;
+  if (minutes < 65) return;
+  const id = expectGuests(minutes, "table-9");
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^9.*Réservée/ }));
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
+  await screen.findByText("/tables/table-9");
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(reservations().get(COMPTOIR.id, id).status).toBe("CONFIRMED");
+});
+
+it("finds a table of any room, and takes its guests to the payment", async () => {
+  tableStore.getState().openSession("table-t2", 3);
+  open();
+  expect(screen.queryByRole("button", { name: /^T2/ })).toBeNull();
+  const search = screen.getByPlaceholderText("Rechercher une table...");
+  fireEvent.change(search, { target: { value: " t2" } });
+  fireEvent.click(await screen.findByRole("button", { name: /^T2/ }));
+  await screen.findByText("/tables/table-t2?pay=1");
+});

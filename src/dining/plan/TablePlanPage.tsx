@@ -1,0 +1,109 @@
+import { useCallback, useMemo, useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
+import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
+import { roomSummaryText } from "@/floor/planTexts";
+import { selectRoomView } from "@/floor/roomView";
+import { tr } from "@/i18n";
+import { useTablePickerView } from "@/register/table/useTablePickerView";
+import { itemsInRect } from "@/tables/floor/geometry";
+import { tableStore } from "@/tables/store/tableStore";
+import { useNow } from "@/ui/date/useNow";
+import { ClosedTablesDialog } from "./ClosedTablesDialog";
+import { OpenTableDialog } from "./OpenTableDialog";
+import { PlanHeader } from "./PlanHeader";
+import { RoomBar } from "./RoomBar";
+import { reservationsByTable } from "./tableReservations";
+import { countTablesToCollect } from "./tablesToCollect";
+import { TableStatusList } from "./TableStatusList";
+import { buildTableStatusRows } from "./tableStatusRows";
+import { useTableOpening } from "./useTableOpening";
+import { useTodayReservations } from "./useTodayReservations";
+import { ZoneBar } from "./ZoneBar";
+
+const TICK_MS = 60_000;
+const noBill = () => null;
+const takesNothingOver = () => false;
+
+/** The dining room during service: who sits where, who waits, and the way to every table. */
+export function TablePlanPage() {
+  const navigate = useNavigate();
+  const { rooms, tables, decor, sessions, history, currentRoomId, setCurrentRoom } = useStore(tableStore);
+  const now = useNow(TICK_MS);
+  const [view, setView] = useTablePickerView();
+  const [activeZone, setActiveZone] = useState<{ roomId: string; id: string } | null>(null);
+  const [isHistoryShown, setHistoryShown] = useState(false);
+
+  const reservations = useTodayReservations();
+  const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
+  const { opened, choose, find, cancel, confirm } = useTableOpening(takesNothingOver);
+
+  const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(() => selectRoomView(rooms, currentRoomId, tables, decor, sessions), [rooms, currentRoomId, tables, decor, sessions]);
+  const zones = currentRoom?.zones ?? [];
+  const zone = (activeZone?.roomId === currentRoom?.id && zones.find(({ id }) => id === activeZone?.id)) || null;
+
+  const rows = useMemo(
+    () => buildTableStatusRows(zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom, { sessions, reservationByTableId, history, billOf: noBill }, now),
+    [zone, tablesInRoom, sessions, reservationByTableId, history, now],
+  );
+  const chooseById = useCallback(
+    (id: string) => {
+      const table = tables.find((each) => each.id === id);
+      if (table) choose(table);
+    },
+    [tables, choose],
+  );
+
+  const plan = (
+    <RoomSwipeNav rooms={rooms} currentRoomId={currentRoom?.id ?? null} onChange={setCurrentRoom}>
+      <FloorCanvas
+        currentRoom={currentRoom}
+        tablesInRoom={tablesInRoom}
+        decorInRoom={decorInRoom}
+        focusRect={zone}
+        sessions={sessions}
+        reservationByTableId={reservationByTableId}
+        onTableClick={choose}
+      />
+    </RoomSwipeNav>
+  );
+
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <PlanHeader
+        summary={roomSummaryText(occupiedCount, billCount, tablesInRoom.length)}
+        view={view}
+        onView={setView}
+        onFind={find}
+        toCollect={countTablesToCollect(tables, sessions)}
+        onCollect={() => void navigate("/tables/bills")}
+        onHistory={() => setHistoryShown(true)}
+        isEditing={false}
+      />
+      <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2">
+        <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={setCurrentRoom} />
+        {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={(id) => setActiveZone(id && currentRoom ? { roomId: currentRoom.id, id } : null)} />}
+      </div>
+      {view === "list" && (
+        <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">
+          <div className="mx-auto flex max-w-6xl flex-col gap-2">
+            <TableStatusList rows={rows} now={now} onPick={chooseById} />
+          </div>
+        </div>
+      )}
+      {view !== "list" && (
+        <div className="flex min-h-0 flex-1 gap-3 px-4 py-2 max-md:flex-col">
+          {view === "both" && (
+            <section aria-label={tr("Liste des tables")} className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0">
+              <TableStatusList rows={rows} now={now} isCompact onPick={chooseById} />
+            </section>
+          )}
+          <div className="min-h-0 min-w-0 flex-1">{plan}</div>
+        </div>
+      )}
+      {opened && <OpenTableDialog key={opened.id} tableName={opened.name} reservation={reservationByTableId.get(opened.id)} onCancel={cancel} onOpen={confirm} />}
+      {isHistoryShown && <ClosedTablesDialog onClose={() => setHistoryShown(false)} />}
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import { formatElapsed } from "@/floor/planTexts";
+import { formatAmount, tr } from "@/i18n";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { statusPillText, type StatusTone, statusTone, type TableStatusRow } from "./tableStatusRows";
+
+export interface TableStatusListProps {
+  rows: readonly TableStatusRow[];
+  now: Date;
+  /** Stands in a narrow column beside the plan. */
+  isCompact?: boolean;
+  onPick: (tableId: string) => void;
+}
+
+const TONES: Readonly<Record<StatusTone, string>> = {
+  neutral: ds.badge.neutral,
+  info: "bg-info/10 text-info",
+  warning: ds.badge.warning,
+  error: ds.badge.error,
+};
+
+const NONE = "—";
+const openedText = ({ openedAt }: TableStatusRow, now: Date) => openedAt && `${tr("ouverte")} ${formatElapsed(openedAt, now)}`;
+
+const Pill = ({ row, now }: { row: TableStatusRow; now: Date }) => <span className={cn(ds.badge.base, TONES[statusTone(row)], "max-w-full tabular-nums")}>{statusPillText(row, now)}</span>;
+const seatsText = ({ couverts, seats }: TableStatusRow) => `${couverts ?? NONE}/${seats}`;
+const dueText = ({ remaining }: TableStatusRow) => (remaining > 0 ? formatAmount(remaining) : NONE);
+
+const row = "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
+const columns = "md:grid md:grid-cols-[minmax(5rem,1fr)_minmax(11rem,1.6fr)_5rem_5rem_minmax(9rem,2fr)_7rem] md:items-center md:gap-4";
+
+function FullRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
+  const since = openedText(table, now) ?? table.reservationLabel ?? NONE;
+  return (
+    <button type="button" onClick={() => onPick(table.id)} className={cn(row, columns, "flex min-h-14 flex-wrap items-center gap-x-4 gap-y-1 px-4 py-2 text-sm tabular-nums")}>
+      <span className="font-display text-lg font-bold max-md:flex-1">{table.name}</span>
+      <span className="min-w-0">
+        <Pill row={table} now={now} />
+      </span>
+      <span className="max-md:order-1">{seatsText(table)}</span>
+      <span className="max-md:hidden">{table.itemCount > 0 ? table.itemCount : NONE}</span>
+      <span className="min-w-0 truncate text-muted max-md:order-1 max-md:flex-1">{since}</span>
+      <strong className="text-end max-md:order-1">{dueText(table)}</strong>
+    </button>
+  );
+}
+
+function CompactRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
+  // The pill of other tables counts from their opening already.
+  const opened = table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
+  return (
+    <button type="button" onClick={() => onPick(table.id)} className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}>
+      <span className="min-w-0 flex-1">
+        <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <span className="font-display text-base font-bold">{table.name}</span>
+          <Pill row={table} now={now} />
+        </span>
+        <span className="block text-xs text-muted">{[seatsText(table), ...(opened ? [opened] : [])].join(" · ")}</span>
+      </span>
+      <strong className="shrink-0">{dueText(table)}</strong>
+    </button>
+  );
+}
+
+/** The tables as a list, those that want somebody first. */
+export function TableStatusList({ rows, now, isCompact = false, onPick }: TableStatusListProps) {
+  if (rows.length === 0) return <EmptyState title={tr("Aucune table dans cette salle.")} />;
+  if (isCompact) return rows.map((table) => <CompactRow key={table.id} row={table} now={now} onPick={onPick} />);
+  return (
+    <>
+      <div aria-hidden className={cn(ds.text.eyebrow, columns, "hidden px-4")}>
+        {[tr("Table"), tr("Statut"), tr("Couverts"), tr("Articles"), tr("Depuis")].map((label) => (
+          <span key={label}>{label}</span>
+        ))}
+        <span className="text-end">{tr("Reste dû")}</span>
+      </div>
+      {rows.map((table) => (
+        <FullRow key={table.id} row={table} now={now} onPick={onPick} />
+      ))}
+    </>
+  );
+}

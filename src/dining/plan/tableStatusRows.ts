@@ -1,0 +1,127 @@
+import { round2 } from "@/core/lib/money";
+import { formatElapsed, isTableOverdue, OVERDUE_MS } from "@/floor/planTexts";
+import { tr } from "@/i18n";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { ClosedTableSession, TableSession } from "@/tables/store/tableData";
+import type { Reservation } from "../reservations/reservation";
+
+export type TableStatus = "bill_requested" | "occupied" | "reserved" | "free";
+
+/** How a table stands, as the list says it. */
+export interface TableStatusRow {
+  id: string;
+  name: string;
+  seats: number;
+  status: TableStatus;
+  /** Open for an hour and a half or more. */
+  overdue: boolean;
+  couverts?: number;
+  /** Units still unpaid. */
+  itemCount: number;
+  /** Amount still unpaid. */
+  remaining: number;
+  openedAt?: string;
+  statusSince?: string;
+  reservationLabel?: string;
+  /** A waiter serves it with the app: this till has not taken it over. */
+  byWaiterApp?: true;
+}
+
+/** What the list shows of a bill of the waiters' app. */
+export interface WaiterBill {
+  status: "OPEN" | "BILL_REQUESTED";
+  covers: number;
+  remainingAmount: number;
+  billRequestedAt?: string | null;
+}
+
+const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
+
+// T2 before T10. Built once: a list of 150 tables compares a thousand times.
+const byName = new Intl.Collator("fr", { numeric: true });
+
+function lastClosings(history: readonly ClosedTableSession[]): Map<string, string> {
+  const last = new Map<string, string>();
+  for (const { tableId, closedAt } of history) if (closedAt > (last.get(tableId) ?? "")) last.set(tableId, closedAt);
+  return last;
+}
+
+function statusSince(session: TableSession, overdue: boolean): string {
+  if (session.status === "bill_requested") return session.billRequestedAt ?? session.openedAt;
+  return overdue ? new Date(new Date(session.openedAt).getTime() + OVERDUE_MS).toISOString() : session.openedAt;
+}
+
+function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id" | "name" | "seats"> {
+  const overdue = isTableOverdue(session.openedAt, now);
+  return {
+    status: session.status === "bill_requested" ? "bill_requested" : "occupied",
+    overdue,
+    couverts: session.couverts,
+    itemCount: session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0),
+    remaining: round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
+    openedAt: session.openedAt,
+    statusSince: statusSince(session, overdue),
+  };
+}
+
+export interface StatusSources {
+  sessions: Readonly<Record<string, TableSession>>;
+  reservationByTableId: ReadonlyMap<string, Reservation>;
+  history: readonly ClosedTableSession[];
+  billOf: (table: FloorTable) => WaiterBill | null;
+}
+
+/** The tables in the order in which they want somebody: first those that wait to pay. */
+export function buildTableStatusRows(tables: readonly FloorTable[], { sessions, reservationByTableId, history, billOf }: StatusSources, now: Date): TableStatusRow[] {
+  const closings = lastClosings(history);
+  const rowOf = (table: FloorTable): TableStatusRow => {
+    const { id, name, seats } = table;
+    const session = sessions[id];
+    if (session) return { id, name, seats, ...sessionPart(session, now) };
+    const reservation = reservationByTableId.get(id);
+    const since = closings.get(id);
+    const free: TableStatusRow = {
+      id,
+      name,
+      seats,
+      status: reservation ? "reserved" : "free",
+      overdue: false,
+      itemCount: 0,
+      remaining: 0,
+      ...(since ? { statusSince: since } : {}),
+      ...(reservation ? { reservationLabel: `${reservation.time} · ${reservation.partySize} pers. · ${reservation.customerName}` } : {}),
+    };
+    const bill = billOf(table);
+    if (!bill) return free;
+    const { statusSince: _closing, ...own } = free;
+    return {
+      ...own,
+      status: bill.status === "BILL_REQUESTED" ? "bill_requested" : "occupied",
+      couverts: bill.covers,
+      remaining: bill.remainingAmount,
+      ...(bill.billRequestedAt ? { statusSince: bill.billRequestedAt } : {}),
+      byWaiterApp: true,
+    };
+  };
+  return tables.map(rowOf).sort((a, b) => RANK[a.status] - RANK[b.status] || byName.compare(a.name, b.name));
+}
+
+const LABELS: Readonly<Record<TableStatus, () => string>> = {
+  bill_requested: () => tr("Addition"),
+  occupied: () => tr("Occupée"),
+  reserved: () => tr("Réservée"),
+  free: () => tr("Libre"),
+};
+
+export function statusPillText({ status, overdue, byWaiterApp, statusSince: since }: TableStatusRow, now: Date): string {
+  const label = status === "occupied" && overdue ? tr("Traîne") : LABELS[status]();
+  return [label, ...(byWaiterApp ? [tr("Serveur")] : []), ...(since ? [formatElapsed(since, now)] : [])].join(" · ");
+}
+
+export type StatusTone = "neutral" | "info" | "warning" | "error";
+
+export function statusTone({ status, overdue }: TableStatusRow): StatusTone {
+  if (status === "free") return "neutral";
+  if (status === "bill_requested") return "warning";
+  return status === "occupied" && overdue ? "error" : "info";
+}
