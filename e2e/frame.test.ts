@@ -77,9 +77,12 @@ describe("from a cold start to the inner pages", () => {
     await keyboard.type(CLAIRE.pin);
     const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
     await opening.waitFor();
+    // Nobody has put that much into the drawer: it was a scanner, and its Enter opens nothing.
+    await keyboard.type("3017620422003");
     await keyboard.press("Enter");
     await keyboard.type("120,5");
     await opening.getByRole("button", { name: /120,50/ }).waitFor();
+    await focusOn(/120,50/);
     await keyboard.press("Enter");
     await opening.waitFor({ state: "detached" });
     await focusOn(/Plus/);

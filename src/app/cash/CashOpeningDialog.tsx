@@ -1,5 +1,5 @@
 import { Banknote, LogOut } from "lucide-react";
-import { type KeyboardEvent, useId, useState } from "react";
+import { useId, useState } from "react";
 import { useStore } from "zustand";
 import { asRecord } from "@/core/lib/json";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -9,6 +9,7 @@ import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs";
+import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 
 function openingErrorText(error: unknown): string {
@@ -38,16 +39,11 @@ export function CashOpeningDialog() {
   const signOut = async () => {
     if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
   };
-  // A press of Enter meant for the PIN before must not open an empty drawer.
-  const onKeyDown = (event: KeyboardEvent) => {
-    const next = amountAfterKey(text, event);
-    if (next !== undefined) setText(next);
-    else if (event.key === "Enter" && event.target === event.currentTarget && amount > 0 && !isOpening) void open();
-  };
+  const type = useHandTyping((key) => setText((current) => amountAfterKey(current, key) ?? current));
 
   return (
     <>
-      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" focus="dialog" onKeyDown={onKeyDown}>
+      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" focus="dialog" onKeyDown={type}>
         <DialogBody>
           <header className="flex items-center gap-3">
             <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">

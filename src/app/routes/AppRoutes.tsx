@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
-import { acceptDecimalComma, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
+import { acceptDecimalComma, keepScansOut, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LazyPart } from "@/ui/page/LazyPart";
@@ -36,6 +36,7 @@ function Root() {
   const fieldEditor: ReactNode = usePopupFieldEditor();
   useEffect(() => void initNativeUi(), []);
   useEffect(acceptDecimalComma, []);
+  useEffect(keepScansOut, []);
   return (
     <>
       <ErrorBoundary>

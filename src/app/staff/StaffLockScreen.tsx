@@ -2,7 +2,7 @@ import { ArrowLeft, Mail, WifiOff } from "lucide-react";
 import { type FormEvent, type ReactNode, useState } from "react";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
-import { canCheckPinOffline } from "@/core/staff/offlinePin";
+import { membersWithPinHere } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import type { StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
@@ -28,31 +28,41 @@ function Step({ title, subtitle, children }: { title: string; subtitle: string; 
   );
 }
 
-/** The signed-in account as a member of the team, for when the server cannot name the others. */
-function useSelf(): StaffMember | null {
-  const user = useStore(authStore, (state) => state.user);
-  return user && { id: user.id, name: user.name || user.email, role: user.role, pinSet: canCheckPinOffline(user), canResetPins: false };
+/** Who can open this till without the server, for when it cannot name the team. */
+function useKnownMembers(): StaffMember[] {
+  const signedIn = useStore(authStore, (state) => state.user);
+  return membersWithPinHere(signedIn).map(({ id, name, email, role }) => ({ id, name: name || email, role, pinSet: true, canResetPins: false }));
+}
+
+function offlineNotice(known: readonly StaffMember[], isSessionOver: boolean): string {
+  const [first, ...others] = known;
+  if (isSessionOver) return tr("Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.");
+  if (!first) return tr("Serveur injoignable : la caisse s’ouvrira à son retour.");
+  return others.length > 0 ? tr("Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.") : tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: first.name });
 }
 
 /** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
 export function StaffLockScreen() {
-  const { staff, isOffline } = useStaffList();
-  const self = useSelf();
+  const { staff, isOffline, isSessionOver = false } = useStaffList();
+  const signedInId = useStore(authStore, (state) => state.user?.id);
+  const known = useKnownMembers();
   const [view, setView] = useState<LockView>({ name: "pick" });
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
   const { confirm, dialog } = useConfirm();
 
-  const team = staff ?? (isOffline && self ? [self] : null);
+  const team = staff ?? (isOffline ? known : null);
   const [wasOffline, setWasOffline] = useState(false);
   if (isOffline !== wasOffline) {
     setWasOffline(isOffline);
     // Alone on the list there is nobody to choose from: straight to the digits.
-    if (isOffline && !staff && self?.pinSet) setView({ name: "pin", member: self });
+    const [only, ...others] = known;
+    if (isOffline && !staff && only && others.length === 0) setView({ name: "pin", member: only });
   }
 
   const leave = async () => {
     const isSure =
       !isOffline ||
+      isSessionOver ||
       (await confirm(tr("Se déconnecter ?"), tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour."), "warning", { confirm: tr("Se déconnecter") }));
     if (!isSure) return;
     staffLockStore.getState().unlock();
@@ -79,10 +89,10 @@ export function StaffLockScreen() {
         {isOffline && (
           <p role="status" className="mb-4 flex items-center gap-2 rounded-md bg-warning/10 px-4 py-2.5 text-sm font-medium text-warning">
             <WifiOff aria-hidden size={18} className="shrink-0" />
-            {self?.pinSet ? tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: self.name }) : tr("Serveur injoignable : la caisse s’ouvrira à son retour.")}
+            {offlineNotice(known, isSessionOver)}
           </p>
         )}
-        {team ? <LockStep view={view} team={team} isOffline={isOffline} self={self} setView={setView} /> : <TeamPlaceholder />}
+        {team ? <LockStep view={view} team={team} isOffline={isOffline} known={known} signedInId={signedInId} setView={setView} /> : <TeamPlaceholder />}
       </div>
       {dialog}
     </main>
@@ -99,17 +109,18 @@ interface LockStepProps {
   view: LockView;
   team: readonly StaffMember[];
   isOffline: boolean;
-  self: StaffMember | null;
+  known: readonly StaffMember[];
+  signedInId: string | undefined;
   setView: (view: LockView) => void;
 }
 
-function LockStep({ view, team, isOffline, self, setView }: LockStepProps) {
+function LockStep({ view, team, isOffline, known, signedInId, setView }: LockStepProps) {
   if (view.name === "pick") {
     const pick = (member: StaffMember) => setView({ name: member.pinSet ? "pin" : "approver", member });
-    const isUnavailable = (member: StaffMember) => isOffline && !(self?.pinSet && member.id === self.id);
+    const isUnavailable = (member: StaffMember) => isOffline && !known.some(({ id }) => id === member.id);
     return (
       <Step title={tr("Qui est à la caisse ?")} subtitle={tr("Touchez votre nom puis tapez votre code PIN.")}>
-        <StaffGrid staff={team} currentUserId={self?.id} onPick={pick} isUnavailable={isUnavailable} />
+        <StaffGrid staff={team} currentUserId={signedInId} onPick={pick} isUnavailable={isUnavailable} />
       </Step>
     );
   }

@@ -4,7 +4,7 @@ import { isNetworkError } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
-import { canCheckPinOffline, checkPinOffline, digestPin, keepPinCheck } from "@/core/staff/offlinePin";
+import { checkPinOffline, digestPin, keepPinCheck, membersWithPinHere } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { pinLogin, resetStaffPin, setStaffPinWithPassword, staffApiErrorText, type StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
@@ -18,13 +18,19 @@ const open = (name: string) => {
   notifStore.getState().addNotif(tr("Bonjour {{p0}}", { p0: name }), "success");
 };
 
-/** Without the server only the member who is signed in already can go on: another one needs a session of their own. */
+/** Without the server everybody goes on who has used a PIN on this till, each in a session of their own. */
 export async function continueOffline(member: StaffMember, pin: string): Promise<PinProblem> {
-  const { user } = authStore.getState();
-  if (!user || user.id !== member.id || !canCheckPinOffline(user)) return tr("Serveur injoignable. Réessayez dans un instant.");
-  const result = await checkPinOffline(user, pin);
+  const signedIn = authStore.getState().user;
+  if (!signedIn || !membersWithPinHere(signedIn).some(({ id }) => id === member.id)) return tr("Serveur injoignable. Réessayez dans un instant.");
+  const result = await checkPinOffline(signedIn, member.id, pin);
   if (result === "lockedOut") return tr("Trop d'essais. Patientez quelques minutes avant de recommencer.");
   if (result === "wrong") return tr("Code PIN incorrect");
+  const { token: current, apiUrl, setAuth } = authStore.getState();
+  if (!current) return undefined;
+  if (result.token) {
+    setAuth(result.token, result.user, apiUrl);
+    permissionsStore.getState().setMine(null);
+  }
   open(member.name);
   return undefined;
 }
@@ -39,7 +45,7 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
     // Signed out while the server was thinking: the answer must not bring the session back.
     if (!current) return undefined;
     setAuth(token, user, apiUrl);
-    keepPinCheck(user, digest).catch((error: unknown) => reportError("staffLock:digest", error));
+    keepPinCheck(user, token, digest).catch((error: unknown) => reportError("staffLock:digest", error));
     permissionsStore.getState().setMine(null);
     void permissionsStore.getState().load();
     open(member.name);

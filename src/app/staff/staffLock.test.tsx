@@ -1,5 +1,6 @@
 import { act, cleanup, configure, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -42,7 +43,12 @@ const lock = () => {
 const isLocked = () => staffLockStore.getState().locked;
 const person = () => authStore.getState().user?.name;
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
-const type = (pin: string) => act(async () => [...pin].forEach((key) => fireEvent.keyDown(document.body, { key })));
+/** As fast as a hand can; the pad then waits a moment to see that it was no scanner. */
+const type = (pin: string) =>
+  act(async () => {
+    for (const key of pin) fireEvent.keyDown(document.body, { key });
+    await wait(80);
+  });
 
 beforeEach(() => {
   restaurantId = `bistro${++made}`;
@@ -81,7 +87,7 @@ it("opens by itself where nobody has a PIN", async () => {
   expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^Créez les codes PIN/);
 });
 
-it("does not open for a pulled network cable: only the signed-in member goes on, with the PIN, after five tries at most", async () => {
+it("does not open for a pulled network cable: only who has used a PIN here goes on, after five tries at most", async () => {
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
@@ -123,11 +129,48 @@ it("does not open for a pulled network cable: only the signed-in member goes on,
   await screen.findByText(/^Trop d'essais/);
   expect(isLocked()).toBe(true);
 
-  // Another account on the same till has no PIN to show, and does not get in either.
+  // Another account on the same till has used no PIN here, and does not get in with it.
   signIn("Léo");
   lock();
-  await screen.findByText(/la caisse s’ouvrira à son retour/);
+  await screen.findByText(/Ana peut continuer/);
+  expect(screen.getByRole("button", { name: /Léo/ })).toHaveProperty("disabled", true);
   expect(isLocked()).toBe(true);
+});
+
+it("changes the person at the till without the server, each into a session of their own", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Léo", "CASHIER", "2222");
+  signIn("Ana");
+  const open = async (name: RegExp, pin: string) => {
+    lock();
+    await press(name);
+    await type(pin);
+    await waitFor(() => expect(isLocked()).toBe(false));
+    return authStore.getState().token;
+  };
+  await open(/Ana/, "1111");
+  const token = await open(/Léo/, "2222");
+  await waitFor(() => expect(Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {})).toHaveLength(2));
+  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toContain(token);
+
+  server.faults.dropAnswer = () => true;
+  await open(/Ana/, "1111");
+  expect(person()).toBe("Ana");
+  expect([await open(/Léo/, "2222"), person()]).toEqual([token, "Léo"]);
+});
+
+it("does not take an ended session for a dead server", async () => {
+  add("Ana", "ADMIN", "1111");
+  signIn("Ana");
+  const stop = vi.spyOn(authStore.getState(), "logout").mockImplementation(() => undefined);
+  lock();
+  await press(/Ana/);
+  await type("1111");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  server.context.sessions.closeAll(restaurantId, people.get("Ana") ?? "");
+  lock();
+  await screen.findByText(/^Session terminée/);
+  stop.mockRestore();
 });
 
 it("sets a forgotten PIN with a manager's code, and goes back to the code that was refused", async () => {

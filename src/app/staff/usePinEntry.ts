@@ -1,5 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { digitOf } from "@/core/lib/digitKey";
+import { useHandTyping } from "@/ui/keyboard";
 
 export const PIN_LENGTH = 4;
 
@@ -47,16 +48,20 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
     if (!busy.current) change(typed.current.slice(0, -1));
   };
 
+  const typeByHand = useHandTyping((key) => {
+    const digit = digitOf(key);
+    if (digit !== undefined) type(digit);
+    else if (key.key === "Backspace") erase();
+    else if (key.key === "Enter") void submit();
+  });
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey || event.repeat || isTakenElsewhere(event.target)) return;
-    const digit = digitOf(event);
     // Enter on a button beside the pad presses that button.
     const isElsewhere = event.target instanceof Element && event.target.closest("button") !== null && !pad.current?.contains(event.target);
-    if (digit !== undefined) type(digit);
-    else if (event.key === "Backspace") erase();
-    else if (event.key === "Enter" && !isElsewhere) void submit();
-    else return;
-    event.preventDefault();
+    if (event.key === "Enter" && isElsewhere) return;
+    // A scanner's digits would count as wrong codes, and lock people out.
+    typeByHand(event);
+    if (digitOf(event) !== undefined || ["Backspace", "Enter"].includes(event.key)) event.preventDefault();
   });
   // With the pad's first picture, not after it: quick fingers are ahead of the screen.
   useLayoutEffect(() => {

@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { readFailure } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
-import { wasPinUsed } from "@/core/staff/offlinePin";
+import { keepPinChecksOf, wasPinUsed } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { fetchStaff, type StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
@@ -14,7 +15,10 @@ const PATIENCE_MS = 2000;
 export interface StaffList {
   /** Unknown until the first answer, unless this page has seen the team before. */
   staff: readonly StaffMember[] | null;
+  /** The server does not say who is who: what this till knows has to do. */
   isOffline: boolean;
+  /** It does answer, but not to this session any more. */
+  isSessionOver?: boolean;
 }
 
 /** The team as last seen, so that the lock screen is complete the moment it opens. */
@@ -28,7 +32,7 @@ export function useStaffList(): StaffList {
   useEffect(() => {
     let isOver = false;
     let retry: ReturnType<typeof setTimeout> | undefined;
-    const goOffline = () => !isOver && setList((current) => ({ ...current, isOffline: true }));
+    const goOffline = (isSessionOver = false) => !isOver && setList((current) => ({ ...current, isOffline: true, isSessionOver }));
     const load = async () => {
       const patience = setTimeout(() => wasPinUsed(restaurantOf()) && goOffline(), PATIENCE_MS);
       try {
@@ -39,6 +43,7 @@ export function useStaffList(): StaffList {
           notifStore.getState().addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
           return;
         }
+        keepPinChecksOf(restaurantOf(), new Set(staff.filter(({ pinSet }) => pinSet).map(({ id }) => id)));
         lastSeen = { restaurantId: restaurantOf(), staff };
         setList({ staff, isOffline: false });
       } catch (error) {
@@ -48,7 +53,7 @@ export function useStaffList(): StaffList {
           staffLockStore.getState().unlock();
           return;
         }
-        goOffline();
+        goOffline(readFailure(error).kind === "session");
         retry = setTimeout(() => void load(), RETRY_MS);
       } finally {
         clearTimeout(patience);

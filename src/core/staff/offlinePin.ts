@@ -1,35 +1,63 @@
+import { hkdf } from "@noble/hashes/hkdf.js";
 import { scryptAsync } from "@noble/hashes/scrypt.js";
-import { bytesToHex } from "@noble/hashes/utils.js";
+import { sha256 } from "@noble/hashes/sha2.js";
+import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
 import { codeTries } from "@/core/access/codeTries";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 
 /**
- * What lets the signed-in member go on when the server cannot be asked: a digest of the PIN last used on this
- * device, one for each restaurant. Without it, pulling the network cable would open the till.
+ * What lets the team go on when the server cannot be asked: for each member who has used a PIN on this device, a
+ * digest of it, and the member's session, which only that PIN unseals. Without it, pulling the network cable would open
+ * the till, or a cashier would go on with the rights of whoever was there before.
  */
 const KEY = "caisse_staff_pin_checks";
 
 /** A third of a second on a slow tablet, in slices that leave the screen alive. */
 const COST = 2 ** 14;
+const HALF = 32;
 
 const tries = codeTries({ count: "caisse_staff_pin_failed_attempts", lockedUntil: "caisse_staff_pin_lock_until" });
 
-export interface PinDigest {
+interface PinCheck {
   salt: string;
   digest: string;
   cost: number;
+  user: User;
+  /** The member's token, until a logout. */
+  sealed?: string;
 }
 
-type PinCheck = PinDigest & { userId: string };
-
-const digest = async (pin: string, salt: string, cost: number) => bytesToHex(await scryptAsync(pin, salt, { N: cost, r: 8, p: 1, dkLen: 32 }));
-
-function checkOf(restaurantId: string): PinCheck | undefined {
-  const check = asRecord(storage.getJson(KEY))[restaurantId];
-  return isRecord(check) ? (check as unknown as PinCheck) : undefined;
+/** What a PIN gives: one half is kept to know it again, the other one seals. */
+export interface PinDigest {
+  salt: string;
+  cost: number;
+  known: string;
+  key: Uint8Array;
 }
+
+async function derive(pin: string, salt: string, cost: number): Promise<PinDigest> {
+  const bytes = await scryptAsync(pin, salt, { N: cost, r: 8, p: 1, dkLen: 2 * HALF });
+  return { salt, cost, known: bytesToHex(bytes.subarray(0, HALF)), key: bytes.subarray(HALF) };
+}
+
+/** The same again unseals. The salt is made anew for each sealing, so that no key is used twice. */
+function seal(key: Uint8Array, bytes: Uint8Array): Uint8Array {
+  const pad = hkdf(sha256, key, undefined, undefined, bytes.length);
+  return bytes.map((byte, index) => byte ^ (pad[index] ?? 0));
+}
+
+const isCheck = (value: unknown): value is PinCheck => isRecord(value) && typeof value.digest === "string" && isRecord(value.user);
+
+/** By member. */
+function checksOf(restaurantId: string): Record<string, PinCheck> {
+  const stored = asRecord(asRecord(storage.getJson(KEY))[restaurantId]);
+  return Object.fromEntries(Object.entries(stored).flatMap(([id, check]) => (isCheck(check) ? [[id, check]] : [])));
+}
+
+const keepChecks = (restaurantId: string, checks: Record<string, PinCheck>) => storage.setJson(KEY, { ...asRecord(storage.getJson(KEY)), [restaurantId]: checks });
 
 /** Work that gives way to everything else the page has to do. All its later slices inherit that. */
 function inBackground<T>(work: () => Promise<T>): Promise<T> {
@@ -38,36 +66,58 @@ function inBackground<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /** Made while the server checks the same PIN; neither the question nor the screen that follows waits for it. */
-export async function digestPin(pin: string): Promise<PinDigest> {
-  const salt = bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16)));
-  return { salt, digest: await inBackground(() => digest(pin, salt, COST)), cost: COST };
-}
+export const digestPin = (pin: string): Promise<PinDigest> => inBackground(() => derive(pin, bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16))), COST));
 
 /** Restaurants for which a PIN was used since the start: a digest still being made must not leave the till open. */
 const usedNow = new Set<string>();
 
-/** To be called only for a PIN that the server has just accepted. */
-export async function keepPinCheck({ id, restaurantId }: User, digesting: Promise<PinDigest>): Promise<void> {
+/** To be called only for a PIN that the server has just accepted, with the session that it gave. */
+export async function keepPinCheck(user: User, token: string, digesting: Promise<PinDigest>): Promise<void> {
+  const { id, restaurantId } = user;
   usedNow.add(restaurantId);
-  const made = await digesting;
-  storage.setJson(KEY, { ...asRecord(storage.getJson(KEY)), [restaurantId]: { ...made, userId: id } });
+  const { salt, cost, known, key } = await digesting;
+  const sealed = bytesToHex(seal(key, new TextEncoder().encode(token)));
+  keepChecks(restaurantId, { ...checksOf(restaurantId), [id]: { salt, cost, digest: known, user, sealed } });
   tries.reset();
 }
 
-/** False only where no PIN was ever used for the restaurant on this device. */
-export const wasPinUsed = (restaurantId: string | undefined): boolean => restaurantId !== undefined && (usedNow.has(restaurantId) || checkOf(restaurantId) !== undefined);
-
-/** The member signed in last with a PIN here, so it can be checked without the server. */
-export const canCheckPinOffline = (user: User | null): boolean => user !== null && checkOf(user.restaurantId)?.userId === user.id;
-
-export async function checkPinOffline(user: User, pin: string): Promise<"right" | "wrong" | "lockedOut"> {
-  const check = checkOf(user.restaurantId);
-  if (check?.userId !== user.id) return "wrong";
-  if (tries.isLockedOut()) return "lockedOut";
-  if ((await digest(pin, check.salt, check.cost)) === check.digest) {
-    tries.reset();
-    return "right";
-  }
-  tries.wrong();
-  return "wrong";
+/** Who has left the team, or has no PIN any more, opens nothing. */
+export function keepPinChecksOf(restaurantId: string | undefined, memberIds: ReadonlySet<string>): void {
+  if (!restaurantId) return;
+  const checks = Object.entries(checksOf(restaurantId));
+  const kept = checks.filter(([id]) => memberIds.has(id));
+  if (kept.length < checks.length) keepChecks(restaurantId, Object.fromEntries(kept));
 }
+
+/** False only where no PIN was ever used for the restaurant on this device. */
+export const wasPinUsed = (restaurantId: string | undefined): boolean =>
+  restaurantId !== undefined && (usedNow.has(restaurantId) || asRecord(storage.getJson(KEY))[restaurantId] !== undefined);
+
+/** Who can open the till without the server: whoever is signed in, and everybody with a session of their own. */
+export const membersWithPinHere = (signedIn: User | null): User[] =>
+  signedIn === null ? [] : Object.values(checksOf(signedIn.restaurantId)).flatMap(({ user, sealed }) => (sealed || user.id === signedIn.id ? [user] : []));
+
+export type OfflinePin = "wrong" | "lockedOut" | { user: User; token?: string };
+
+/** The member with this PIN, and the session to go on with unless it is the one in force. */
+export async function checkPinOffline(signedIn: User, memberId: string, pin: string): Promise<OfflinePin> {
+  const check = checksOf(signedIn.restaurantId)[memberId];
+  if (!check) return "wrong";
+  if (tries.isLockedOut()) return "lockedOut";
+  const { known, key } = await derive(pin, check.salt, check.cost);
+  if (known !== check.digest) {
+    tries.wrong();
+    return "wrong";
+  }
+  tries.reset();
+  if (memberId === signedIn.id) return { user: signedIn };
+  return check.sealed ? { user: check.user, token: new TextDecoder().decode(seal(key, hexToBytes(check.sealed))) } : "wrong";
+}
+
+// Whoever signs the device out leaves no session on it.
+onLogout(() => {
+  const all = asRecord(storage.getJson(KEY));
+  for (const restaurantId of Object.keys(all)) {
+    keepChecks(restaurantId, Object.fromEntries(Object.entries(checksOf(restaurantId)).map(([id, { sealed: _sealed, ...check }]) => [id, check])));
+  }
+});

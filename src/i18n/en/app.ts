@@ -235,4 +235,6 @@ export const appTexts = {
   "Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.": "Touch “Noted” once the kitchen has been told: the ticket will not be printed any more.",
   "C'est noté": "Noted",
   "{{p0}} bon(s) cuisine non sorti(s)": "{{p0}} kitchen ticket(s) not printed",
+  "Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.": "Session ended: finish the sale in progress, then sign in with an e-mail.",
+  "Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.": "Server unreachable: those who have typed their code here before can go on.",
 } as const satisfies Record<string, string>;

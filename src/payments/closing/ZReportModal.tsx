@@ -1,8 +1,9 @@
 import { ArrowLeft } from "lucide-react";
-import { type KeyboardEvent, useId } from "react";
+import { useId } from "react";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader, ModalShell } from "@/ui/dialogs";
+import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { amountAfterKey } from "../cash/amountKeypad";
 import { ClosingInput } from "./ClosingInput";
@@ -14,13 +15,12 @@ const titleOf = (step: ClosingStep): string =>
 
 function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
   const id = useId();
-  const { step, floatText, setFloatText, backToInput } = closing;
-  const onKeyDown = (event: KeyboardEvent) => {
-    const next = step === "input" ? amountAfterKey(floatText, event) : undefined;
-    if (next !== undefined) setFloatText(next);
-  };
+  const { step, setFloatText, backToInput } = closing;
+  const type = useHandTyping((key) => {
+    if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
+  });
   return (
-    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" onDismiss={onClose} onKeyDown={onKeyDown}>
+    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" onDismiss={onClose} onKeyDown={type}>
       <DialogHeader onClose={step === "report" ? onClose : undefined}>
         <h2 id={id} className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>
           {titleOf(step)}

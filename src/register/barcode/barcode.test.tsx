@@ -1,6 +1,6 @@
 import { fireEvent, render } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import { createBarcodeDetector } from "./barcodeDetector";
+import { createBarcodeDetector } from "@/ui/keyboard";
 import { lastScanLabel, scannerStore } from "./scannerStore";
 import { useBarcodeScanner } from "./useBarcodeScanner";
 

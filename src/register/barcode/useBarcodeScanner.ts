@@ -1,9 +1,6 @@
 import { useEffect, useRef } from "react";
-import { createBarcodeDetector } from "./barcodeDetector";
+import { createBarcodeDetector, isEditableTarget } from "@/ui/keyboard";
 import { scannerStore } from "./scannerStore";
-
-export const isEditableTarget = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement);
 
 /** Hands over each code that a keyboard scanner types anywhere on the page, outside text fields. */
 export function useBarcodeScanner(onScan: (code: string) => void, enabled = true): void {

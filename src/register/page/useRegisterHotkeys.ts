@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { isEditableTarget } from "../barcode/useBarcodeScanner";
+import { isEditableTarget } from "@/ui/keyboard";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 
