@@ -15,6 +15,7 @@ import { backOfficeMenuTexts } from "./back_office_menu";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
+import { statsTexts } from "./back_office_stats";
 import { serverTexts } from "./server";
 
 /** One file a folder of the source, so that a text and its English stand near each other. */
@@ -37,5 +38,6 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...customersTexts,
   ...displaysTexts,
   ...kioskTexts,
+  ...statsTexts,
   ...serverTexts,
 };

@@ -1,0 +1,48 @@
+import { Printer, RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { downloadFecExport, downloadFiscalExport } from "@/core/cash/fiscalDownloads";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { PeriodPicker, type Period } from "@/ui/date";
+import { cn, ds } from "@/ui/kit";
+
+const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm");
+
+/** The period that the figures are of, and the files for the accountant. */
+export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; isLoading: boolean; onRefresh: () => void }) {
+  const [isExporting, setExporting] = useState(false);
+  const { from, to } = period;
+  const run = async (download: () => Promise<void>, done: string, failed: string) => {
+    setExporting(true);
+    try {
+      await download();
+      toast(done, "success");
+    } catch {
+      toast(failed, "error");
+    }
+    setExporting(false);
+  };
+  const exports: ReadonlyArray<readonly [string, () => void]> = [
+    ["Excel", () => void run(() => downloadFiscalExport({ from, to, format: "xlsx" }), tr("Export Excel telecharge"), tr("Erreur export"))],
+    ["CSV", () => void run(() => downloadFiscalExport({ from, to, format: "csv" }), tr("Export periode telecharge"), tr("Erreur export"))],
+    ["FEC", () => void run(() => downloadFecExport({ from, to }), tr("FEC telecharge"), tr("Erreur export FEC"))],
+  ];
+  return (
+    <div className="flex shrink-0 flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 md:px-6 print:hidden">
+      <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
+      <div className="flex flex-wrap gap-2">
+        {exports.map(([label, start]) => (
+          <button key={label} type="button" disabled={isExporting} onClick={start} className={button}>
+            {label}
+          </button>
+        ))}
+        <button type="button" title={tr("Imprimer")} aria-label={tr("Imprimer")} onClick={() => window.print()} className={cn(button, "px-3")}>
+          <Printer aria-hidden size={18} />
+        </button>
+        <button type="button" title={tr("Actualiser")} aria-label={tr("Actualiser")} disabled={isLoading} onClick={onRefresh} className={cn(button, "px-3")}>
+          <RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin")} />
+        </button>
+      </div>
+    </div>
+  );
+}

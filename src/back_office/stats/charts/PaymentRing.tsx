@@ -1,0 +1,41 @@
+import { trPlural } from "@/i18n";
+import { fixedAmount } from "../amounts";
+import type { PaymentMethodTotals } from "../data/statsService";
+import { getPaymentMethodColor } from "./colors";
+
+export const usedMethods = (paymentMethods: PaymentMethodTotals) =>
+  Object.entries(paymentMethods)
+    .filter(([, { total }]) => total > 0)
+    .sort(([, a], [, b]) => b.total - a.total);
+
+interface PaymentRingProps {
+  methods: ReturnType<typeof usedMethods>;
+  totalRevenue: number;
+  totalOrders: number;
+  size: number;
+  inner: number;
+  outer: number;
+}
+
+/** The slices start at the top and go clockwise. The list beside it names them. */
+export function PaymentRing({ methods, totalRevenue, totalOrders, size, inner, outer }: PaymentRingProps) {
+  const radius = (inner + outer) / 2;
+  const length = 2 * Math.PI * radius;
+  const sum = methods.reduce((total, [, method]) => total + method.total, 0);
+  const startOf = (index: number) => (methods.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
+  return (
+    <div className="relative shrink-0" style={{ width: size, height: size }}>
+      <svg aria-hidden viewBox={`0 0 ${size} ${size}`} className="size-full -rotate-90">
+        {methods.map(([code, { total }], index) => {
+          const part = (total / sum) * length;
+          // A hair's breadth between two slices tells them apart without their colours.
+          return <circle key={code} cx={size / 2} cy={size / 2} r={radius} fill="none" stroke={getPaymentMethodColor(code)} strokeWidth={outer - inner} strokeDasharray={`${Math.max(part - 1.5, 0.5)} ${length}`} strokeDashoffset={-startOf(index)} />;
+        })}
+      </svg>
+      <p className="absolute inset-0 flex flex-col items-center justify-center text-center">
+        <strong className="font-display text-sm font-bold tabular-nums">{fixedAmount(totalRevenue)}</strong>
+        <span className="text-xs text-muted">{trPlural(totalOrders, "{{n}} commande", "{{n}} commandes")}</span>
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { Minus, TrendingDown, TrendingUp } from "lucide-react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { businessDateOf } from "@/core/time";
+import { tr, trPlural } from "@/i18n";
+import { useNow } from "@/ui/date/useNow";
+import { cn, ds, Panel } from "@/ui/kit";
+import { fixedAmount } from "../amounts";
+import type { DailyComparison } from "../data/statsService";
+
+const box = "min-w-0 rounded-md p-3";
+
+export function DailyComparisonPanel({ comparison: { date, today, yesterday, lastWeekSameDay }, growth }: { comparison: DailyComparison; growth: number }) {
+  const timeZone = useStore(businessStore, (state) => state.timeZone);
+  const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
+  const now = useNow(60_000);
+  // At one in the night it is still yesterday's service.
+  const isToday = date === businessDateOf(now, timeZone, dayStart);
+  const Trend = growth === 0 ? Minus : growth > 0 ? TrendingUp : TrendingDown;
+  return (
+    <Panel as="section">
+      <h2 className={ds.text.sectionTitle}>{tr("Comparaison journalière")}</h2>
+      <div className="mt-3 grid gap-3 md:grid-cols-3">
+        <div className={cn(box, "bg-action/10")}>
+          <p className={ds.text.eyebrow}>{isToday ? tr("Aujourd'hui") : tr("Jour sélectionné")}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(today.revenue)}</p>
+          <p className="text-sm text-muted">
+            {today.orders} {tr("cmd — moy.")} {fixedAmount(today.avgTicket)}
+          </p>
+        </div>
+        <div className={cn(box, "bg-surface-2")}>
+          <p className={ds.text.eyebrow}>{isToday ? tr("Hier") : tr("Veille")}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(yesterday.revenue)}</p>
+          <p className="flex flex-wrap items-center gap-1 text-sm text-muted">
+            {yesterday.orders} {tr("commandes ·")}
+            <strong className={cn("inline-flex items-center gap-1", growth > 0 ? "text-action-text" : growth < 0 ? "text-error" : "text-muted")}>
+              <Trend aria-hidden size={15} />
+              {growth >= 0 ? "+" : ""}
+              {growth}%
+            </strong>
+          </p>
+        </div>
+        <div className={cn(box, "bg-surface-2")}>
+          <p className={ds.text.eyebrow}>{tr("Même jour S-1")}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(lastWeekSameDay.revenue)}</p>
+          <p className="text-sm text-muted">{trPlural(lastWeekSameDay.orders, "{{n}} commande", "{{n}} commandes")}</p>
+        </div>
+      </div>
+    </Panel>
+  );
+}

@@ -1,0 +1,35 @@
+import { round2 } from "@/core/lib/money";
+import type { CategorySalesRow } from "../data/statsService";
+
+export interface CategoryGroupRow {
+  key: string;
+  label: string;
+  /** The categories that the row is made of. */
+  categoryIds: string[];
+  quantity: number;
+  revenue: number;
+  products: number;
+}
+
+const labelOf = ({ name, parentName }: CategorySalesRow, folds: boolean, mode: "category" | "subcategory") => {
+  if (folds) return parentName ?? name;
+  return mode === "subcategory" && parentName ? `${parentName} › ${name}` : name;
+};
+
+/** In "category" mode a subcategory is part of the category above it. */
+export function groupCategorySales(rows: readonly CategorySalesRow[], mode: "category" | "subcategory"): CategoryGroupRow[] {
+  const groups = new Map<string, CategoryGroupRow>();
+  for (const row of rows) {
+    const folds = mode === "category" && row.parentId !== null;
+    const key = (folds ? row.parentId : row.categoryId) ?? "none";
+    const known = groups.get(key) ?? { key, label: labelOf(row, folds, mode), categoryIds: [], quantity: 0, revenue: 0, products: 0 };
+    groups.set(key, {
+      ...known,
+      categoryIds: row.categoryId ? [...known.categoryIds, row.categoryId] : known.categoryIds,
+      quantity: known.quantity + row.quantity,
+      revenue: round2(known.revenue + row.revenue),
+      products: known.products + row.products,
+    });
+  }
+  return [...groups.values()].sort((a, b) => b.revenue - a.revenue);
+}

@@ -1,0 +1,78 @@
+import { cleanup, render, renderHook, screen } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { placeZones } from "./customers/catchmentGeometry";
+import { useStatsData } from "./data/useStatsData";
+import { compareByName, mergeDaySeries, weekdayAverages } from "./history/comparison";
+import { formatRoi } from "./offers/OfferBalanceTable";
+import { groupCategorySales } from "./products/categorySales";
+import { StatsPage } from "./StatsPage";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  await signIn();
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+describe("the figures of a period", () => {
+  it("say which of them could not be read, once, and keep the others", async () => {
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("payment-methods");
+    const { result } = renderHook(() => useStatsData("2026-03-01", "2026-03-02"));
+    await vi.waitFor(() => expect(result.current.isLoading).toBe(false), 5000);
+    expect(result.current).toMatchObject({ isIncomplete: true, paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
+    expect(notifStore.getState().notifs).toHaveLength(1);
+  });
+
+  it("are those of the period chosen last, whatever answer comes last", async () => {
+    const { result, rerender } = renderHook(({ day }) => useStatsData(day, day), { initialProps: { day: "2026-03-01" } });
+    rerender({ day: "2026-03-02" });
+    await vi.waitFor(() => expect(result.current.isLoading).toBe(false), 5000);
+    expect(result.current.comparison?.date).toBe("2026-03-02");
+  });
+});
+
+it("opens on the tab of its address, and offers no history without an imported report", async () => {
+  render(
+    <MemoryRouter initialEntries={["/stats?tab=customers"]}>
+      <StatsPage />
+    </MemoryRouter>,
+  );
+  expect(screen.getByRole("tab", { name: "Clients" }).getAttribute("aria-selected")).toBe("true");
+  expect(await screen.findByText("Aucun client identifié sur cette période")).toBeTruthy();
+  expect(screen.queryByRole("tab", { name: "Historique" })).toBeNull();
+});
+
+it("puts subcategories into the category above, without a tail of digits", () => {
+  const row = (categoryId: string | null, name: string, revenue: number, parentId: string | null = null) => ({ categoryId, name, parentId, parentName: parentId && "Boissons", quantity: 1, revenue, products: 1 });
+  const rows = [row("b", "Boissons", 10.1), row("bc", "Boissons chaudes", 20.2, "b"), row(null, "Hors catégorie", 1)];
+  expect(groupCategorySales(rows, "category").map(({ label, categoryIds, revenue }) => [label, categoryIds, revenue])).toEqual([["Boissons", ["b", "bc"], 30.3], ["Hors catégorie", [], 1]]);
+  expect(groupCategorySales(rows, "subcategory").map(({ label }) => label)).toEqual(["Boissons › Boissons chaudes", "Boissons", "Hors catégorie"]);
+});
+
+it("compares the former till with this one by the open day", () => {
+  expect(mergeDaySeries([{ date: "2025-03-30", revenue: 5 }], [{ date: "2025-04-02", revenue: 7 }]).map(({ legacy, varno }) => [legacy, varno])).toEqual([[5, null], [null, null], [null, null], [null, 7]]);
+  expect(compareByName([{ name: " Burger ", revenue: 300 }], 10, [{ name: "burger", revenue: 45 }, { name: "Wrap", revenue: 6 }], 3)).toEqual([
+    { name: "Burger", legacyPerDay: 30, varnoPerDay: 15, evolution: -50 },
+    { name: "Wrap", legacyPerDay: null, varnoPerDay: 2, evolution: null },
+  ]);
+  const [monday, tuesday] = weekdayAverages([{ date: "2025-03-31", revenue: 10 }, { date: "2025-04-07", revenue: 0 }]);
+  expect([monday, tuesday]).toEqual([{ weekday: 0, days: 1, average: 10 }, { weekday: 1, days: 0, average: 0 }]);
+});
+
+it("draws the catchment area to scale", () => {
+  const zone = (code: string, lat: number | null, distanceKm: number | null) => ({ code, city: null, customers: 4, lat, lng: lat && 4.83, distanceKm });
+  const { rings, discs } = placeZones({ lat: 45.77, lng: 4.83 }, [zone("69001", 45.77, 0), zone("69009", 45.77 + 7.4 / 111.32, 7.4), zone("75001", null, null)]);
+  expect(rings).toEqual([3, 6, 9]);
+  expect(discs.map(({ code, x, y }) => [code, Math.round(x), Math.round(y)])).toEqual([["69001", 320, 220], ["69009", 320, 72]]);
+  expect([3.25, 2, null].map(formatRoi)).toEqual(["3,3x", "2,0x", "—"]);
+});
