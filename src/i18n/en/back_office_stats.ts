@@ -172,7 +172,6 @@ export const statsTexts = {
   "{{n}} clients inactifs": "{{n}} inactive customers",
   "{{n}} clients": "{{n}} customers",
   "{{p0}} article(s) offert(s) sur la période": "{{p0}} product(s) given in this period",
-  "{{p0}} article(s)": "{{p0}} product(s)",
   "{{p0}} commande(s)": "{{p0}} order(s)",
   "{{p0}} derniers offerts affichés": "Latest {{p0}} shown",
   "{{p0}} habitent dans le {{p1}}": "{{p0}} live in {{p1}}",
