@@ -91,6 +91,8 @@ export interface OrderRecord {
   loyaltyDiscountAmount: number;
   loyaltyPointsRedeemed?: number;
   loyaltyRewardName?: string;
+  /** Its table was paid by several people who collect points, each for their own share. */
+  hasLoyaltyShares?: true;
   promoCode?: string;
   promoDiscountAmount: number;
   kitchenNote?: string;

@@ -43,7 +43,7 @@ export function cancelLine(desk: Desk, orderId: string | undefined, itemId: stri
     label: line.productName,
     detail: { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason },
   });
-  if (items.length === 0) return { order: cancelOrder(desk, order, { reason }), orderCancelled: true };
+  if (items.length === 0) return { order: cancelOrder(desk, order, { reason, isEmptied: true }), orderCancelled: true };
   return { order: desk.save(order, totalOrder(desk, { ...order, items })), orderCancelled: false };
 }
 
@@ -64,7 +64,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const now = desk.now.toISOString();
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
-  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, table, ...common } = source;
+  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, table, ...common } = source;
   const moved = desk.save(
     null,
     totalOrder(desk, {
@@ -82,7 +82,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
     }),
   );
   const sourceCancelled = items.length === 0;
-  if (sourceCancelled) cancelOrder(desk, source, { reason: target.name ? `Déplacée vers ${target.name}` : "Déplacée" });
+  if (sourceCancelled) cancelOrder(desk, source, { reason: target.name ? `Déplacée vers ${target.name}` : "Déplacée", isEmptied: true });
   else desk.save(source, totalOrder(desk, { ...source, items }));
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });

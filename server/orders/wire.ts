@@ -18,7 +18,7 @@ function lineAnswer(line: OrderLine) {
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(order: OrderRecord) {
-  const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, receivedAt: _received, table, ...shown } = order;
+  const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, hasLoyaltyShares: _shares, receivedAt: _received, table, ...shown } = order;
   return { ...shown, totalAmount: order.total, ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }
 

@@ -6,6 +6,7 @@ import { clientErrorRoutes } from "./clientErrors";
 import { customerRoutes } from "./customers/customers";
 import { customerGroupRoutes } from "./customers/groups";
 import { loyaltyRoutes } from "./customers/loyalty";
+import { tableShareRoutes } from "./customers/tableShares";
 import { deviceRoutes } from "./devices";
 import { floorRoutes } from "./floor";
 import { healthRoutes } from "./health";
@@ -47,6 +48,7 @@ export const ROUTES: readonly RouteFamily[] = [
   customerRoutes,
   customerGroupRoutes,
   loyaltyRoutes,
+  tableShareRoutes,
   deviceRoutes,
   floorRoutes,
   healthRoutes,

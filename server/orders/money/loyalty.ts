@@ -131,21 +131,32 @@ export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   if (account && points > 0) moveLoyaltyPoints(desk, account, "EARN", points, { orderId: order.id });
 }
 
-/** Credits a paid order and says where the customer stands: what the receipt and the customer display show. */
-export function earnLoyalty(desk: Desk, order: OrderRecord) {
+interface Visit {
+  phone: string | undefined;
+  name?: string | null | undefined;
+  spent: number;
+  /** False for a second payment in the same visit, which brings no second stamp. */
+  isCounted?: boolean;
+  orderId?: string | undefined;
+}
+
+/** Credits what somebody spent and says where they stand: what the receipt and the customer display show. */
+export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true, orderId }: Visit) {
   const program = loyaltyProgram(desk);
-  const phone = order.customerPhone ?? order.loyaltyRedeem?.phone;
   const digits = phoneDigits(phone);
   if (!program.enabled || !digits || !phone) return null;
   const now = desk.now.toISOString();
-  const spent = Math.max(0, round2(order.total - order.deliveryFee));
-  const earned = program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : pointsFor(program, spent);
+  const earned = program.mode === "STAMPS" ? (spent > 0 && isCounted ? 1 : 0) : pointsFor(program, spent);
   let account =
     accountOf(desk, phone) ??
-    desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: order.customerName ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
-  if (earned > 0) account = moveLoyaltyPoints(desk, account, "EARN", earned, { orderId: order.id });
+    desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: name ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
+  if (earned > 0) account = moveLoyaltyPoints(desk, account, "EARN", earned, orderId ? { orderId } : {});
   return { pointsEarned: earned, ...loyaltyStanding(desk, program, account) };
 }
+
+/** Credits a paid order to its customer. Where several people paid for it, each has a share of their own. */
+export const earnLoyalty = (desk: Desk, order: OrderRecord) =>
+  order.hasLoyaltyShares ? null : earnForVisit(desk, { phone: order.customerPhone ?? order.loyaltyRedeem?.phone, name: order.customerName, spent: Math.max(0, round2(order.total - order.deliveryFee)), orderId: order.id });
 
 function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }: LoyaltyAccountRecord) {
   const productName = (id: string | null) => (id ? (desk.catalogue.product(id)?.name ?? null) : null);

@@ -7,6 +7,7 @@ import { businessSettings } from "../../settings/business";
 import { spendCreditNote } from "./creditNotes";
 import type { Desk } from "../desk";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
+import { releaseSharesOf, settleSharesWith } from "./tableShares";
 import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
 
 type LegMethod = PaymentRecord["method"];
@@ -133,13 +134,21 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   });
   countForCustomer(desk, paid.customerId, 1, paid.total);
   const loyalty = earnLoyalty(desk, paid);
+  settleSharesWith(desk, paid);
   desk.trace("ORDER_FINALIZED", paid, { label: `#${paid.displayOrderNumber}`, detail: { total: paid.total, paymentMethod: paid.paymentMethod, fiscalNumber: paid.fiscalNumber } });
   if (wasOffline) desk.trace("OFFLINE_SALE_SYNCED", paid, { label: `#${paid.displayOrderNumber}` });
   return { order: paid, loyalty };
 }
 
+interface CancelOptions {
+  action?: string;
+  reason?: string;
+  /** Its dishes were cancelled or moved one by one: the table goes on. */
+  isEmptied?: boolean;
+}
+
 /** An order that will not be paid. Money already taken for it has to go back first. */
-export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CANCELLED", reason }: { action?: string; reason?: string } = {}): OrderRecord {
+export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CANCELLED", reason, isEmptied }: CancelOptions = {}): OrderRecord {
   requirePayable(order);
   const legs = legsOf(desk, order);
   if (depositOf(legs) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
@@ -148,6 +157,7 @@ export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CA
   if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });
   const cancelled = desk.save(order, { ...order, status: "CANCELLED" });
   undoLoyalty(desk, cancelled);
+  if (!isEmptied) releaseSharesOf(desk, cancelled);
   desk.trace(action, cancelled, { label: `#${cancelled.displayOrderNumber}`, detail: { amount: cancelled.total, ...(reason ? { cancelReason: reason } : {}) } });
   return cancelled;
 }

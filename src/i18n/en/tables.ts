@@ -47,4 +47,11 @@ export const tablesTexts = {
   "Ticket resto": "Meal voucher",
   " · {{p0}} couverts": " · {{p0}} covers",
   "{{p0}} commande{{p1}}{{p2}}": "{{p0}} order{{p1}}{{p2}}",
+  "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.": "Not enough points: nothing was charged. Remove the points and try again.",
+  "Points supérieurs à ce que la personne paie : rien n’a été encaissé.": "The points are worth more than this person pays: nothing was charged.",
+  "Programme fidélité désactivé : rien n’a été encaissé. Retirez le client fidélité.": "Loyalty program turned off: nothing was charged. Remove the loyalty customer.",
+  "Produit offert absent des articles de la personne : rien n’a été encaissé.": "The free product is not among this person's items: nothing was charged.",
+  "Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points.": "The server worked out another loyalty discount: nothing was charged. Choose the points again.",
+  "Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part.": "Loyalty not recorded: this person will collect no points for their share.",
+  "Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.": "Server out of reach: no loyalty points used, nothing was charged.",
 } as const satisfies Record<string, string>;

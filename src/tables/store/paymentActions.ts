@@ -12,6 +12,8 @@ export interface PaymentActions {
   patchTablePayment: (tableId: string, recordId: string, changes: Partial<TablePaymentRecord>) => void;
   /** A share that is there already is not added again. */
   addLoyaltyShare: (tableId: string, share: TableLoyaltyShare) => void;
+  /** Somebody did not pay with it after all. */
+  removeLoyaltyShare: (tableId: string, shareKey: string) => void;
   setSessionTip: (tableId: string, amount: number) => void;
   setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
   setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
@@ -52,6 +54,9 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       if (latest().sessions[tableId]?.loyaltyShares?.some(({ shareKey }) => shareKey === share.shareKey)) return;
       changeSession(tableId, (session) => ({ ...session, loyaltyShares: [...(session.loyaltyShares ?? []), share] }));
     },
+
+    removeLoyaltyShare: (tableId, shareKey) =>
+      changeSession(tableId, (session) => ({ ...session, loyaltyShares: session.loyaltyShares?.filter((share) => share.shareKey !== shareKey) })),
 
     setSessionTip: (tableId, amount) => changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)), tipFromApp: false })),
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),

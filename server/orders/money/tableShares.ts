@@ -1,0 +1,212 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { LOYALTY_ERROR_MESSAGES, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
+import { ApiError } from "../../kernel/errors";
+import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
+import type { Desk } from "../desk";
+import { loyaltyBase, totalOrder } from "../totals";
+import { isPaid } from "./legs";
+import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints } from "./loyalty";
+
+/**
+ * Several people pay for one table, each with a loyalty account of their own. What somebody uses is taken from the
+ * balance at once and off the table's orders when they are priced; what somebody earns comes once all of them are paid.
+ */
+export interface LoyaltyShareRecord {
+  id: string;
+  shareKey: string;
+  /** The orders of the table, as far as they are known. */
+  orderIds: string[];
+  phone: string;
+  customerName: string | null;
+  amountPaid: number;
+  pointsRedeemed: number;
+  redeemValue: number;
+  rewardName: string | null;
+  /** What of the value is taken off which order. */
+  allocations: Record<string, number>;
+  state: "OPEN" | "SETTLED";
+  /** Where the customer stood afterwards. */
+  loyalty: unknown;
+  createdAt: string;
+}
+
+const id = z.string().min(1).max(200);
+const orderIds = z.array(id).max(500);
+export const newShare = z.object({
+  shareKey: z.string().min(1).max(100),
+  orderIds,
+  phone: z.string().trim().min(1).max(40),
+  customerName: z.string().trim().max(200).nullish(),
+  tableName: z.string().max(200).nullish(),
+  amountPaid: z.number().min(0).max(1_000_000),
+  redeem: z.object({ points: z.number().int().positive(), maxValue: z.number().min(0).max(1_000_000), rewardId: id.nullish() }).nullish(),
+});
+export type NewShareRequest = z.infer<typeof newShare>;
+
+/** `shareKeys` names the table's shares whatever has become of its orders since. */
+export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
+export type TableSharesRequest = z.infer<typeof sharesOfTable>;
+
+const sharesIn = (desk: Desk) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, label: "Part fidélité" });
+
+const refuse = (code: LoyaltyErrorCode): never => {
+  throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
+};
+
+/** One unit of a product without its paid options. */
+function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
+  const options = selectedOptions.reduce((sum, option) => sum + ("stepId" in option || option.removed ? 0 : Math.max(0, option.price)), 0);
+  return round2(Math.max(0, unitPrice - options));
+}
+
+function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName"> {
+  const { redeem } = request;
+  if (!redeem) return { pointsRedeemed: 0, redeemValue: 0, rewardName: null };
+  const program = loyaltyProgram(desk);
+  const account = accountOf(desk, request.phone);
+  const { points, maxValue } = redeem;
+  if (program.mode === "POINTS") {
+    if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
+    if (points > maxRedeemablePoints(maxValue, program.eurosPer100)) return refuse("LOYALTY_EXCEEDS_TOTAL");
+    return { pointsRedeemed: points, redeemValue: pointsToEuros(points, program.eurosPer100), rewardName: null };
+  }
+  const reward = program.mode === "STAMPS" ? { productId: program.rewardProductId, pointsCost: program.stampsRequired } : program.rewards.find((entry) => entry.id === redeem.rewardId);
+  if (!reward?.productId || reward.pointsCost !== points) return refuse(program.mode === "STAMPS" ? "LOYALTY_STAMPS_INVALID" : "LOYALTY_REWARD_INVALID");
+  if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
+  const lines = request.orderIds.flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId)?.items ?? []);
+  const line = lines.find((item) => item.productId === reward.productId && !item.comboMenuId);
+  const redeemValue = line ? Math.min(unitValue(line), round2(maxValue)) : 0;
+  if (!line || redeemValue <= 0) return refuse("LOYALTY_REWARD_NOT_IN_ORDER");
+  return { pointsRedeemed: points, redeemValue, rewardName: line.productName };
+}
+
+function giveBack(desk: Desk, share: LoyaltyShareRecord): void {
+  const account = share.pointsRedeemed > 0 ? accountOf(desk, share.phone) : undefined;
+  if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", share.pointsRedeemed, { note: share.shareKey });
+}
+
+/** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
+export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareRecord {
+  if (!loyaltyProgram(desk).enabled) return refuse("LOYALTY_DISABLED");
+  const shares = sharesIn(desk);
+  const known = shares.findByRef(request.shareKey, desk.restaurantId)?.record;
+  if (known?.state === "SETTLED") return known;
+  // The answer to the first request was lost: its points are back before others are taken.
+  if (known) giveBack(desk, known);
+  const use = redeemed(desk, request);
+  const account = use.pointsRedeemed > 0 ? accountOf(desk, request.phone) : undefined;
+  if (account) moveLoyaltyPoints(desk, account, "REDEEM", -use.pointsRedeemed, { note: request.shareKey });
+  return shares.put(desk.restaurantId, {
+    id: known?.id ?? randomUUID(),
+    shareKey: request.shareKey,
+    orderIds: request.orderIds,
+    phone: request.phone,
+    customerName: request.customerName || null,
+    amountPaid: round2(request.amountPaid),
+    ...use,
+    allocations: known?.allocations ?? {},
+    state: "OPEN",
+    loyalty: null,
+    createdAt: known?.createdAt ?? desk.now.toISOString(),
+  });
+}
+
+const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
+  [...new Set(ids)].flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId) ?? []).filter((order) => !isPaid(order) && order.status !== "CANCELLED");
+
+/** Gives an order what the shares take off it now. */
+function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean): void {
+  const { hasLoyaltyShares: _had, ...rest } = order;
+  const after = totalOrder(desk, { ...rest, loyaltyDiscountAmount: off, ...(hasShares ? { hasLoyaltyShares: true } : {}) });
+  if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) desk.save(order, after);
+}
+
+/** Takes back a share that nobody pays with after all. */
+export function cancelShare(desk: Desk, shareId: string): void {
+  const shares = sharesIn(desk);
+  const share = shares.find(desk.restaurantId, shareId);
+  if (!share) return;
+  if (share.state === "SETTLED") throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
+  giveBack(desk, share);
+  shares.remove(desk.restaurantId, shareId);
+  const others = shares.list(desk.restaurantId, { state: "OPEN" });
+  for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
+    const left = others.filter((other) => order.id in other.allocations);
+    reprice(desk, order, round2(order.loyaltyDiscountAmount - (share.allocations[order.id] ?? 0)), left.length > 0);
+  }
+}
+
+const belongs = ({ orderIds: ids, shareKeys }: TableSharesRequest) => (share: LoyaltyShareRecord) =>
+  Boolean(shareKeys?.includes(share.shareKey)) || ids.some((orderId) => share.orderIds.includes(orderId) || orderId in share.allocations);
+
+/** Takes what the table's guests use off its unpaid orders, each as far as it goes. Done again, it starts anew. */
+export function allocateShares(desk: Desk, request: TableSharesRequest): void {
+  const shares = sharesIn(desk);
+  const open = shares.list(desk.restaurantId, { state: "OPEN" }).filter(belongs(request));
+  if (open.length === 0) return;
+  const orders = unpaidOrders(desk, request.orderIds);
+  const room = new Map(orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]));
+  const off = new Map<string, number>();
+  for (const share of open) {
+    const kept = Object.entries(share.allocations).filter(([orderId]) => !room.has(orderId) && isPaidOrder(desk, orderId));
+    let left = round2(kept.reduce((sum, [, amount]) => sum - amount, share.redeemValue));
+    const allocations: Record<string, number> = Object.fromEntries(kept);
+    for (const order of orders) {
+      const amount = round2(Math.min(left, room.get(order.id) ?? 0));
+      // An order stays the share's although nothing is taken off it: the points wait until it is paid.
+      allocations[order.id] = amount;
+      room.set(order.id, round2((room.get(order.id) ?? 0) - amount));
+      off.set(order.id, round2((off.get(order.id) ?? 0) + amount));
+      left = round2(left - amount);
+    }
+    shares.put(desk.restaurantId, { ...share, allocations });
+  }
+  for (const order of orders) reprice(desk, order, off.get(order.id) ?? 0, true);
+}
+
+const isPaidOrder = (desk: Desk, orderId: string): boolean => {
+  const order = desk.kinds.orders.find(desk.restaurantId, orderId);
+  return order !== undefined && isPaid(order);
+};
+
+/** Credits the shares once. One visit is one stamp, however often somebody paid in it. */
+function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string | undefined): void {
+  const stamped = new Set<string | null>();
+  for (const share of open) {
+    const digits = phoneDigits(share.phone);
+    const loyalty = earnForVisit(desk, { phone: share.phone, name: share.customerName, spent: share.amountPaid, isCounted: !stamped.has(digits), orderId });
+    stamped.add(digits);
+    sharesIn(desk).put(desk.restaurantId, { ...share, state: "SETTLED", loyalty });
+  }
+}
+
+/** The guests' points, now that the table is paid. Asked again, the same answer. */
+export function settleShares(desk: Desk, request: TableSharesRequest) {
+  const shares = sharesIn(desk);
+  const isOfTable = belongs(request);
+  settle(desk, shares.list(desk.restaurantId, { state: "OPEN" }).filter(isOfTable), request.orderIds.at(-1));
+  const named = (request.shareKeys ?? []).flatMap((key) => shares.findByRef(key, desk.restaurantId)?.record ?? []);
+  const known = named.length > 0 ? named : shares.list(desk.restaurantId, { state: "SETTLED", order: "newest", limit: 200 }).filter(isOfTable);
+  return known.map(({ shareKey, customerName, loyalty }) => ({ shareKey, customerName, loyalty }));
+}
+
+/** An order of a table was paid. With the last of them the points come, also when the table was put aside as unpaid. */
+export function settleSharesWith(desk: Desk, order: OrderRecord): void {
+  if (!order.hasLoyaltyShares) return;
+  const ofOrder = sharesIn(desk)
+    .list(desk.restaurantId, { state: "OPEN" })
+    .filter(({ allocations }) => order.id in allocations);
+  const isOpen = (orderId: string) => unpaidOrders(desk, [orderId]).length > 0;
+  if (!ofOrder.some(({ allocations }) => Object.keys(allocations).some(isOpen))) settle(desk, ofOrder, order.id);
+}
+
+/** The table was cancelled: once none of its orders is left, nobody has used anything. */
+export function releaseSharesOf(desk: Desk, order: OrderRecord): void {
+  const isCancelled = (orderId: string) => (desk.kinds.orders.find(desk.restaurantId, orderId)?.status ?? "CANCELLED") === "CANCELLED";
+  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" })) {
+    const ids = [...new Set([...share.orderIds, ...Object.keys(share.allocations)])];
+    if (ids.includes(order.id) && ids.every(isCancelled)) cancelShare(desk, share.id);
+  }
+}

@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds, LOYALTY_SETTING } from "../../../server/model";
+import { allocateShares, cancelShare, registerShare, settleShares } from "./loyaltyShares";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterAll(() => backEnd.dispose());
+
+const T1 = "default-t1";
+const PHONE = "06 99 88 77 66";
+const store = () => tableStore.getState();
+const session = () => {
+  const open = store().sessions[T1];
+  if (!open) throw new Error("The table is closed");
+  return open;
+};
+const accounts = () => kinds(backEnd.context.store).loyaltyAccounts;
+const points = (phone = PHONE) => accounts().findByRef(phone.replace(/\D/g, ""), COMPTOIR.id)?.record.points;
+const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+const payer = (phone = PHONE) => ({ payer: { phone, name: "Ana" }, shareKey: tableLoyaltyShareKey({ tableId: T1, openedAt: session().openedAt, phone, shares: session().loyaltyShares }) });
+
+async function order(quantity: number): Promise<string> {
+  const added = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity }]);
+  const { order: created } = await createOrder({ restaurantId: COMPTOIR.id, items: added });
+  store().markSentToKitchen(T1, created.id, added);
+  return created.id;
+}
+async function pay(orderId: string) {
+  await startCounterPayment(orderId);
+  return confirmCounterPayment(orderId, "CASH");
+}
+const register = (choice: Parameters<typeof registerShare>[1], amountPaid: number, maxValue = amountPaid) =>
+  registerShare(T1, choice, { orderIds: session().backendOrderIds ?? [], amountPaid, maxValue, tableName: "T1" });
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { sessions, store: data } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  data.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
+  const now = new Date().toISOString();
+  accounts().put(COMPTOIR.id, { id: "ana", phone: PHONE, customerName: "Ana", points: 100, totalEarned: 100, totalRedeemed: 0, createdAt: now, updatedAt: now });
+  tableStore.setState({ sessions: {} });
+  notifStore.setState({ notifs: [] });
+  store().openSession(T1, 2);
+});
+
+it("takes a guest's points off the table's orders, and credits each share once all of them are paid", async () => {
+  const first = await order(1);
+  const redeemed = { ...payer(), redeem: { points: 100, value: 5 } };
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
+  expect(await register(redeemed, 4.8, 9.8)).toEqual({ ok: false });
+  expect(messages()).toEqual(["Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé."]);
+  backEnd.faults.dropAnswer = () => false;
+  expect(await register(redeemed, 4.8, 9.8)).toMatchObject({ ok: true, share: { pointsRedeemed: 100, redeemValue: 5 } });
+  expect(points()).toBe(0);
+  // Their friend pays with the same number, for dishes that were ordered later.
+  const second = await order(3);
+  const again = payer("0699887766");
+  expect(again.shareKey).toMatch(/:1$/);
+  await register(again, 10);
+
+  for (let times = 0; times < 2; times += 1) await allocateShares(T1, [first, second]);
+  expect(await Promise.all([first, second].map(fetchOrder))).toMatchObject([{ totalAmount: 0, loyaltyDiscountAmount: 4.9 }, { totalAmount: 14.6, loyaltyDiscountAmount: 0.1 }]);
+  expect((await pay(first)).loyalty).toBeFalsy();
+  expect(points()).toBe(0);
+  await pay(second);
+  expect(points()).toBe(14);
+  await settleShares(T1, [first, second]);
+  expect(points()).toBe(14);
+  expect(messages().slice(1)).toEqual([expect.stringMatching(/^Ana — \+4 /), expect.stringMatching(/^Ana — \+10 /)]);
+});
+
+it("gives points back when nobody pays with them, or the table is cancelled", async () => {
+  const orderId = await order(2);
+  const redeem = { points: 100, value: 5 };
+  const { share } = await register({ ...payer(), redeem }, 4.8, 9.8);
+  await allocateShares(T1, [orderId]);
+  if (share) await cancelShare(T1, share);
+  expect([points(), session().loyaltyShares, (await fetchOrder(orderId)).totalAmount]).toEqual([100, [], 9.8]);
+
+  await register({ ...payer(), redeem }, 4.8, 9.8);
+  await rejectCounterPayment(orderId);
+  expect(points()).toBe(100);
+});
+
+it("takes no money when the server values the points otherwise", async () => {
+  await order(2);
+  expect(await register({ ...payer(), redeem: { points: 100, value: 8 } }, 1.8, 9.8)).toEqual({ ok: false });
+  expect(await register({ ...payer(), redeem: { points: 101, value: 5.05 } }, 4.75, 9.8)).toEqual({ ok: false });
+  expect(messages()).toEqual([
+    "Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points.",
+    "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.",
+  ]);
+  expect(points()).toBe(100);
+});
