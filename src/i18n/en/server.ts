@@ -113,4 +113,6 @@ export const serverTexts = {
   "Il n'y a pas d'acompte à rendre sur cette commande.": "There is no deposit to return on this order.",
   "La carte a été débitée d'un autre montant que celui de la commande.": "The card was charged another amount than that of the order.",
   "Le montant en titres-restaurant dépasse le plafond : réglez le reste par un autre moyen.": "The amount in meal vouchers is above the cap: pay the rest another way.",
+  "Part fidélité introuvable": "Loyalty share not found",
+  "Les points de cette part sont déjà crédités.": "The points of this share are credited already.",
 } as const satisfies Record<string, string>;
