@@ -24,6 +24,12 @@ const MAX_TIMEOUT_MS = 2000;
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
 
+/** "192.168.1.0/24" stands for every address of that network. */
+function eachAddress(target: unknown): string[] {
+  const prefix = /^(\d{1,3}\.\d{1,3}\.\d{1,3})\.\d{1,3}\/24$/.exec(textOf(target))?.[1];
+  return prefix === undefined ? [textOf(target)] : Array.from({ length: 254 }, (_, index) => `${prefix}.${index + 1}`);
+}
+
 /** What the till asks of printers. No call fails: what went wrong stands in the answer. */
 export class PrinterArea {
   /** The end of each printer's last job: two tickets sent at once would come out in one another. */
@@ -47,10 +53,10 @@ export class PrinterArea {
 
   async detect(search: PrinterSearch = {}): Promise<ShellPrinter[]> {
     const { networkScan, ports = DEFAULT_PORTS, timeoutMs = DEFAULT_TIMEOUT_MS, extraTargets = [] } = search;
-    const typed = extraTargets.flatMap((target) => {
+    const typed = extraTargets.flatMap(eachAddress).flatMap((target) => {
       try {
-        const found = parseTarget(`tcp://${textOf(target).replace(/^tcp:\/\//, "")}`);
-        return found.kind === "tcp" ? [{ host: found.host, ...(/:\d+$/.test(textOf(target)) ? { port: found.port } : {}) }] : [];
+        const found = parseTarget(`tcp://${target.replace(/^tcp:\/\//, "")}`);
+        return found.kind === "tcp" ? [{ host: found.host, ...(/:\d+$/.test(target) ? { port: found.port } : {}) }] : [];
       } catch {
         return [];
       }

@@ -46,12 +46,14 @@ class Spool {
 const PRINTERS = [
   { name: "comptoir", label: "Imprimante virtuelle - comptoir" },
   { name: "cuisine", label: "Imprimante virtuelle - cuisine" },
+  { name: "bar", label: "Imprimante virtuelle - bar" },
+  { name: "desserts", label: "Imprimante virtuelle - desserts" },
 ] as const;
 
 export const COUNTER_PRINTER = `${VIRTUAL_SCHEME}comptoir`;
 export const KITCHEN_PRINTER = `${VIRTUAL_SCHEME}cuisine`;
 
-/** The printers of a restaurant that has none at hand: one at the counter, one in the kitchen, one on the network. */
+/** The printers of a restaurant that has none at hand: at the counter, in the kitchen, at the bar, for the desserts, and one on the network. */
 export class VirtualPrinters {
   private readonly spools: ReadonlyMap<string, Spool>;
   private readonly network: Spool;

@@ -3,7 +3,7 @@ import { readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { routeCoversWholeMenu, routeHoldsCategoryChain } from "@/settings/printers/kitchenZones";
+import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 
 /** One ticket of an order: the lines of a preparation zone, or what no zone takes. */
@@ -68,11 +68,7 @@ function itemCategoryChain({ menuItemId, categoryId }: RoutedLine, { categories,
   return (categoryId && categories.get(categoryId)) || products.get(menuItemId) || (categoryId ? [categoryId] : []);
 }
 
-function routeTakesItem(route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex): boolean {
-  if (route.productIds.includes(line.menuItemId)) return true;
-  if (route.excludedProductIds?.includes(line.menuItemId)) return false;
-  return routeCoversWholeMenu(route) || routeHoldsCategoryChain(route, itemCategoryChain(line, index));
-}
+const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) => zoneCoversProduct(route, line.menuItemId, itemCategoryChain(line, index));
 
 const activeRoutes = (routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder) =>
   routes.filter((route) => route.enabled && route.printerPath && (!route.serviceModes?.length || !serviceMode || route.serviceModes.includes(serviceMode)));

@@ -10,6 +10,7 @@ import { tablesTexts } from "./tables";
 import { kitchenTexts } from "./kitchen";
 import { floorTexts } from "./floor";
 import { diningTexts } from "./dining";
+import { printingScreensTexts } from "./back_office_printing";
 import { settingsScreensTexts } from "./back_office_settings";
 import { backOfficeMenuTexts } from "./back_office_menu";
 import { customersTexts } from "./customers";
@@ -35,6 +36,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...diningTexts,
   ...settingsScreensTexts,
   ...backOfficeMenuTexts,
+  ...printingScreensTexts,
   ...customersTexts,
   ...displaysTexts,
   ...kioskTexts,

@@ -63,6 +63,10 @@ export const routeHoldsCategoryChain = ({ categoryIds }: Pick<KitchenPrinterRout
 export const routeTakesProduct = (route: KitchenPrinterRoute, productId: string, chain: readonly string[]): boolean =>
   route.productIds.includes(productId) || (routeHoldsCategoryChain(route, chain) && !route.excludedProductIds?.includes(productId));
 
+/** What the kitchen planner goes by, order after order. A named product belongs to the zone whatever its category. */
+export const zoneCoversProduct = (zone: KitchenPrinterRoute, productId: string, chain: readonly string[]): boolean =>
+  zone.productIds.includes(productId) || (!zone.excludedProductIds?.includes(productId) && (routeCoversWholeMenu(zone) || routeHoldsCategoryChain(zone, chain)));
+
 const toggled = <T>(list: readonly T[] | undefined, entry: T): T[] => (list?.includes(entry) ? list.filter((other) => other !== entry) : [...(list ?? []), entry]);
 
 export const routeCategoryTogglePatch = (route: KitchenPrinterRoute, categoryId: string, productIds: readonly string[] = []) => ({

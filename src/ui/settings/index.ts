@@ -3,7 +3,7 @@ export { InputRow, type InputRowProps } from "./InputRow";
 export { type PrinterEntry, PrinterRolePicker, type PrinterRolePickerProps } from "./PrinterRolePicker";
 export { type Choice, SegmentedChoiceRow, type SegmentedChoiceRowProps } from "./SegmentedChoiceRow";
 export { SettingsAside, SettingsAsideContext } from "./SettingsAside";
-export type { SettingsSource } from "./settingsDraft";
+export { changedFields, type SettingsSource } from "./settingsDraft";
 export { SettingsLoader } from "./SettingsLoader";
 export { SettingsRow, type SettingsRowProps, SettingsSection, type SettingsSectionProps } from "./SettingsRow";
 export { SettingsSaveBar } from "./SettingsSaveBar";

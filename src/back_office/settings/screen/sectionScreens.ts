@@ -4,8 +4,8 @@ import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 export const SECTION_SCREENS = {
   caisse: null,
   appareils: null,
-  impression: null,
-  zones: null,
+  impression: lazyComponent(() => import("../printing/PrinterSection").then((module) => module.PrinterSection)),
+  zones: lazyComponent(() => import("../printing/PrinterSection").then((module) => module.PreparationZonesSection)),
   suivi: null,
   integrations: null,
   paiement: null,

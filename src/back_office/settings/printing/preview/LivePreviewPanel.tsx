@@ -1,0 +1,82 @@
+import { Printer } from "lucide-react";
+import { useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
+import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
+import { printerNameForPath } from "@/settings/printers/printerRoles";
+import { previewDisplayOrderNumber } from "@/settings/receipts/orderNumbers";
+import { restaurantInfoForm } from "@/settings/receipts/ticketDraft";
+import { ds, POSButton } from "@/ui/kit";
+import { SettingsAside } from "@/ui/settings";
+import type { TicketDraft } from "../design/useTicketDraft";
+import { billPreviewPayload, kitchenPreviewPayload, previewOrderFixture, receiptPreviewPayload } from "../model/previewOrder";
+import { plainPrinterPath } from "../model/printerLabels";
+import type { PrintFormatTab } from "../model/printingTabs";
+import { usePrinting } from "../printingContext";
+import { LabelPreview } from "./LabelPreview";
+import { ReceiptPreview } from "./ReceiptPreview";
+
+interface Target {
+  path: string | null;
+  test: () => void;
+  label: string;
+  previewLabel: string;
+}
+
+const firstActive = (zones: readonly KitchenPrinterRoute[]) => zones.find(({ enabled, printerPath }) => enabled && printerPath)?.printerPath ?? null;
+
+/** The document that is being edited, as it will come out, and a way to see it on paper. */
+export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft: Pick<TicketDraft, "receipt" | "orderNumbers"> }) {
+  const { tests, canPrint, mode } = usePrinting();
+  const { printerCaisse, printerKitchen, kitchenPrinterRoutes: zones, kitchenReceiptCustomization } = useStore(deviceSettingsStore);
+  const printers = useStore(knownPrintersStore, (state) => state.printers);
+  const restaurantInfo = useStore(authStore, (state) => state.restaurantInfo);
+  const [now] = useState(() => new Date().toISOString());
+  const labelZone = zones.find(({ printerPath }) => isLabelPrinterPath(printerPath));
+  const { receipt } = draft;
+  const number = previewDisplayOrderNumber(draft.orderNumbers);
+  const labelPerItem = labelZone?.labelPerItem === true;
+
+  const payload = useMemo(() => {
+    const order = previewOrderFixture(number, now);
+    const restaurant = restaurantInfoForm(restaurantInfo);
+    if (kind === "ticket") return receiptPreviewPayload(order, restaurant, receipt);
+    if (kind === "bill") return billPreviewPayload(order, restaurant, receipt);
+    return kitchenPreviewPayload(order, receipt, kitchenReceiptCustomization, kind === "label" && labelPerItem);
+  }, [kind, number, now, restaurantInfo, receipt, kitchenReceiptCustomization, labelPerItem]);
+
+  const kitchenPath = mode === "advanced" ? firstActive(zones) : printerKitchen;
+  const labelPath = labelZone ? plainPrinterPath(labelZone.printerPath) : null;
+  const targets: Readonly<Record<PrintFormatTab, Target>> = {
+    ticket: { path: printerCaisse, test: tests.testTicket, label: tr("Imprimer un ticket test"), previewLabel: tr("Aperçu ticket de caisse") },
+    bill: { path: printerCaisse, test: tests.testBill, label: tr("Imprimer une addition test"), previewLabel: tr("Aperçu de l’addition") },
+    kitchen: { path: kitchenPath, test: () => tests.testKitchenTicket(kitchenPath ?? ""), label: tr("Imprimer un bon test"), previewLabel: tr("Aperçu bon cuisine") },
+    label: { path: labelPath, test: () => tests.testPath(labelPath ?? ""), label: tr("Imprimer une étiquette test"), previewLabel: "" },
+  };
+  const target = targets[kind];
+  const isPrinterMissing = (kind === "kitchen" || kind === "label") && !target.path;
+  return (
+    <SettingsAside>
+      <aside aria-label={tr("Aperçu en direct")} className="flex flex-col gap-3 xl:sticky xl:top-0">
+        <h3 className="flex items-center gap-2 px-1">
+          <span aria-hidden className="size-2 rounded-full bg-action" />
+          <span className={ds.text.sectionTitle}>{tr("Aperçu en direct")}</span>
+        </h3>
+        <div className="max-h-[60dvh] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3">
+          {kind === "label" ? <LabelPreview data={payload} /> : <ReceiptPreview data={payload} label={target.previewLabel} />}
+        </div>
+        <POSButton className="w-full" disabled={!canPrint || isPrinterMissing || tests.running !== null} onClick={target.test}>
+          <Printer aria-hidden size={18} />
+          {tests.running ? tr("Test en cours...") : target.label}
+        </POSButton>
+        <p className="px-1 text-[13px] wrap-anywhere text-muted">
+          {tr("Envoyé sur :")} {printerNameForPath([...printers], target.path && plainPrinterPath(target.path))}
+        </p>
+      </aside>
+    </SettingsAside>
+  );
+}

@@ -1,0 +1,45 @@
+import { Printer, TriangleAlert } from "lucide-react";
+import { useStore } from "zustand";
+import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
+import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { printerLabel, zoneLabel } from "../model/printerLabels";
+import { knownPrinterName } from "../model/zoneEntries";
+import { patchWizardZone, withCategories, type ZoneWizardState, zoneWarning } from "../model/zoneWizard";
+import { usePrinting } from "../printingContext";
+import { ZoneCoverageTable } from "../zones/ZoneCoverageTable";
+
+function RecapLine({ name, printer, warning }: { name: string; printer: string | null; warning: string | null }) {
+  const Icon = warning ? TriangleAlert : Printer;
+  return (
+    <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3">
+      <Icon aria-hidden size={20} className={warning ? "text-warning" : "text-muted"} />
+      <span className="min-w-32 flex-1">
+        <span className="block font-semibold text-main">{name}</span>
+        {warning && <span className="block text-sm text-warning">{warning}</span>}
+      </span>
+      {printer && <span className="text-sm wrap-anywhere text-muted">{printer}</span>}
+    </li>
+  );
+}
+
+/** What will be stored, and where every category will print. */
+export function WizardRecapStep({ state, onChange }: { state: ZoneWizardState; onChange: (state: ZoneWizardState) => void }) {
+  const { menu } = usePrinting();
+  const printers = useStore(knownPrintersStore, (store) => store.printers);
+  const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
+  const labelOf = (path: string) => printerLabel(path, knownPrinterName(printers, path));
+  const { printerKitchen: mainPath } = applySinglePrinterFallback({ printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones }, printers.length);
+  return (
+    <>
+      <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
+        <RecapLine name={tr("Ticket client")} printer={labelOf(state.ticketPrinter)} warning={state.ticketPrinter ? null : tr("Pas de ticket imprimé")} />
+        {state.zones.map((zone) => (
+          <RecapLine key={zone.id} name={zoneLabel(zone)} printer={labelOf(zone.printerPath)} warning={zoneWarning(zone)} />
+        ))}
+      </ul>
+      <ZoneCoverageTable zones={state.zones} mainPath={mainPath} onAssign={(zone, categoryId) => onChange(patchWizardZone(state, zone.id, withCategories(zone, [categoryId], menu.index)))} />
+    </>
+  );
+}

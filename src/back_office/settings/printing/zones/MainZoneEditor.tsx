@@ -1,0 +1,59 @@
+import { useStore } from "zustand";
+import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
+import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { setKitchenPrinter } from "../model/printerChanges";
+import { printerUsageMap } from "../model/printerLabels";
+import { MAIN_ZONE, zoneTone } from "../model/zoneEntries";
+import { usePrinting } from "../printingContext";
+import { WizardStepSection } from "./WizardStepSection";
+import { ZONE_ICONS } from "./zoneIcons";
+import { ZoneName, ZonePageHeader } from "./ZonePageHeader";
+import { ZonePrinterPicker } from "./ZonePrinterPicker";
+
+/** The main kitchen printer, which gets whatever no zone takes. */
+export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrinterRoute[]; onBack: () => void }) {
+  const { menu, tests, openTab } = usePrinting();
+  const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
+  const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
+  const active = zones.filter(({ enabled, printerPath }) => enabled && printerPath);
+  const left = menu.products.filter((product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product)))).length;
+  return (
+    <div className="flex flex-col gap-8">
+      <ZonePageHeader
+        tone={zoneTone(0)}
+        icon={ZONE_ICONS(0)}
+        eyebrow={tr("Nom de la zone")}
+        name={<ZoneName>{tr("Zone principale")}</ZoneName>}
+        chip={{ text: tr("Principale"), isOn: true }}
+        onBack={onBack}
+      />
+      <WizardStepSection
+        number={1}
+        title={tr("Sur quelle imprimante ?")}
+        hint={printerKitchen ? tr("Les articles qui ne sont dans aucune autre zone sortent sur cette imprimante.") : tr("Aucune imprimante : les articles qui ne sont dans aucune autre zone ne sortent sur aucun bon.")}
+      >
+        <ZonePrinterPicker
+          value={printerKitchen ?? ""}
+          onChange={setKitchenPrinter}
+          noneLabel={tr("Aucune (ne rien imprimer)")}
+          usage={printerUsageMap(zones, MAIN_ZONE, null)}
+          ticketPrinterPath={printerCaisse}
+          onTest={tests.testPath}
+          documentTest={{ label: tr("Bon cuisine test"), onTest: tests.testKitchenTicket }}
+          onOpenPrinters={() => openTab("printers")}
+        />
+      </WizardStepSection>
+      <WizardStepSection number={2} title={tr("Qu’est-ce qui part dans cette zone ?")} hint={tr("Pour envoyer une catégorie ailleurs, coche-la dans une autre zone.")}>
+        <SettingsSection>
+          <SettingsRow
+            label={tr("Tout le reste de la carte")}
+            description={menu.hasFailed ? tr("La carte n'a pas pu être chargée.") : left > 0 ? tr("{{p0}} article(s) ne sont dans aucune autre zone", { p0: left }) : tr("Tous les articles sont déjà dans une zone")}
+          />
+        </SettingsSection>
+      </WizardStepSection>
+    </div>
+  );
+}

@@ -1,0 +1,11 @@
+import { createStore } from "zustand/vanilla";
+import { type KnownPrinter, loadKnownPrinters, saveKnownPrinters } from "./knownPrinters";
+
+/** The printers that this device has met, for the screens that choose among them. */
+export const knownPrintersStore = createStore<{ printers: readonly KnownPrinter[] }>()(() => ({ printers: loadKnownPrinters() }));
+
+/** Changes the list as it is stored now: another window may have found a printer meanwhile. */
+export function changeKnownPrinters(change: (printers: KnownPrinter[]) => readonly KnownPrinter[]): void {
+  saveKnownPrinters(change(loadKnownPrinters()));
+  knownPrintersStore.setState({ printers: loadKnownPrinters() });
+}
