@@ -55,7 +55,7 @@ export function PrinterDesignPage({ tab, draft }: { tab: PrintFormatTab; draft: 
       <OrderNumberingPanel numbers={draft.orderNumbers} onChange={draft.editOrderNumbers} />
       <SegmentedControl role="tablist" aria-label={tr("Types d'impression")}>
         {PRINT_FORMAT_TABS.map((each) => (
-          <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => openTab(each)} className="h-11 flex-1 px-4 text-sm">
+          <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => openTab(each)} className="h-11 flex-1 px-2.5 text-sm">
             {labels[each]}
           </SegmentButton>
         ))}

@@ -66,7 +66,7 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
           <span aria-hidden className="size-2 rounded-full bg-action" />
           <span className={ds.text.sectionTitle}>{tr("Aperçu en direct")}</span>
         </h3>
-        <div className="max-h-[60dvh] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3">
+        <div className="max-h-[max(16rem,calc(100dvh-27rem))] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3">
           {kind === "label" ? <LabelPreview data={payload} /> : <ReceiptPreview data={payload} label={target.previewLabel} />}
         </div>
         <POSButton className="w-full" disabled={!canPrint || isPrinterMissing || tests.running !== null} onClick={target.test}>

@@ -15,17 +15,18 @@ const connectionHelp = (): Readonly<Record<PrinterConnection, string>> => ({
 
 function PrinterSearch() {
   const { canPrint } = usePrinting();
-  const { isSearching, notice, search } = usePrinterSearch();
+  const { isSearching, notice, hasFoundNothing, search } = usePrinterSearch();
   const [target, setTarget] = useState("");
   const isBlocked = isSearching || !canPrint;
+  const explained = notice && (
+    <p role="status" className="px-4 py-3 text-sm text-warning">
+      {notice}
+    </p>
+  );
   return (
     <SettingsSection title={tr("Ajouter une imprimante")} footer={tr("Allume l'imprimante et branche-la (USB) ou mets-la sur le même réseau que la caisse, puis lance la recherche.")}>
       <SettingsRow label={isSearching ? tr("Recherche en cours...") : tr("Rechercher les imprimantes")} description={tr("Réseau, USB et port série")} disabled={isBlocked} onClick={() => void search()} />
-      {notice && (
-        <p role="status" className="px-4 py-3 text-sm text-warning">
-          {notice}
-        </p>
-      )}
+      {hasFoundNothing && explained}
       <CollapsibleSettingsRow label={tr("Recherche avancée")}>
         <SettingsSection>
           <SettingsRow
@@ -37,6 +38,7 @@ function PrinterSearch() {
           <InputRow label={tr("Adresse ou réseau à scanner")} placeholder="192.168.1.50 ou 192.168.1.0/24" inputMode="decimal" value={target} onChange={(event) => setTarget(event.target.value)} />
           <SettingsRow label={tr("Scanner cette adresse")} disabled={isBlocked || target.trim() === ""} onClick={() => void search({ target })} />
         </SettingsSection>
+        {!hasFoundNothing && explained}
       </CollapsibleSettingsRow>
     </SettingsSection>
   );

@@ -17,6 +17,8 @@ interface SearchOptions {
 export function usePrinterSearch() {
   const [isSearching, setSearching] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
+  /** Not even a printer on a cable. */
+  const [hasFoundNothing, setFoundNothing] = useState(false);
 
   const search = async ({ deep = false, target: typed = "" }: SearchOptions = {}) => {
     const target = typed.trim();
@@ -25,6 +27,7 @@ export function usePrinterSearch() {
     try {
       const found = await detectPrinters({ networkScan: "full", ports: PORTS, timeoutMs: deep ? 500 : 350, ...(deep ? { deepScan: true } : {}), ...(target ? { extraTargets: [target] } : {}) });
       addFoundPrinters(found);
+      setFoundNothing(found.length === 0);
       const { networks } = await scanPrinterNetworks().catch(() => ({ networks: [] }));
       setNotice(scanNoticeText({ networkPrinterCount: found.filter(({ type }) => type === "network").length, networks, deep, target }));
     } catch (error) {
@@ -34,5 +37,5 @@ export function usePrinterSearch() {
       setSearching(false);
     }
   };
-  return { isSearching, notice, search };
+  return { isSearching, notice, hasFoundNothing, search };
 }

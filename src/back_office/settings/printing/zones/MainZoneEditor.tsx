@@ -9,7 +9,7 @@ import { printerUsageMap } from "../model/printerLabels";
 import { MAIN_ZONE, zoneTone } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
 import { WizardStepSection } from "./WizardStepSection";
-import { ZONE_ICONS } from "./zoneIcons";
+import { zoneIcon } from "./zoneIcons";
 import { ZoneName, ZonePageHeader } from "./ZonePageHeader";
 import { ZonePrinterPicker } from "./ZonePrinterPicker";
 
@@ -24,7 +24,7 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
     <div className="flex flex-col gap-8">
       <ZonePageHeader
         tone={zoneTone(0)}
-        icon={ZONE_ICONS(0)}
+        icon={zoneIcon(0)}
         eyebrow={tr("Nom de la zone")}
         name={<ZoneName>{tr("Zone principale")}</ZoneName>}
         chip={{ text: tr("Principale"), isOn: true }}

@@ -8,7 +8,7 @@ import { cn, ds } from "@/ui/kit";
 import { type Tone, ToneIcon } from "@/ui/settings";
 import { plainPrinterPath, printerLabel } from "../model/printerLabels";
 import { knownPrinterName, type ZoneEntry, zoneTone } from "../model/zoneEntries";
-import { ZONE_ICONS } from "./zoneIcons";
+import { zoneIcon } from "./zoneIcons";
 
 const card = "focus-halo flex min-h-36 flex-col gap-3 rounded-lg border p-4 text-start transition-colors";
 
@@ -25,7 +25,7 @@ const Line = ({ isFault = false, children }: { isFault?: boolean; children: Reac
 function Head({ tone, position, title, detail, chips = [] }: { tone: Tone; position?: number; title: string; detail: string; chips?: readonly string[] }) {
   return (
     <span className="flex items-start gap-3">
-      <ToneIcon tone={tone} icon={position === undefined ? ReceiptText : ZONE_ICONS(position)} />
+      <ToneIcon tone={tone} icon={position === undefined ? ReceiptText : zoneIcon(position)} />
       <span className="min-w-0 flex-1">
         <span className="block font-semibold wrap-anywhere text-main">{title}</span>
         <span className="block text-[13px] text-muted">{detail}</span>

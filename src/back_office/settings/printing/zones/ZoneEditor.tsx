@@ -11,7 +11,7 @@ import { knownPrinterName, zoneTone } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
 import { WizardStepSection } from "./WizardStepSection";
 import { ZoneContentPicker } from "./ZoneContentPicker";
-import { ZONE_ICONS } from "./zoneIcons";
+import { zoneIcon } from "./zoneIcons";
 import { ZoneNameField } from "./ZoneNameField";
 import { ZonePageHeader } from "./ZonePageHeader";
 import { ZonePrinterPicker } from "./ZonePrinterPicker";
@@ -49,7 +49,7 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
     <div className="flex flex-col gap-8">
       <ZonePageHeader
         tone={zoneTone(position)}
-        icon={ZONE_ICONS(position)}
+        icon={zoneIcon(position)}
         eyebrow={tr("Nom de la zone")}
         name={<ZoneNameField key={zone.id} name={zone.name} onChange={(name) => onChange({ name })} />}
         chip={{ text: enabled ? tr("Active") : tr("Bons en pause"), isOn: enabled }}

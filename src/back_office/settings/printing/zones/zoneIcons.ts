@@ -1,5 +1,5 @@
-import { CakeSlice, CookingPot, type LucideIcon, Martini, Salad } from "lucide-react";
+import { ChefHat, ConciergeBell, CookingPot, type LucideIcon, Utensils } from "lucide-react";
 
-const ICONS: readonly LucideIcon[] = [CookingPot, Martini, CakeSlice, Salad];
+const ICONS: readonly LucideIcon[] = [ChefHat, CookingPot, ConciergeBell, Utensils];
 
-export const ZONE_ICONS = (position: number): LucideIcon => ICONS[position % ICONS.length] ?? CookingPot;
+export const zoneIcon = (position: number): LucideIcon => ICONS[position % ICONS.length] ?? ChefHat;
