@@ -143,3 +143,17 @@ it("lists what customers still owe, whatever was sold since", async () => {
     settled: [{ id: oldest, settledAt: clock.toISOString() }],
   });
 });
+
+it("misses no sale in a month because the clock ran a day ahead for a while", async () => {
+  const closeTill = async (at: string) => {
+    clock = new Date(at);
+    const { openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
+    await call("POST", "/api/admin/cash/close", { closingFloat: 0, openedAt });
+  };
+  await sell("2027-06-10T10:00:00Z", 10);
+  // Closing a till closes the days before, which with this clock is the day that goes on.
+  await closeTill("2027-06-11T10:05:00Z");
+  await sell("2027-06-10T10:10:00Z", 20);
+  clock = new Date("2027-07-01T10:00:00Z");
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 6 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
+});

@@ -66,6 +66,20 @@ it("answers pages of the till, and no other website", async () => {
   expect([await connect(server.url), await connect("https://evil.example")]).toEqual(["connected", "refused"]);
 });
 
+it("tells news once, and hangs up on whoever talks on the channel for listeners", async () => {
+  const socket = io(server.url, { transports: ["websocket"], reconnection: false, auth: { token: demoClient(server).token } });
+  await new Promise<void>((resolve) => socket.on("connect", resolve));
+  const heard: string[] = [];
+  socket.onAny((event: string) => heard.push(event));
+  for (let index = 0; index < 1000; index++) server.context.realtime.emit(COMPTOIR.id, "menu:updated", {});
+  server.context.realtime.emit(COMPTOIR.id, "last", {});
+  await vi.waitFor(() => expect(heard).toContain("last"));
+  expect(heard).toEqual(["menu:updated", "last"]);
+  const ended = new Promise((resolve) => socket.on("disconnect", resolve));
+  for (let index = 0; index < 100; index++) socket.emit("noise", "x");
+  expect(await ended).toBe("io server disconnect");
+});
+
 it("gives a repeat its first answer, and nothing to another write under the same key", async () => {
   const { token } = demoClient(server);
   const headers = { authorization: `Bearer ${token}`, "idempotency-key": "one" };

@@ -71,5 +71,9 @@ it("takes a till's report without a session, on one line of the console", async 
   });
   expect(response.status).toBe(200);
   expect(warn.mock.calls).toEqual([['Till: "A:b" "first\\nsecond"']]);
+  const report = { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ context: "A:b", message: "again" }) };
+  await Promise.all(Array.from({ length: 100 }, () => fetch(`${server.url}/api/client-errors`, report)));
+  // A minute may end in between.
+  expect(warn.mock.calls.length).toBeLessThan(63);
   warn.mockRestore();
 });
