@@ -27,7 +27,8 @@ export function readQuestion(query: Readonly<Record<string, string | undefined>>
 export class RestaurantClock {
   private readonly timeZone: string;
   readonly dayStartMinutes: number;
-  private readonly hours = new Map<number, { date: string; minutes: number }>();
+  /** By day: the same from end to end, but for the two nights on which clocks change. */
+  private readonly ahead = new Map<number, { first: number; last: number }>();
 
   constructor(store: Store, restaurantId: string) {
     ({ timeZone: this.timeZone, dayStartMinutes: this.dayStartMinutes } = businessSettings(store, restaurantId));
@@ -43,21 +44,27 @@ export class RestaurantClock {
     return { start: start.getTime(), end: end.getTime() };
   }
 
-  /** The hour and the weekday (0 Sunday) of a quarter of an hour. Clocks change on the hour: one look an hour is enough. */
+  /** How far the restaurant's clock is ahead of the world's at a moment. */
+  private aheadAt(time: number): number {
+    const { date, minutes } = wallClockOf(new Date(time), this.timeZone);
+    return Date.parse(`${date}T00:00:00Z`) + minutes * 60_000 - time;
+  }
+
+  /** The hour and the weekday (0 Sunday) of a quarter of an hour. To look at the clock for each hour of a year takes longer than to add up its sales. */
   hourOf(quarter: number): { hour: number; weekday: number } {
     const at = quarter * QUARTER_MS;
-    const hourStart = Math.floor(at / 3_600_000) * 3_600_000;
-    let wall = this.hours.get(hourStart);
-    if (!wall) {
-      wall = wallClockOf(new Date(hourStart), this.timeZone);
-      this.hours.set(hourStart, wall);
+    const day = Math.floor(at / DAY_MS) * DAY_MS;
+    let ahead = this.ahead.get(day);
+    if (!ahead) {
+      ahead = { first: this.aheadAt(day), last: this.aheadAt(day + DAY_MS) };
+      this.ahead.set(day, ahead);
     }
-    const minutes = wall.minutes + (at - hourStart) / 60_000;
-    const day = minutes < 1440 ? wall.date : shiftDateKey(wall.date, -1);
-    return { hour: Math.floor(minutes / 60) % 24, weekday: new Date(`${day}T12:00:00Z`).getUTCDay() };
+    const wall = new Date(at + (ahead.first === ahead.last ? ahead.first : this.aheadAt(at)));
+    return { hour: wall.getUTCHours(), weekday: wall.getUTCDay() };
   }
 }
 
+const DAY_MS = 86_400_000;
 export const QUARTER_MS = 900_000;
 
 /** As many days, just before. */

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { businessDateOf, shiftDateKey } from "@/core/time";
+import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { demoClient } from "../testing/demoClient";
+import { QUARTER_MS, RestaurantClock } from "./period";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
 let server: TestServer;
@@ -65,4 +66,14 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
   expect((await call("POST", `/api/admin/orders/${refunded}/refund`, {})).status).toBeLessThan(300);
   const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(({ name }) => name === "Essai");
   expect(product).toMatchObject({ quantity: 2, revenue: 40 });
+});
+
+it("knows the hour of the restaurant also in the nights on which clocks change", () => {
+  const clock = new RestaurantClock(server.context.store, COMPTOIR.id);
+  for (const night of ["2026-03-29T00:00:00Z", "2026-10-25T00:00:00Z"]) {
+    for (let quarter = Date.parse(night) / QUARTER_MS - 12; quarter <= Date.parse(night) / QUARTER_MS + 108; quarter++) {
+      const { date, minutes } = wallClockOf(new Date(quarter * QUARTER_MS), "Europe/Paris");
+      expect(clock.hourOf(quarter)).toEqual({ hour: Math.floor(minutes / 60), weekday: new Date(`${date}T12:00:00Z`).getUTCDay() });
+    }
+  }
 });
