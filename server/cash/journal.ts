@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
+import { OFFLINE_REVIEW, type OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { isOffered } from "./figures";
@@ -62,11 +63,30 @@ function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlE
   });
 }
 
+/** What a till did while it was away that somebody should look at, when it arrived. */
+const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
+  desk.kinds.traces.list(desk.restaurantId, { from, holding: [`"action":"${OFFLINE_REVIEW}"`] }).flatMap(({ id, at, by, orderId, detail }) =>
+    (detail?.remarks as OfflineRemark[]).map(({ text, about, amount }, index) => {
+      const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
+      return {
+        id: `${id}:${index}`,
+        createdAt: at,
+        kind: "À vérifier",
+        ...(orderNumber ? { orderNumber } : {}),
+        ...(about ? { detail: about } : {}),
+        reason: text,
+        ...(by ? { operator: by } : {}),
+        amount,
+      };
+    }),
+  );
+
 /** What was given away in the last days: refunds, discounts and offered items, newest first. */
 export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const from = startOfDay(desk, days - 1);
   const discounted = desk.kinds.orders.list(desk.restaurantId, { from, holding: ['"lineDiscount":{', '"discountType":"'] });
   const entries = [
+    ...offlineEntries(desk, from),
     ...refundEntries(desk, desk.kinds.payments.list(desk.restaurantId, { from })),
     // Nothing is given away before somebody paid the rest. A refunded order was paid too.
     ...discounted.filter((order) => order.isFinalized).flatMap(orderEntries),
@@ -75,7 +95,8 @@ export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
     const own = entries.filter((entry) => entry.kind === kind);
     return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };
   };
-  return { entries, totals: { Remboursement: totalOf("Remboursement"), Remise: totalOf("Remise"), Offert: totalOf("Offert") } };
+  const toCheck = totalOf("À vérifier");
+  return { entries, totals: { Remboursement: totalOf("Remboursement"), Remise: totalOf("Remise"), Offert: totalOf("Offert"), ...(toCheck.count > 0 ? { "À vérifier": toCheck } : {}) } };
 }
 
 const RECOVERY_DAYS = 90;

@@ -140,6 +140,8 @@ export interface OrderRecord {
   updatedAt: string;
   /** When the back end received it. */
   receivedAt: string;
+  /** Sold while the server was away, by this member. Its price is what the customer paid. */
+  offlineBy?: string;
 }
 
 /**

@@ -3,9 +3,11 @@ import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
+import { isPaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
-import { LinePricer } from "./priceLines";
+import { requireOfflineSale, reviewOfflineSale } from "./offline";
+import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
@@ -18,8 +20,8 @@ export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> 
 export const deliveryFeeOf = (desk: Desk, serviceMode: OrderRecord["serviceMode"], zoneId: string | undefined): number =>
   serviceMode === "DELIVERY" && zoneId ? (desk.kinds.deliveryZones.find(desk.restaurantId, zoneId)?.fee ?? 0) : 0;
 
-export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"]): OrderLine[] {
-  const pricer = new LinePricer(desk, { at, serviceMode });
+export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"], prices: Prices = "menu"): OrderLine[] {
+  const pricer = new LinePricer(desk, { at, serviceMode, prices });
   const lines = [...request.items.map((line) => pricer.product(line)), ...(request.customItems ?? []).map((line) => pricer.custom(line))];
   if (lines.length === 0) throw new ApiError(400, "ORDER_EMPTY", "La commande ne contient aucun article.");
   return lines;
@@ -46,34 +48,21 @@ function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderReco
 const contentsOf = ({ items, customItems = [] }: NewOrderRequest): string =>
   [...items.map(({ productId, quantity }) => `${quantity} ${productId}`), ...customItems.map(({ name, price, quantity }) => `${quantity} ${price} ${name}`)].sort().join("\n");
 
-/** Takes an order. The same key again gives the first order back, whatever became of it since. */
-export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
+/** The order of a request, added up and not written down yet. */
+function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Prices = "menu"): OrderRecord {
   const { kinds, restaurantId, now } = desk;
-  if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
-  const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId) : undefined;
-  const contents = contentsOf(request);
-  if (known) {
-    // Somebody would be asked to pay for what others ordered.
-    if (known.record.askedFor !== undefined && known.record.askedFor !== contents) throw keyAlreadyUsed();
-    return known.record;
-  }
-
-  // An offline sale is already in the customer's hands, often under another member: refusing it would only lose it.
-  const isOffline = request.offlineCreatedAt !== undefined;
-  if (request.paymentDeferred) desk.require("defer_payment");
-
-  const at = madeAt(desk, request.offlineCreatedAt);
   const serviceMode = request.serviceMode ?? "DINE_IN";
   const group = request.customerGroupId ? kinds.customerGroups.find(restaurantId, request.customerGroupId) : undefined;
   const discount = request.discount && request.discount.value > 0 ? request.discount : undefined;
-  let order: OrderRecord = {
+  const order: OrderRecord = {
     id: randomUUID(),
-    ...nextOrderNumber(desk, at, request.posId),
+    orderNumber: "",
+    displayOrderNumber: "",
     status: "PENDING",
     paymentStatus: "PENDING",
     source: "POS",
     serviceMode,
-    items: priceRequest(desk, request, at, serviceMode),
+    items: priceRequest(desk, request, at, serviceMode, prices),
     total: 0,
     tip: request.tip ?? 0,
     deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
@@ -89,7 +78,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
     ...(request.paymentDeferred ? { paymentDeferred: true, ...definedOnly({ deferReason: request.deferReason }) } : {}),
     ...customerFields(desk, request),
     ...deliveryFields(request),
-    ...(request.idempotencyKey ? { askedFor: contents } : {}),
+    ...(request.idempotencyKey ? { askedFor: contentsOf(request) } : {}),
     isFinalized: false,
     userId: desk.actor?.id ?? "",
     user: { id: desk.actor?.id ?? "", name: desk.actor?.name ?? "" },
@@ -97,12 +86,54 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
   };
-  if (order.applyFormulas) order = applyCartFormulas(desk, order);
-  order = totalOrder(desk, order);
-  if (!isOffline) requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
+  if (!order.applyFormulas) return totalOrder(desk, order);
+  return totalOrder(desk, prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order));
+}
+
+/** The deals as the customer had them: they may have ended meanwhile. */
+const withPaidFormulas = (order: OrderRecord, { items }: NewOrderRequest): OrderRecord => ({
+  ...order,
+  items: order.items.map((line, index) => {
+    const formula = items[index]?.offline?.formula;
+    return formula ? { ...line, formulaAmount: formula.amount, formulaName: formula.name } : line;
+  }),
+});
+
+/** Takes an order. The same key again gives the first order back, whatever became of it since. */
+export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
+  const { kinds, restaurantId } = desk;
+  if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
+  const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
+  // Somebody would be asked to pay for what others ordered.
+  if (known?.askedFor !== undefined && known.askedFor !== contentsOf(request)) throw keyAlreadyUsed();
+  if (request.offlineCreatedAt !== undefined) return takeOfflineSale(desk.as(request.offlineUserId), request, known);
+  if (known) return known;
+
+  if (request.paymentDeferred) desk.require("defer_payment");
+  let order: OrderRecord = draftOrder(desk, request, desk.now);
+  requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
-  const saved = desk.save(null, order);
-  traceCreation(desk, saved, isOffline);
+  const saved = desk.save(null, { ...order, ...nextOrderNumber(desk, desk.now, request.posId) });
+  traceCreation(desk, saved, false);
+  return saved;
+}
+
+/**
+ * A sale that was made while the server was away, by the member whose desk this is. It is booked at what the customer
+ * paid; what the back end would not have let pass is put before the manager. An attempt of before the till went
+ * offline may have made the order already, at another price.
+ */
+function takeOfflineSale(desk: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
+  if (known && (known.offlineBy !== undefined || isPaid(known) || known.status === "CANCELLED")) return known;
+  requireOfflineSale(desk, request);
+  const at = madeAt(desk, request.offlineCreatedAt);
+  const byMenu = draftOrder(desk, request, at, "menu-offline");
+  // Tills of before they sent what was paid have the prices of the hour.
+  const sold = request.items.some(({ offline }) => offline !== undefined) ? draftOrder(desk, request, at, "paid") : byMenu;
+  const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
+  const saved = desk.save(known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
+  if (!known) traceCreation(desk, saved, true);
+  reviewOfflineSale(desk, saved, byMenu);
   return saved;
 }
 

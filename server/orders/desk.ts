@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
 import type { Call, Context } from "../kernel/api";
+import type { Account } from "../kernel/sessions";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { sealOrder } from "../fiscal/journal";
@@ -30,6 +31,7 @@ interface DeskParts {
   emit: Call["emit"];
   /** Given where many orders are made in one go. */
   catalogue?: Catalogue;
+  memberOf?: (id: string) => Actor | undefined;
 }
 
 /** Whoever changes orders, at a moment: a member through an endpoint, or the clock of the back end. */
@@ -43,7 +45,7 @@ export class Desk {
   readonly emit: DeskParts["emit"];
   private menu: Catalogue | undefined;
 
-  constructor(parts: DeskParts) {
+  constructor(private readonly parts: DeskParts) {
     this.store = parts.store;
     this.kinds = parts.kinds;
     this.restaurantId = parts.restaurantId;
@@ -55,8 +57,26 @@ export class Desk {
   }
 
   static of({ restaurantId, now, session, emit }: Pick<Call, "restaurantId" | "now" | "session" | "emit">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
-    const { id, name, email, role } = session.account;
-    return new Desk({ store, kinds, restaurantId, now, actor: { id, name: name || email, role, can: (key) => sessions.can(session, key) }, emit, ...(session.deviceId ? { deviceId: session.deviceId } : {}) });
+    const asActor = ({ id, name, email, role }: Account, can: Actor["can"]): Actor => ({ id, name: name || email, role, can });
+    return new Desk({
+      store,
+      kinds,
+      restaurantId,
+      now,
+      actor: asActor(session.account, (key) => sessions.can(session, key)),
+      emit,
+      ...(session.deviceId ? { deviceId: session.deviceId } : {}),
+      memberOf: (id) => {
+        const account = sessions.accounts.find(restaurantId, id);
+        return account && asActor(account, (key) => sessions.mayNow(restaurantId, id, key));
+      },
+    });
+  }
+
+  /** The same desk with the member who did the work, when it is only sent now, under another session. */
+  as(memberId: string | undefined): Desk {
+    const actor = memberId && memberId !== this.actor?.id ? this.parts.memberOf?.(memberId) : undefined;
+    return actor ? new Desk({ ...this.parts, actor }) : this;
   }
 
   get catalogue(): Catalogue {

@@ -13,10 +13,14 @@ import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requ
 
 const DEFAULT_VAT = 10;
 
+/** What a sale costs: by the menu, by the menu for a till that was away, or what the customer paid there. */
+export type Prices = "menu" | "menu-offline" | "paid";
+
 /** When and how the order is sold: an offline sale keeps the prices of its own hour. */
 export interface SaleMoment {
   at: Date;
   serviceMode: ServiceMode;
+  prices?: Prices;
 }
 
 interface PricedOptions {
@@ -26,7 +30,7 @@ interface PricedOptions {
 
 /**
  * Prices lines from the menu alone, with the rules of the till. Whatever a request claims a thing costs is
- * never read, except for the free-price line, which has no other price.
+ * never read, except for the free-price line, which has no other price, and for what was sold offline.
  */
 export class LinePricer {
   private readonly overrides: ReadonlyMap<string, number>;
@@ -43,6 +47,18 @@ export class LinePricer {
   }
 
   product(request: ProductLineRequest): OrderLine {
+    const { offline } = request;
+    if (!offline || !this.moment.prices || this.moment.prices === "menu") return this.fromMenu(request);
+    try {
+      return this.fromMenu(request);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      // It was sold and eaten before it left the menu.
+      return this.line(request, offline.name, offline.price, offline.taxRate ?? DEFAULT_VAT);
+    }
+  }
+
+  private fromMenu(request: ProductLineRequest): OrderLine {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
     const record = this.desk.catalogue.product(request.productId);
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
@@ -97,7 +113,8 @@ export class LinePricer {
     };
   }
 
-  private line(request: ProductLineRequest | CustomLineRequest, name: string, price: number, taxRate: number): OrderLine {
+  private line(request: ProductLineRequest | CustomLineRequest, name: string, menuPrice: number, taxRate: number): OrderLine {
+    const price = this.moment.prices === "paid" && "offline" in request && request.offline ? round2(request.offline.price) : menuPrice;
     const isHeld = request.isHeld === true;
     const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
     return {

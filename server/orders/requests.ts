@@ -44,6 +44,8 @@ const productLine = z.object({
   comboMenuId: optional(id),
   comboSelections: optional(z.array(z.object({ stepId: id, productId: id, selectedOptions: optional(z.array(chosenOption).max(200)) })).max(100)),
   lineDiscount: optional(lineDiscount),
+  // How the till sold it while the server was away. Nobody reads it of a sale that is made now.
+  offline: optional(z.object({ name: cut(200), price: amount, taxRate: optional(z.number().min(0).max(100)), formula: optional(z.object({ name: cut(500), amount })) })),
   ...tail,
 });
 export type ProductLineRequest = z.infer<typeof productLine>;
@@ -96,6 +98,8 @@ export const newOrder = z.object({
   paymentDeferred: z.boolean().nullish(),
   deferReason: text(120),
   offlineCreatedAt: optional(z.iso.datetime({ offset: true })),
+  /** Who made the offline sale: often not whoever is signed in when it is sent. */
+  offlineUserId: optional(id),
 });
 export type NewOrderRequest = z.infer<typeof newOrder>;
 

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
@@ -37,6 +38,10 @@ export const confirmation = z.object({
 });
 export type Confirmation = z.infer<typeof confirmation>;
 
+/** Whether a till can take it while the server is away. */
+export const isOfflinePayment = ({ paymentMethod, paymentDetails }: Confirmation): boolean =>
+  paymentMethod === "MIXED" ? (paymentDetails?.payments ?? []).every(({ method }) => OFFLINE_PAYMENT_METHODS.includes(method)) : OFFLINE_PAYMENT_METHODS.includes(paymentMethod);
+
 /** In the kitchen or served: the payment does not change where such an order stands. */
 const KITCHEN_STATUSES: readonly OrderStatus[] = ["PREPARING", "READY", "COMPLETED"];
 
@@ -55,10 +60,10 @@ export function startPayment(desk: Desk, orderId: string): OrderRecord {
   return order.status === "PENDING" ? desk.save(order, { ...order, status: "AWAITING_PAYMENT" }) : order;
 }
 
-/** How the amount due was paid. An offline sale was paid as it says, whatever its lines cost by now. */
-function legsFor(method: PaymentMethod, details: PaymentDetails, due: number, wasOffline: boolean): Array<{ method: LegMethod; amount: number }> {
+/** How the amount due was paid. */
+function legsFor(method: PaymentMethod, details: PaymentDetails, due: number): Array<{ method: LegMethod; amount: number }> {
   if (method !== "MIXED") {
-    const charged = method === "CARD" && !wasOffline ? details.cardAmount : undefined;
+    const charged = method === "CARD" ? details.cardAmount : undefined;
     if (charged && Math.abs(charged - due) > ROUNDING_TOLERANCE) throw new ApiError(400, "PAYMENT_MISMATCH", "La carte a été débitée d'un autre montant que celui de la commande.");
     return [{ method, amount: due }];
   }
@@ -70,7 +75,7 @@ function legsFor(method: PaymentMethod, details: PaymentDetails, due: number, wa
     throw new ApiError(400, "PAYMENT_MISMATCH", "Aucun paiement n'est indiqué pour cette commande.");
   }
   if (Math.abs(difference) <= ROUNDING_TOLERANCE) last.amount = round2(last.amount + difference);
-  else if (!wasOffline) throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
+  else throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
   return legs;
 }
 
@@ -94,8 +99,8 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
   const due = round2(order.total + order.tip - depositOf(known));
-  const wasOffline = order.createdAt !== order.receivedAt;
-  const legs = legsFor(paymentMethod, details, due, wasOffline);
+  const wasOffline = order.offlineBy !== undefined || order.createdAt !== order.receivedAt;
+  const legs = legsFor(paymentMethod, details, due);
 
   if (!wasOffline) requireVoucherCap(desk, legs);
 

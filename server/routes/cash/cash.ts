@@ -9,6 +9,7 @@ import { ApiError } from "../../kernel/errors";
 import { wholeNumber } from "../../kernel/paging";
 import { kinds as sharedKinds } from "../../model";
 import { Desk } from "../../orders/desk";
+import { OFFLINE_REVIEW } from "../../orders/offline";
 
 const amount = z.coerce.number().min(0).max(10_000_000);
 const deviceId = z.string().min(1).max(200);
@@ -24,6 +25,8 @@ const movement = z.object({
   reason: z.string().trim().min(1).max(200),
   deviceId,
   createdAt: moment.optional(),
+  /** Who made it: not always whoever is signed in when it is sent. */
+  userId: z.string().max(200).optional(),
   sessionOpenedAt: moment.optional(),
 });
 const drawerOpening = z.object({ reason: text, orderId: z.string().nullish(), source: z.string().max(50), printerPath: text.nullish() });
@@ -70,7 +73,17 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { movements: till.movements(till.session(undefined, call.query.openedAt)) };
   });
 
-  api.post("/api/admin/cash/movements", { permission: "cash_movements", body: movement }, (call) => ({ movement: tillOf(call).move(call.body) }));
+  api.post("/api/admin/cash/movements", { body: movement }, (call) => {
+    const sender = deskOf(call);
+    const maker = sender.as(call.body.userId);
+    maker.require("cash_movements");
+    const recorded = new Till(maker).move(call.body);
+    // Nobody moves cash in a colleague's name without the manager hearing of it.
+    if (maker !== sender && !sender.actor?.can("cash_movements")) {
+      sender.trace(OFFLINE_REVIEW, null, { detail: { remarks: [{ text: "Mouvement de caisse envoyé pour un collègue", about: maker.actor?.name, amount: call.body.type === "OUT" ? recorded.amount : 0 }] } });
+    }
+    return { movement: recorded };
+  });
 
   // The drawer is open by now, whoever opened it: refusing the note would only lose its trace.
   api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {

@@ -55,7 +55,11 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── Made and read ──
 
-  api.post("/api/orders", { ...SELLS, body: newOrder }, (call) => ({ order: orderAnswer(createOrder(deskOf(call), call.body)) }));
+  api.post("/api/orders", { body: newOrder }, (call) => {
+    // Whoever is signed in when an offline sale is sent need not be who made it.
+    if (!call.body.offlineCreatedAt && !SELLS.permission.some((right) => sessions.can(call.session, right))) call.require("process_payment");
+    return { order: orderAnswer(createOrder(deskOf(call), call.body)) };
+  });
 
   api.get("/api/admin/orders", {}, ({ restaurantId, query, require, session }) => {
     if (query.unpaid === "true") {

@@ -1,4 +1,5 @@
-export type CashControlKind = "Remboursement" | "Remise" | "Offert";
+/** "À vérifier": made offline, and not as the back end would have let it pass. */
+export type CashControlKind = "Remboursement" | "Remise" | "Offert" | "À vérifier";
 
 /** Money given away: a refund, a discount or an item offered. */
 export interface CashControlEntry {

@@ -6,6 +6,7 @@ import { bookOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
 import {
@@ -126,8 +127,9 @@ export async function addCashMovement({ type, amount, reason }: { type: CashMove
   const id = uuid();
   const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: new Date().toISOString() };
   const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
-  // The bare id, the time and the session go along: a repeat is then the same movement, and one sent late keeps its hour.
-  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(openedAt ? { sessionOpenedAt: openedAt } : {}) };
+  // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late keeps its hour and its maker.
+  const userId = authStore.getState().user?.id;
+  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(userId ? { userId } : {}), ...(openedAt ? { sessionOpenedAt: openedAt } : {}) };
   const answer = await sendOrQueueAdminMutation(
     "post",
     "/api/admin/cash/movements",

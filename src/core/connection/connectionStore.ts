@@ -8,9 +8,10 @@ import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { buildOfflineOrder, type OfflineOrder } from "@/core/orders/offlineOrder";
 import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import type { RegisterOrderInput, RequestLine } from "@/core/orders/orderRequest";
 import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { HEALTH_PATH } from "../http/health";
@@ -53,6 +54,13 @@ export interface ConnectionState extends SaleQueues {
 }
 
 const readTime = (key: string): number | null => Number(storage.get(key)) || null;
+
+/** The lines as the customer paid them: by the time that they are sent, the menu may have changed. */
+const soldLines = ({ items }: RegisterOrderInput, priceLines?: OfflinePriceLines): RequestLine[] =>
+  items.map((line, index) => {
+    const { taxRate, formula } = priceLines?.lines[index] ?? {};
+    return { ...line, soldOffline: { ...(taxRate === undefined ? {} : { taxRate }), ...(formula ? { formula } : {}) } };
+  });
 
 const replayEdits = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
@@ -114,9 +122,10 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
 
     addToOfflineQueue: (payload, paymentMethod = "COUNTER", paymentDetails, priceLines) => {
       const createdAt = new Date().toISOString();
+      const { user } = authStore.getState();
       const entry: OfflineSaleEntry = {
         id: `${OFFLINE_ORDER_PREFIX}${uuid()}`,
-        payload: { ...payload, offlineCreatedAt: createdAt },
+        payload: { ...payload, items: soldLines(payload, priceLines), offlineCreatedAt: createdAt, ...(user ? { offlineUserId: user.id } : {}) },
         paymentMethod,
         ...(paymentDetails ? { paymentDetails } : {}),
         createdAt,

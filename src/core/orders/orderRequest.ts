@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import { applyDiscount } from "./discount";
-import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption, type ServiceMode } from "./order";
+import { type AppliedFormula, CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption, type ServiceMode } from "./order";
 
 /** What an order request says of a loyalty use: the server prices it. */
 export interface LoyaltyRedeem {
@@ -30,6 +30,8 @@ export interface RequestLine {
   holdDelayMinutes?: number | null;
   courseNumber?: number | null;
   note?: string;
+  /** Of a sale made offline: what the till made of the line. */
+  soldOffline?: { taxRate?: number; formula?: AppliedFormula };
 }
 
 /** The shared-floor-plan session that an order belongs to. */
@@ -62,6 +64,8 @@ export interface RegisterOrderInput {
   paymentDeferred?: boolean;
   deferReason?: string;
   offlineCreatedAt?: string;
+  /** Who made the offline sale. */
+  offlineUserId?: string;
   deliveryZoneId?: string;
   deliveryAddress?: string;
   deliveryAddressComplement?: string;
@@ -93,6 +97,8 @@ export interface SentItem extends LineTail {
   comboMenuId?: string;
   comboSelections?: Array<{ stepId: string; productId: string; selectedOptions?: SentOption[] }>;
   lineDiscount?: LineDiscount;
+  /** The customer of an offline sale has paid and gone: this is what it was sold at. */
+  offline?: { name: string; price: number; taxRate?: number; formula?: AppliedFormula };
 }
 
 export interface SentCustomItem extends LineTail {
@@ -147,7 +153,7 @@ const sentCustomItem = (line: RequestLine): SentCustomItem => ({
   ...lineTail(line),
 });
 
-function sentItem(line: RequestLine): SentItem {
+function sentItem(line: RequestLine, isOffline: boolean): SentItem {
   const discount = line.lineDiscount ? { lineDiscount: line.lineDiscount } : {};
   const choices = line.comboMenuId
     ? {
@@ -155,7 +161,7 @@ function sentItem(line: RequestLine): SentItem {
         comboSelections: (line.comboSelections ?? []).map(({ stepId, productId, selectedOptions }) => ({ stepId, productId, ...sentOptions(selectedOptions) })),
       }
     : sentOptions(line.selectedOptions);
-  return { productId: line.menuItemId, quantity: line.quantity, ...choices, ...discount, ...lineTail(line) };
+  return { productId: line.menuItemId, quantity: line.quantity, ...choices, ...discount, ...(isOffline && line.price !== undefined ? { offline: { name: line.name ?? "", price: line.price, ...line.soldOffline } } : {}), ...lineTail(line) };
 }
 
 const isCustomLine = (line: RequestLine): boolean => line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
@@ -165,7 +171,7 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
   const deferReason = input.deferReason?.trim().slice(0, DEFER_REASON_LENGTH);
   return {
     restaurantId: input.restaurantId,
-    items: input.items.filter((line) => !isCustomLine(line)).map(sentItem),
+    items: input.items.filter((line) => !isCustomLine(line)).map((line) => sentItem(line, input.offlineCreatedAt !== undefined)),
     ...(customItems.length > 0 ? { customItems } : {}),
     ...whenSet({
       kitchenNote: input.kitchenNote,
@@ -186,6 +192,7 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
       paymentDeferred: input.paymentDeferred ? (true as const) : undefined,
       deferReason: input.paymentDeferred ? deferReason : undefined,
       offlineCreatedAt: input.offlineCreatedAt,
+      offlineUserId: input.offlineUserId,
       deliveryZoneId: input.deliveryZoneId,
       deliveryAddress: input.deliveryAddress,
       deliveryAddressComplement: input.deliveryAddressComplement,

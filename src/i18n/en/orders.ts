@@ -113,4 +113,5 @@ export const ordersTexts = {
   "Erreur impression": "Printing failed",
   "Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.": "No receipt printer is set up. Use the Ready button in the Preparing column to move the order on without printing.",
   "Commande #{{p0}} déjà encaissée": "Order #{{p0}} is already paid",
+  "À vérifier": "To check",
 } as const satisfies Record<string, string>;

@@ -115,4 +115,9 @@ export const serverTexts = {
   "Le montant en titres-restaurant dépasse le plafond : réglez le reste par un autre moyen.": "The amount in meal vouchers is above the cap: pay the rest another way.",
   "Part fidélité introuvable": "Loyalty share not found",
   "Les points de cette part sont déjà crédités.": "The points of this share are credited already.",
+  "Cette vente ne peut pas avoir été faite hors-ligne.": "This sale cannot have been made offline.",
+  "Cette vente hors-ligne est trop ancienne pour être enregistrée : voyez avec le responsable.": "This offline sale is too old to be recorded: see the manager.",
+  "Vente hors-ligne sans le droit": "Offline sale without the right",
+  "Prix hors-ligne différent de la carte": "Offline price differs from the menu",
+  "Mouvement de caisse envoyé pour un collègue": "Cash movement sent for a colleague",
 } as const satisfies Record<string, string>;

@@ -11,6 +11,7 @@ const KIND_COLOURS: Readonly<Record<CashControlKind, string>> = {
   Remboursement: "bg-error/10 text-error",
   Remise: "bg-info-solid/10 text-info",
   Offert: "bg-surface-2 text-primary",
+  "À vérifier": "bg-warning-solid/15 text-warning",
 };
 
 const kinds = (): Array<[CashControlKind, string]> => [
@@ -43,13 +44,13 @@ const Chips = <T extends string | number>({ label, choices, chosen, onChoose }: 
 );
 
 function EntryRow({ entry }: { entry: CashControlEntry }) {
-  const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", entry.detail ?? entry.reason, entry.operator && tr("par {{p0}}", { p0: entry.operator })].filter(Boolean).join(" · ");
+  const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", [entry.reason && tr(entry.reason), entry.detail && tr(entry.detail)].filter(Boolean).join(" : "), entry.operator && tr("par {{p0}}", { p0: entry.operator })].filter(Boolean).join(" · ");
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3 text-sm">
       <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>
       <span className={cn(ds.badge.base, KIND_COLOURS[entry.kind])}>{tr(entry.kind)}</span>
       <span className="min-w-0 flex-1 basis-40 break-words">{text}</span>
-      <span className="font-semibold tabular-nums">{formatMoney(-entry.amount)}</span>
+      <span className="font-semibold tabular-nums">{formatMoney(entry.amount && -entry.amount)}</span>
     </li>
   );
 }
@@ -61,6 +62,7 @@ export function CashControlsTab() {
   const { value, error } = useLoaded(String(days), () => fetchCashControls(days), { keepsLast: true });
   const journal = error ? undefined : value;
   const entries = (journal?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
+  const toCheck = journal?.totals["À vérifier"]?.count ?? 0;
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
@@ -73,7 +75,7 @@ export function CashControlsTab() {
       <div className="flex flex-wrap items-center gap-3">
         <Chips label={tr("Période")} choices={periods()} chosen={days} onChoose={setDays} />
         <span aria-hidden className="h-6 w-px bg-border max-md:hidden" />
-        <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds()]} chosen={kind} onChoose={setKind} />
+        <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds(), ...(toCheck > 0 ? [["À vérifier", tr("À vérifier")] as const] : [])]} chosen={kind} onChoose={setKind} />
       </div>
       {error ? (
         <p role="alert" className="py-12 text-center font-medium text-error">

@@ -1,0 +1,54 @@
+import { round2 } from "@/core/lib/money";
+import { type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
+import { ApiError } from "../kernel/errors";
+import type { OrderRecord } from "../model";
+import type { Desk } from "./desk";
+import type { NewOrderRequest } from "./requests";
+import { rightsForLines, rightsForOrderDiscount } from "./rights";
+
+/** A till that was away for longer than this has somebody look at its sales. */
+const MAX_AGE_DAYS = 31;
+
+/** Something about a sale made offline that the back end would not have let pass. The customer has gone: the manager sees it instead. */
+export interface OfflineRemark {
+  text: string;
+  about?: string;
+  /** What it took off the price of the menu. */
+  amount: number;
+}
+
+/** The trace that holds the remarks; the journal of what was given away reads it. */
+export const OFFLINE_REVIEW = "OFFLINE_SALE_REVIEW";
+
+/** Only what a till does by itself while the server is away: everything else had to be asked for. */
+export function requireOfflineSale(desk: Desk, request: NewOrderRequest): void {
+  const { offlineCreatedAt = "", loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred, serviceMode } = request;
+  if (loyaltyRedeem || customerGroupId || table || externalTableBillId || paymentDeferred || serviceMode === "DELIVERY") {
+    throw new ApiError(400, "NOT_AN_OFFLINE_SALE", "Cette vente ne peut pas avoir été faite hors-ligne.");
+  }
+  if (desk.now.getTime() - Date.parse(offlineCreatedAt) > MAX_AGE_DAYS * 86_400_000) {
+    throw new ApiError(400, "OFFLINE_SALE_TOO_OLD", "Cette vente hors-ligne est trop ancienne pour être enregistrée : voyez avec le responsable.");
+  }
+}
+
+/** What the member who made the sale lacked for it. */
+function missingRights(desk: Desk, order: OrderRecord): string[] {
+  const { actor } = desk;
+  if (!actor) return [];
+  const needed: PermissionKey[] = ["process_payment", ...rightsForLines(order.items), ...rightsForOrderDiscount(order)];
+  const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
+  const isDiscount = (right: PermissionKey) => right === "apply_discount" || right === "offer_item";
+  return [...new Set(needed)].filter((right) => !actor.can(right) || (isDiscount(right) && !isDiscountRoleAllowed(actor.role, discountRoles))).map(permissionLabel);
+}
+
+/** Compares the sale with what the menu makes of the same lines, and writes down for the manager what differs. */
+export function reviewOfflineSale(desk: Desk, order: OrderRecord, byMenu: OrderRecord): void {
+  const remarks: OfflineRemark[] = missingRights(desk, order).map((about) => ({ text: "Vente hors-ligne sans le droit", about, amount: 0 }));
+  const difference = round2(byMenu.total - order.total);
+  if (difference !== 0) {
+    const changed = order.items.filter((line, index) => line.subtotal !== byMenu.items[index]?.subtotal);
+    remarks.push({ text: "Prix hors-ligne différent de la carte", about: changed.map(({ productName }) => productName).join(", "), amount: difference });
+  }
+  if (remarks.length > 0) desk.trace(OFFLINE_REVIEW, order, { label: `#${order.displayOrderNumber}`, detail: { remarks } });
+}

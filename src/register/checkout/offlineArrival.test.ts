@@ -1,0 +1,123 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { addCashMovement } from "@/core/cash/cashService";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { formulasStore } from "@/pricing/formulasStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { processOrder } from "./processOrder";
+
+let backEnd: BackEnd;
+const records = () => kinds(backEnd.context.store);
+const accounts = () => backEnd.context.sessions.accounts;
+const as = (index: number) => signIn(COMPTOIR.members[index]?.email, demoPassword());
+const CLAIRE = 0;
+const LEA = 2;
+const HUGO = 3;
+
+const ring = (id: string) => {
+  const product = catalogStore.getState().menuItemById.get(id);
+  if (!product) throw new Error(`No product ${id}`);
+  CartStore.getState().addItem({ menuItemId: id, name: product.name, price: product.effectivePrice ?? product.price });
+};
+const arrived = async () => {
+  await backEnd.restart();
+  ConnectionStore.getState().markServerReachable();
+  await vi.waitFor(() => expect([ConnectionStore.getState().offlineQueue, ConnectionStore.getState().rejectedOfflineOrders]).toEqual([[], []]), { timeout: 5000 });
+};
+const legsOf = (id: string) => records().payments.list(COMPTOIR.id, { state: id }).map(({ method, amount, userId }) => [method, amount, userId]);
+const journal = async () => (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(({ kind }: { kind: string }) => kind === "À vérifier");
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  await as(CLAIRE);
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+});
+beforeEach(async () => {
+  await as(CLAIRE);
+  await Promise.all([catalogStore.getState().loadMenu(), formulasStore.getState().load()]);
+});
+afterEach(() => {
+  CartStore.getState().clear();
+  notifStore.setState({ notifs: [] });
+  for (const { id } of records().orders.list(COMPTOIR.id)) records().orders.remove(COMPTOIR.id, id);
+  accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: [] } });
+});
+afterAll(() => backEnd.dispose());
+
+it("books what the customer paid, for whoever sold it, whatever the menu and the rights of the sender are by then", async () => {
+  await as(LEA);
+  for (const id of ["pates-enfant", "sirop-enfant", "glace-enfant", "expresso", "cola"]) ring(id);
+  CartStore.getState().setLineDiscount(CartStore.getState().items.at(-1)?.cartId ?? "", { type: "amount", value: 1 });
+  const { total } = cartTotals();
+  expect(cartTotals().formulaDiscountAmount).toBeGreaterThan(0);
+  await backEnd.stop();
+  await processOrder("CASH", { cashAmount: 50 });
+  expect(ConnectionStore.getState().offlineQueue).toHaveLength(1);
+
+  await backEnd.restart();
+  const { products, formulas } = records();
+  const { price } = products.get(COMPTOIR.id, "expresso");
+  products.patch(COMPTOIR.id, "expresso", { price: price + 3 });
+  for (const { id } of formulas.list(COMPTOIR.id)) formulas.remove(COMPTOIR.id, id);
+  accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["process_payment", "manage_tables", "defer_payment"] } });
+  await as(HUGO);
+  await arrived();
+
+  const [order] = records().orders.list(COMPTOIR.id);
+  expect(order).toMatchObject({ total, paymentStatus: "SUCCEEDED", userId: "lea", user: { id: "lea" } });
+  expect(legsOf(order?.id ?? "")).toEqual([["CASH", total, "lea"]]);
+  expect(await journal()).toMatchObject([{ orderNumber: order?.displayOrderNumber, reason: "Prix hors-ligne différent de la carte", operator: expect.stringMatching(/^Léa/) }]);
+  records().products.patch(COMPTOIR.id, "expresso", { price });
+});
+
+it("sells again what a colleague cancelled between two attempts", async () => {
+  ring("expresso");
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders" || url === "/health";
+  await processOrder("CASH", { cashAmount: 5 });
+  backEnd.faults.dropAnswer = () => false;
+  const [abandoned] = records().orders.list(COMPTOIR.id);
+  records().orders.patch(COMPTOIR.id, abandoned?.id ?? "", { status: "CANCELLED" });
+  await arrived();
+  expect(records().orders.list(COMPTOIR.id).map(({ status, isFinalized }) => [status, isFinalized]).sort()).toEqual([["CANCELLED", false], ["PAID", true]]);
+});
+
+it("puts what nobody may sell before the manager, and takes no sale for an offline one that cannot be", async () => {
+  const hugo = demoClient(backEnd, "hugo");
+  accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
+  const known = (await journal()).length;
+  const sale = (more: object) => hugo("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1, lineDiscount: { type: "free", value: 0 } }], offlineCreatedAt: new Date(Date.now() - 60_000).toISOString(), ...more });
+  expect((await sale({})).status).toBe(200);
+  expect((await journal()).slice(0, 1)).toMatchObject([{ reason: "Vente hors-ligne sans le droit", operator: expect.stringMatching(/^Hugo/) }]);
+  expect(await journal()).toHaveLength(known + 1);
+  const lastYear = new Date(Date.now() - 300 * 86_400_000).toISOString();
+  const refused = [await sale({ offlineCreatedAt: lastYear }), await sale({ customerGroupId: "voisins" }), await sale({ serviceMode: "DELIVERY" })];
+  expect(refused.map(({ body }) => body.code)).toEqual(["OFFLINE_SALE_TOO_OLD", "NOT_AN_OFFLINE_SALE", "NOT_AN_OFFLINE_SALE"]);
+  // Closing 26.50 with a cent in cash.
+  const { order } = (await sale({ items: [{ productId: "entrecote", quantity: 1 }] })).body;
+  await hugo("POST", "/api/payments/counter", { orderId: order.id });
+  const confirm = { orderId: order.id, paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 0.01 }] } };
+  expect((await hugo("POST", "/api/payments/counter/confirm", confirm)).body.code).toBe("PAYMENT_MISMATCH");
+});
+
+it("records a cash movement for the member who made it", async () => {
+  await as(CLAIRE);
+  accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["cash_movements"] } });
+  await backEnd.stop();
+  await addCashMovement({ type: "OUT", amount: 20, reason: "Pain" });
+  await backEnd.restart();
+  await as(HUGO);
+  expect(authStore.getState().user?.id).toBe("hugo");
+  const { replayAdminMutations } = await import("@/core/adminQueue/adminReplay");
+  await replayAdminMutations();
+  const movements = backEnd.context.store.kind<{ id: string; userId: string; amount: number }>("cash-movement").list(COMPTOIR.id);
+  expect(movements).toMatchObject([{ userId: "claire", amount: 20 }]);
+  await expect(addCashMovement({ type: "OUT", amount: 5, reason: "Rien" })).rejects.toMatchObject({ response: { status: 403 } });
+});
