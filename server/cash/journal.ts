@@ -66,7 +66,7 @@ function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlE
 /** What a till did while it was away that somebody should look at, when it arrived. */
 const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
   desk.kinds.traces.list(desk.restaurantId, { from, holding: [`"action":"${OFFLINE_REVIEW}"`] }).flatMap(({ id, at, by, orderId, detail }) =>
-    (detail?.remarks as OfflineRemark[]).map(({ text, about, amount }, index) => {
+    ((detail?.remarks ?? []) as OfflineRemark[]).map(({ text, about, amount }, index) => {
       const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
       return {
         id: `${id}:${index}`,
