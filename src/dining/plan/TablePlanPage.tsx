@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
 import { roomSummaryText } from "@/floor/planTexts";
@@ -8,9 +9,14 @@ import { selectRoomView } from "@/floor/roomView";
 import { tr } from "@/i18n";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
+import type { RoomLayout } from "@/tables/floor/roomLayouts";
+import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { useNow } from "@/ui/date/useNow";
+import { LazyPage } from "@/ui/page/LazyPage";
+import { lazyComponent } from "@/ui/page/lazyComponent";
 import { ClosedTablesDialog } from "./ClosedTablesDialog";
+import { NewRoomDialog } from "./NewRoomDialog";
 import { OpenTableDialog } from "./OpenTableDialog";
 import { PlanHeader } from "./PlanHeader";
 import { RoomBar } from "./RoomBar";
@@ -23,6 +29,7 @@ import { useTodayReservations } from "./useTodayReservations";
 import { ZoneBar } from "./ZoneBar";
 
 const TICK_MS = 60_000;
+const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
 const noBill = () => null;
 const takesNothingOver = () => false;
 
@@ -30,6 +37,13 @@ const takesNothingOver = () => false;
 export function TablePlanPage() {
   const navigate = useNavigate();
   const { rooms, tables, decor, sessions, history, currentRoomId, setCurrentRoom } = useStore(tableStore);
+  const { can } = usePermissions();
+  const mayEdit = can("edit_floor_plan");
+  const [isEditWanted, setEditWanted] = useState(false);
+  // Somebody else may have taken over the till meanwhile.
+  const isEditing = isEditWanted && mayEdit;
+  const [isNewRoomShown, setNewRoomShown] = useState(false);
+  const [found, setFound] = useState<{ table: FloorTable } | null>(null);
   const now = useNow(TICK_MS);
   const [view, setView] = useTablePickerView();
   const [activeZone, setActiveZone] = useState<{ roomId: string; id: string } | null>(null);
@@ -55,6 +69,19 @@ export function TablePlanPage() {
     [tables, choose],
   );
 
+  const addRoom = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
+    const { addRoom: add, applyRoomLayout } = tableStore.getState();
+    const id = add(name);
+    if (layout) applyRoomLayout(id, layout.kind, layout.count);
+    setNewRoomShown(false);
+    setEditWanted(true);
+  };
+  const showZone = (id: string | null) => setActiveZone(id && currentRoom ? { roomId: currentRoom.id, id } : null);
+  const toggleEditing = () => {
+    setFound(null);
+    setEditWanted(!isEditing);
+  };
+
   const plan = (
     <RoomSwipeNav rooms={rooms} currentRoomId={currentRoom?.id ?? null} onChange={setCurrentRoom}>
       <FloorCanvas
@@ -75,15 +102,20 @@ export function TablePlanPage() {
         summary={roomSummaryText(occupiedCount, billCount, tablesInRoom.length)}
         view={view}
         onView={setView}
-        onFind={find}
+        onFind={isEditing ? (table) => setFound({ table }) : find}
         toCollect={countTablesToCollect(tables, sessions)}
         onCollect={() => void navigate("/tables/bills")}
         onHistory={() => setHistoryShown(true)}
-        isEditing={false}
+        isEditing={isEditing}
+        {...(mayEdit ? { onEdit: toggleEditing } : {})}
       />
+      {isEditing ? (
+        <LazyPage component={floorEditor} props={{ reservationByTableId, billOf: noBill, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
+      ) : (
+        <>
       <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2">
-        <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={setCurrentRoom} />
-        {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={(id) => setActiveZone(id && currentRoom ? { roomId: currentRoom.id, id } : null)} />}
+        <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={setCurrentRoom} {...(mayEdit ? { onAdd: () => setNewRoomShown(true) } : {})} />
+        {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={showZone} />}
       </div>
       {view === "list" && (
         <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">
@@ -102,6 +134,9 @@ export function TablePlanPage() {
           <div className="min-h-0 min-w-0 flex-1">{plan}</div>
         </div>
       )}
+        </>
+      )}
+      {isNewRoomShown && <NewRoomDialog roomCount={rooms.length} onCancel={() => setNewRoomShown(false)} onConfirm={addRoom} />}
       {opened && <OpenTableDialog key={opened.id} tableName={opened.name} reservation={reservationByTableId.get(opened.id)} onCancel={cancel} onOpen={confirm} />}
       {isHistoryShown && <ClosedTablesDialog onClose={() => setHistoryShown(false)} />}
     </div>

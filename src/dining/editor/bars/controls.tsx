@@ -1,0 +1,75 @@
+import { Minus, Plus, X } from "lucide-react";
+import type { ReactNode } from "react";
+import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+
+/** The controls of what is selected, in one row above the plan. */
+export const EditBar = ({ label, onClose, children }: { label: string; onClose: () => void; children: ReactNode }) => (
+  <div role="group" aria-label={label} className="flex shrink-0 flex-wrap items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm">
+    <strong className="text-muted">{label}</strong>
+    {children}
+    <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "ms-auto")}>
+      <X aria-hidden size={20} />
+    </button>
+  </div>
+);
+
+interface BarButtonProps {
+  title?: string;
+  label?: string;
+  icon?: ReactNode;
+  isOn?: boolean;
+  isDanger?: boolean;
+  disabled?: boolean;
+  onClick: () => void;
+}
+
+export const BarButton = ({ title, label, icon, isOn, isDanger, disabled, onClick }: BarButtonProps) => (
+  <button
+    type="button"
+    title={title}
+    aria-label={label ? undefined : title}
+    aria-pressed={isOn}
+    disabled={disabled}
+    onClick={onClick}
+    className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 min-w-11 shrink-0 px-2.5 text-sm", isDanger && "text-error")}
+  >
+    {icon}
+    {label}
+  </button>
+);
+
+export interface StepperProps {
+  label: string;
+  value: number;
+  onLess: () => void;
+  onMore: () => void;
+  isLeast?: boolean;
+}
+
+export const Stepper = ({ label, value, onLess, onMore, isLeast = false }: StepperProps) => (
+  <div role="group" aria-label={label} className="flex items-center gap-1 tabular-nums">
+    <span className="text-muted">{label}</span>
+    <BarButton title={tr("{{p0}} : moins", { p0: label })} icon={<Minus aria-hidden size={16} />} disabled={isLeast} onClick={onLess} />
+    <output className="min-w-8 text-center font-semibold">{value}</output>
+    <BarButton title={tr("{{p0}} : plus", { p0: label })} icon={<Plus aria-hidden size={16} />} onClick={onMore} />
+  </div>
+);
+
+/** A text that counts once it is left, or on Enter. Another `value` starts it anew. */
+export const CommittedInput = ({ value, placeholder, onCommit, className }: { value: string; placeholder: string; onCommit: (text: string) => void; className?: string }) => (
+  <input
+    key={value}
+    defaultValue={value}
+    placeholder={placeholder}
+    aria-label={placeholder}
+    maxLength={200}
+    autoComplete="off"
+    onKeyDown={(event) => event.key === "Enter" && event.currentTarget.blur()}
+    onBlur={(event) => {
+      const text = event.currentTarget.value.trim();
+      if (text !== value) onCommit(text);
+    }}
+    className={cn(ds.input, "w-28", className)}
+  />
+);

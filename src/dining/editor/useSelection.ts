@@ -1,0 +1,29 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+
+export interface Selection {
+  tableIds: readonly string[];
+  decorIds: readonly string[];
+}
+
+export const NOTHING: Selection = { tableIds: [], decorIds: [] };
+const HIGHLIGHT_MS = 2500;
+
+const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id]);
+
+/** What a tap makes of the selection: alone, or added to it and taken from it. */
+export function afterTap(selection: Selection, kind: keyof Selection, id: string, isAdditive: boolean): Selection {
+  return isAdditive ? { ...selection, [kind]: toggled(selection[kind], id) } : { ...NOTHING, [kind]: [id] };
+}
+
+/** The item that was just added or found, with a ring around it for a moment. */
+export function useHighlight(): [id: string | null, highlight: (id: string) => void] {
+  const [id, setId] = useState<string | null>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const highlight = useCallback((next: string) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setId(null), HIGHLIGHT_MS);
+    setId(next);
+  }, []);
+  return [id, highlight];
+}
