@@ -112,7 +112,7 @@ it("has one save on its way at a time, with the latest values", async () => {
 it("keeps the settings on the device while nobody is signed in", async () => {
   const till = await start();
   till.state().setPrinters("usb", null);
-  await till.settled("synced");
+  expect(till.state().deviceSettingsSync.status).toBe("local");
   expect([puts, localStorage.getItem("caisse_printer_caisse"), localStorage.getItem("caisse_device_settings_by_scope")]).toEqual([0, "usb", null]);
   await till.signIn(ANA);
   expect(till.printers()).toEqual(["usb", null]);

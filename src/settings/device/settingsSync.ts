@@ -63,9 +63,8 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
       revision += 1;
       const context = signedInContext();
       addUnsentSettings(context, change);
+      // With nobody signed in, the device's copy is all there is.
       if (context.restaurantId && authStore.getState().token) void sendUnsent();
-      // Nobody to tell: the device's copy is all there is.
-      else void Promise.resolve().then(() => show("synced", SYNCED));
     },
 
     /** Takes over the server's copy, and lays over it what the server does not have yet. */
@@ -89,9 +88,9 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
         const merged = mergeDeviceSettingsRecord(readScopedDeviceSettings(context), { ...remote, ...readUnsentSettings(context) });
         writeScopedDeviceSettings(context, merged);
         replace(merged, context.posId);
-        show("synced", SYNCED);
       }
       if (readUnsentSettings(context)) void sendUnsent();
+      else if (remote && Object.keys(remote).length > 0) show("synced", SYNCED);
     },
   };
 }

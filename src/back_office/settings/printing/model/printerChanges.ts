@@ -45,7 +45,11 @@ export function keepPrintersInUse(): void {
 
 /** What a search found, beside what was there: a printer that was typed in, or is switched off now, stays known. */
 export function addFoundPrinters(found: readonly KnownPrinter[]): void {
-  changeKnownPrinters((printers) => [...printers, ...found.filter(({ path }) => !printers.some((printer) => printer.path === path)).map(({ path, name, type }) => ({ path, name, type }))]);
+  const isNamedAfterAddress = ({ name, path }: KnownPrinter) => name.endsWith(`(${path})`);
+  changeKnownPrinters((printers) => [
+    ...printers.map((printer) => (isNamedAfterAddress(printer) ? (found.find(({ path }) => path === printer.path) ?? printer) : printer)),
+    ...found.filter(({ path }) => !printers.some((printer) => printer.path === path)),
+  ]);
 }
 
 /** A printer that somebody typed in. It gets nothing to print yet. */

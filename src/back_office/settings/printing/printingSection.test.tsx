@@ -1,0 +1,156 @@
+import { act, cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { fetchRestaurantInfo } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { printKitchenTickets } from "@/kitchen/kitchenJobs";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
+import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
+import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
+
+let backEnd: BackEnd;
+let shell: ReturnType<typeof openInShell>;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({ demo: "small" });
+  await signIn("claire@comptoir.example", "comptoir-demo");
+  authStore.getState().setRestaurantInfo(await fetchRestaurantInfo());
+});
+afterAll(() => backEnd.dispose());
+beforeEach(() => {
+  shell = openInShell();
+  changeKnownPrinters(() => []);
+  const { setPrinters, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+  setPrinters(null, null);
+  setKitchenPrinterRoutes([]);
+});
+afterEach(() => {
+  cleanup();
+  shell.close();
+});
+
+const user = userEvent.setup();
+const press = async (name: string | RegExp) => user.click(await screen.findByRole("button", { name }));
+const choose = async (name: RegExp) => user.click(await screen.findByRole("radio", { name }));
+const open = (tab: string, Section = PrinterSection) =>
+  render(
+    <MemoryRouter initialEntries={[`/settings?section=impression&tab=${tab}`]}>
+      <Section />
+    </MemoryRouter>,
+  );
+const findPrinters = async () => {
+  await press(/^Rechercher les imprimantes/);
+  await screen.findAllByText("Imprimante virtuelle - bar");
+};
+const settings = () => deviceSettingsStore.getState();
+
+it("takes a new owner from nothing to a receipt and a ticket at each station", async () => {
+  open("printers");
+  await findPrinters();
+  cleanup();
+  open("", PreparationZonesSection);
+  await press(/^Assistant de configuration/);
+  await choose(/comptoir/);
+  await press("Suivant");
+  await press("Bar");
+  await press("Desserts");
+  await user.type(screen.getByLabelText("Nom du poste"), "Grill{Enter}");
+  await press("Suivant");
+  for (const printer of [/- bar/, /- desserts/, /- cuisine/]) {
+    expect(screen.getByRole("button", { name: "Suivant" })).toHaveProperty("disabled", true);
+    await choose(printer);
+    await press("Tout cocher");
+    await press("Suivant");
+  }
+  // What no station takes is found before the first service.
+  await user.selectOptions(await screen.findByRole("combobox", { name: /Accompagnements/ }), "Grill");
+  expect(screen.queryByRole("combobox", { name: /Accompagnements/ })).toBeNull();
+  expect(settings().kitchenPrinterRoutes).toEqual([]);
+  await press("Terminer et enregistrer");
+  expect([settings().printerCaisse, settings().kitchenPrinterRoutes.map(({ name }) => name)]).toEqual(["virtual://comptoir", ["Bar", "Desserts", "Grill"]]);
+
+  const items = ["burger-comptoir", "cola", "fondant"].map((menuItemId) => ({ id: menuItemId, menuItemId, name: menuItemId.slice(0, 6), quantity: 1 }));
+  await printKitchenTickets({ id: "1", orderNumber: "1", createdAt: new Date().toISOString(), items } as unknown as KitchenOrder);
+  const dishes = ["cuisine", "bar", "desserts"].map((name) => shell.tickets(`virtual://${name}`).map((ticket) => /1x +(\w+)/.exec(ticket)?.[1]));
+  expect(dishes).toEqual([["burger"], ["cola"], ["fondan"]]);
+});
+
+it("shows on screen what comes out on paper", async () => {
+  settings().setPrinters("virtual://comptoir", null);
+  const paperText = (text: string) => text.replace(/[\s-]|cut/g, "");
+  for (const paperWidth of ["80", "58"] as const) {
+    settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth, textSize: "large" });
+    open("ticket");
+    const preview = await screen.findByRole("img", { name: "Aperçu ticket de caisse" });
+    await press("Imprimer un ticket test");
+    await waitFor(() => expect(shell.tickets("virtual://comptoir")).toHaveLength(1));
+    const [ticket = ""] = shell.tickets("virtual://comptoir");
+    expect(paperText(preview.textContent ?? "")).toBe(paperText(ticket));
+    expect(Math.max(...ticket.split("\n").map((line) => line.length))).toBe(paperWidth === "58" ? 32 : 48);
+    shell.clear("virtual://comptoir");
+    cleanup();
+  }
+});
+
+it("leaves the edits of the ticket alone while another setting changes, and saves those only", async () => {
+  settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth: "80", showLogo: true });
+  open("ticket");
+  await press(/^Sous-titre/);
+  await user.type(screen.getByRole("textbox", { name: "Sous-titre" }), "Midi");
+  // Another device of the same name changes the layout meanwhile.
+  act(() => settings().applyRemoteReceiptCustomization({ ...settings().receiptCustomization, showLogo: false }));
+  expect(screen.getByRole("textbox", { name: "Sous-titre" })).toHaveProperty("value", "Midi");
+  let hasLeft = false;
+  act(() => guardedNavigate(() => (hasLeft = true)));
+  await act(async () => unsavedChangesStore.getState().resolvePendingConfirmation("save"));
+  expect([hasLeft, settings().receiptCustomization.headerSubtitle, settings().receiptCustomization.showLogo]).toEqual([true, "Midi", false]);
+});
+
+it("keeps printers that were typed in, and each role of a printer for itself", async () => {
+  changeKnownPrinters(() => [{ path: "tcp://10.0.0.9:9100", name: "Ma vieille Epson", type: "network" }]);
+  settings().setPrinters("virtual://bar", "virtual://bar");
+  open("printers");
+  await findPrinters();
+  screen.getByText("Ma vieille Epson");
+  await press(/^Tickets clients$/);
+  expect([settings().printerCaisse, settings().printerKitchen]).toEqual([null, "virtual://bar"]);
+});
+
+it("says why a drawer did not open", async () => {
+  settings().setPrinters("virtual://comptoir", null);
+  shell.setState("virtual://comptoir", "off");
+  open("drawer");
+  await press("Tester le tiroir");
+  await waitFor(() => expect(notifStore.getState().notifs.at(-1)?.message).toBe("Imprimante non connectee (comptoir)"));
+});
+
+it("makes the kitchen's text large and small again", async () => {
+  open("routing");
+  const large = await screen.findByRole("switch", { name: "Texte large" });
+  await user.click(large);
+  expect(settings().kitchenReceiptCustomization.textSize).toBe("normal");
+  await user.click(large);
+  expect(settings().kitchenReceiptCustomization.textSize).toBe("large");
+});
+
+it("keeps a zone whose name is being typed anew", async () => {
+  open("routing");
+  await press(/^Plusieurs postes/);
+  await press("Nouvelle zone");
+  const name = await screen.findByRole("textbox", { name: "Nom de la zone" });
+  await user.clear(name);
+  expect(settings().kitchenPrinterRoutes).toHaveLength(1);
+  await user.type(name, "Bar à vins");
+  expect(settings().kitchenPrinterRoutes[0]?.name).toBe("Bar à vins");
+  const whole = within(screen.getByRole("group", { name: "Ce qui part dans cette zone" })).getByRole("button", { name: "Toute la carte" });
+  await user.click(whole);
+  expect(settings().kitchenPrinterRoutes[0]?.allMenu).toBe(true);
+  await press(/^Supprimer cette zone/);
+  expect(settings().kitchenPrinterRoutes).toEqual([]);
+});
