@@ -1,4 +1,3 @@
-import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord } from "../model";
 import { type CashSessionRecord, cashKinds, waitingFor } from "./records";
@@ -22,8 +21,7 @@ const MARK = "payments-have-sessions";
 /** Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session. */
 export function joinEarlierPayments(store: Store): void {
   const { sessions, openSessions, sessionPayments } = cashKinds(store);
-  const restaurants = store.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = 'cash-session'").all() as Row[];
-  for (const restaurantId of restaurants.map((row) => String(row.restaurant_id))) {
+  for (const restaurantId of store.restaurants("cash-session")) {
     if (store.setting(restaurantId, MARK, false)) continue;
     store.transaction(() => {
       const latest = new Map(sessions.list(restaurantId).map((session) => [session.deviceId, session as CashSessionRecord & { countsFrom?: string }]));

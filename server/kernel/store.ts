@@ -179,6 +179,12 @@ export class Store {
     return value;
   }
 
+  /** The restaurants that have a record of this kind. */
+  restaurants(kind: string): string[] {
+    const rows = this.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = ?").all(kind) as Row[];
+    return rows.map((row) => String(row.restaurant_id));
+  }
+
   /** The next whole number of a gapless series (order numbers, closings, fiscal numbers). */
   next(restaurantId: string, name: string): number {
     const row = this.db

@@ -1,5 +1,5 @@
 import type { Context } from "../kernel/api";
-import type { Row } from "../kernel/database";
+import { regularly } from "../kernel/regularly";
 import type { Kind, Store } from "../kernel/store";
 
 /** A self-order kiosk of the restaurant. */
@@ -60,16 +60,5 @@ export function steerKiosks(store: Store, restaurantId: string, now: Date): void
 }
 
 /** Steers every restaurant's kiosks for as long as the back end runs. */
-export function startKioskClock({ store, now }: Context): void {
-  const timer = setInterval(() => {
-    // The data file closes with the server; the timer has no other way to hear of it.
-    if (!store.db.open) return clearInterval(timer);
-    try {
-      const rows = store.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = 'kiosk'").all() as Row[];
-      store.transaction(() => rows.forEach((row) => steerKiosks(store, String(row.restaurant_id), now())));
-    } catch (error) {
-      console.error("kiosk clock", error);
-    }
-  }, EVERY_MS);
-  timer.unref();
-}
+export const startKioskClock = ({ store, now }: Context): void =>
+  regularly(store, "kiosk clock", EVERY_MS, () => store.transaction(() => store.restaurants("kiosk").forEach((restaurantId) => steerKiosks(store, restaurantId, now()))));

@@ -1,5 +1,5 @@
 import type { Context } from "../kernel/api";
-import type { Row } from "../kernel/database";
+import { regularly } from "../kernel/regularly";
 import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { Desk } from "./desk";
 
@@ -29,9 +29,7 @@ const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
 
 /** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
 export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {
-  const restaurants = store.db.prepare("SELECT DISTINCT restaurant_id FROM records WHERE kind = 'account'").all() as Row[];
-  for (const row of restaurants) {
-    const restaurantId = String(row.restaurant_id);
+  for (const restaurantId of store.restaurants("account")) {
     const at = now();
     const events: Array<Parameters<Desk["emit"]>> = [];
     const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (...event) => void events.push(event) });
@@ -47,15 +45,4 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
   }
 }
 
-export function startOrderClock(context: Context, kinds: Kinds): void {
-  const timer = setInterval(() => {
-    // The data file closes with the server; the timer has no other way to hear of it.
-    if (!context.store.db.open) return clearInterval(timer);
-    try {
-      runOrderClock(context, kinds);
-    } catch (error) {
-      console.error("order clock", error);
-    }
-  }, EVERY_MS);
-  timer.unref();
-}
+export const startOrderClock = (context: Context, kinds: Kinds): void => regularly(context.store, "order clock", EVERY_MS, () => runOrderClock(context, kinds));

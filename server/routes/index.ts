@@ -34,6 +34,7 @@ import { reservationRoutes } from "./reservations";
 import { restaurantInfoRoutes } from "./restaurantInfo";
 import { settingsRoutes } from "./settings";
 import { statsRoutes } from "./stats";
+import { accountRoutes } from "./team/account";
 import { authRoutes } from "./team/auth";
 import { staffRoutes } from "./team/staff";
 import { teamRoutes } from "./team/team";
@@ -76,6 +77,7 @@ export const ROUTES: readonly RouteFamily[] = [
   restaurantInfoRoutes,
   settingsRoutes,
   statsRoutes,
+  accountRoutes,
   authRoutes,
   staffRoutes,
   teamRoutes,

@@ -120,4 +120,5 @@ export const serverTexts = {
   "Vente hors-ligne sans le droit": "Offline sale without the right",
   "Prix hors-ligne différent de la carte": "Offline price differs from the menu",
   "Mouvement de caisse envoyé pour un collègue": "Cash movement sent for a colleague",
+  "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.": "This account is the restaurant's only owner. Name another owner under Team first.",
 } as const satisfies Record<string, string>;

@@ -18,7 +18,7 @@ import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ demo: "small" });
+  backEnd = await openPageOnBackEnd();
   await signIn("claire@comptoir.example", "comptoir-demo");
   authStore.getState().setRestaurantInfo(await fetchRestaurantInfo());
 });

@@ -1,0 +1,30 @@
+import { z } from "zod";
+import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { matchesInBackground } from "../../kernel/secrets";
+import { TryLimiter } from "../../kernel/tries";
+import { cancelDeletion, deletionOf, requestDeletion, startAccountDeletions } from "../../team/deletion";
+
+/** What members may do with their own account. */
+export const accountRoutes: RouteFamily = (api, context) => {
+  const { sessions, now } = context;
+  const tries = new TryLimiter(now);
+  startAccountDeletions(context);
+
+  api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
+
+  api.waiting("POST", "/api/admin/account/delete-request", { body: z.object({ password: z.string().max(1000) }) }, async ({ restaurantId, session, body, request, once }) => {
+    const { account } = session;
+    const isRight = await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(body.password, account.passwordDigest));
+    // Not a 401: the till would take it for the end of its session.
+    if (!isRight) throw new ApiError(403, "WRONG_PASSWORD", "Mot de passe incorrect");
+    return once(() => {
+      requestDeletion(sessions, restaurantId, account.id, now());
+      return { data: deletionOf(sessions.accounts.get(restaurantId, account.id)) };
+    });
+  });
+
+  api.post("/api/admin/account/delete-cancel", {}, ({ restaurantId, session }) => {
+    cancelDeletion(sessions, restaurantId, session.account.id);
+  });
+};
