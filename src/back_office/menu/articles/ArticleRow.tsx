@@ -1,4 +1,5 @@
 import { Pencil, SquareCheckBig, Trash2 } from "lucide-react";
+import { memo } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
 import { tr } from "@/i18n";
@@ -7,15 +8,20 @@ import { PriceField } from "../products/PriceField";
 import { ProductBadges } from "../products/ProductBadges";
 import type { PriceDrafts } from "../products/usePriceDrafts";
 
+/** What can be done from a row. The same functions on every drawing. */
+export interface ArticleActions extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {
+  open: (product: AdminProduct) => void;
+  select: (id: string) => void;
+  remove: (product: AdminProduct) => void;
+}
+
 interface ArticleRowProps {
   product: AdminProduct;
   isSelected: boolean;
   isOpen: boolean;
-  drafts: PriceDrafts;
+  priceText: string | undefined;
+  actions: ArticleActions;
   showsHappyHour?: boolean;
-  onOpen: (product: AdminProduct) => void;
-  onSelect: (id: string) => void;
-  onDelete: (product: AdminProduct) => void;
 }
 
 function AvailabilityPill({ product }: { product: AdminProduct }) {
@@ -28,14 +34,14 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
 /** The rows of a long list are only made when they come into view: all have the same height. */
 export const ARTICLE_ROW_HEIGHT = 64;
 
-export function ArticleRow({ product, isSelected, isOpen, drafts, showsHappyHour = false, onOpen, onSelect, onDelete }: ArticleRowProps) {
+export const ArticleRow = memo(function ArticleRow({ product, isSelected, isOpen, priceText, actions, showsHappyHour = false }: ArticleRowProps) {
   const { id, name } = product;
   return (
     <div className={cn("flex h-16 items-center gap-1 border-b border-border bg-surface pe-1 md:gap-2", isSelected && "bg-action/8", isOpen && "inset-ring-2 inset-ring-action/40")}>
       <label className="flex h-full w-11 shrink-0 items-center justify-center">
-        <input type="checkbox" aria-label={`${tr("Selectionner")} ${name}`} checked={isSelected} onChange={() => onSelect(id)} className="size-5 accent-action" />
+        <input type="checkbox" aria-label={`${tr("Selectionner")} ${name}`} checked={isSelected} onChange={() => actions.select(id)} className="size-5 accent-action" />
       </label>
-      <button type="button" onClick={() => onOpen(product)} className="focus-halo flex h-full min-w-0 flex-1 items-center gap-3 rounded-sm text-start">
+      <button type="button" onClick={() => actions.open(product)} className="focus-halo flex h-full min-w-0 flex-1 items-center gap-3 rounded-sm text-start">
         {product.image && <img src={product.image} alt="" loading="lazy" className="size-11 shrink-0 rounded-sm bg-white object-cover" />}
         <span className="min-w-0 flex-1">
           <span className={cn("line-clamp-2 text-sm leading-tight font-semibold md:line-clamp-1", !product.active && "text-muted line-through")}>{name}</span>
@@ -46,16 +52,16 @@ export function ArticleRow({ product, isSelected, isOpen, drafts, showsHappyHour
         </span>
         <AvailabilityPill product={product} />
       </button>
-      <PriceField product={product} text={drafts.textOf(id)} drafts={drafts} />
-      <button type="button" title={tr("Selectionner les articles")} aria-label={`${tr("Selectionner les articles")} : ${name}`} aria-pressed={isSelected} onClick={() => onSelect(id)} className={cn(ds.iconButton, "max-lg:hidden", isSelected && "text-action-text")}>
+      <PriceField product={product} text={priceText} drafts={actions} />
+      <button type="button" title={tr("Selectionner les articles")} aria-label={`${tr("Selectionner les articles")} : ${name}`} aria-pressed={isSelected} onClick={() => actions.select(id)} className={cn(ds.iconButton, "max-lg:hidden", isSelected && "text-action-text")}>
         <SquareCheckBig aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={() => onOpen(product)} className={cn(ds.iconButton, "max-lg:hidden")}>
+      <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={() => actions.open(product)} className={cn(ds.iconButton, "max-lg:hidden")}>
         <Pencil aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} onClick={() => onDelete(product)} className={cn(ds.iconButton, "max-sm:hidden")}>
+      <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} onClick={() => actions.remove(product)} className={cn(ds.iconButton, "max-sm:hidden")}>
         <Trash2 aria-hidden size={18} />
       </button>
     </div>
   );
-}
+});

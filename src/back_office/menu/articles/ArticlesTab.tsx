@@ -24,7 +24,7 @@ import { useSelection } from "../products/useSelection";
 import { BulkPhotoModal } from "../tools/photos/BulkPhotoModal";
 import { ArticleFilters } from "./ArticleFilters";
 import { filterProducts, nextSortState, productCountLabel, reorderGroupsByCategory, type Sort, type SortKey, sortProducts, type StatusFilter } from "./articleList";
-import { ARTICLE_ROW_HEIGHT, ArticleRow } from "./ArticleRow";
+import { ARTICLE_ROW_HEIGHT, type ArticleActions, ArticleRow } from "./ArticleRow";
 import { useArticleBulkActions } from "./useArticleBulkActions";
 
 const statusFilters = (): ReadonlyArray<readonly [StatusFilter, string]> => [
@@ -39,7 +39,7 @@ function LongList({ products, scroller, renderRow }: { products: readonly AdminP
   const [top, setTop] = useState(0);
   useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [products]);
   // oxlint-disable-next-line react/incompatible-library -- what it gives back is used here and nowhere else
-  const rows = useVirtualizer({ count: products.length, getScrollElement: () => scroller.current, estimateSize: () => ARTICLE_ROW_HEIGHT, overscan: 8, scrollMargin: top, getItemKey: (index) => products[index]?.id ?? index });
+  const rows = useVirtualizer({ count: products.length, getScrollElement: () => scroller.current, estimateSize: () => ARTICLE_ROW_HEIGHT, overscan: 6, scrollMargin: top, useFlushSync: false, getItemKey: (index) => products[index]?.id ?? index });
   return (
     <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().map(({ key, index, start }) => {
@@ -134,17 +134,16 @@ export function ArticlesTab() {
       toast(tr("Erreur"), "error");
     }
   };
+  const actions = useLatestActions<ArticleActions>({
+    open: (product: AdminProduct) => guardedNavigate(() => editor.open(product)),
+    select: selection.toggle,
+    remove,
+    start: drafts.start,
+    set: drafts.set,
+    cancel: drafts.cancel,
+  });
   const row = (product: AdminProduct, showsHappyHour = false) => (
-    <ArticleRow
-      product={product}
-      isSelected={selection.ids.has(product.id)}
-      isOpen={editor.openedId === product.id}
-      drafts={drafts}
-      showsHappyHour={showsHappyHour}
-      onOpen={(target) => guardedNavigate(() => editor.open(target))}
-      onSelect={selection.toggle}
-      onDelete={(target) => void remove(target)}
-    />
+    <ArticleRow product={product} isSelected={selection.ids.has(product.id)} isOpen={editor.openedId === product.id} priceText={drafts.textOf(product.id)} actions={actions} showsHappyHour={showsHappyHour} />
   );
   const canReorder = filterCatId !== undefined && search.trim() === "" && !sort;
   const list = () => {
