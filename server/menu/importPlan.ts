@@ -104,6 +104,13 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     return group;
   };
 
+  /** Another till sorts the same dishes into other subcategories: they are looked for in the whole main category. */
+  const topOf = new Map(known.categories.map(({ id, parentId }) => [id, parentId ?? id]));
+  const isThere = (name: string, { parent, existingId }: PlannedCategory): boolean => {
+    const top = parent ? parent.existingId : existingId;
+    return top !== undefined && known.products.some((product) => topOf.get(product.categoryId) === top && sameName(product.name, name));
+  };
+
   const addProduct = (item: Fields, category: PlannedCategory, path: string, isFormula = false) => {
     const name = textOf(item.name, 200);
     const price = amountOf(item.price);
@@ -114,7 +121,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
       if (isFormula) return void plan.notImported.push(`${name} : formule sans prix`);
       return find("error", "PRICE_INVALID", "Le prix de cet article manque ou n'est pas lisible.", at);
     }
-    if (known.products.some((product) => product.categoryId === category.existingId && sameName(product.name, name))) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
+    if (isThere(name, category)) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
     if (plan.products.some((product) => product.category === category && sameName(product.fields.name, name))) return find("warning", "DUPLICATE_NAME", "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.", at);
     const vatRate = vatOf(item, category.name) ?? (isFormula || !requireVat ? options.restaurantVatRate : undefined);
     if (vatRate === undefined) return find("error", "VAT_MISSING", "Cet article n'a pas de taux de TVA.", at);

@@ -156,7 +156,7 @@ export function ArticlesTab() {
           <SortButton sortKey="photo" label={tr("Photo")} sort={sort} onSort={setSort} />
           <SortButton sortKey="name" label={tr("Nom")} sort={sort} onSort={setSort} className="flex-1" />
           <span className="px-1 text-xs font-semibold text-muted max-md:hidden">{tr("Statut")}</span>
-          <SortButton sortKey="price" label={tr("Prix")} sort={sort} onSort={setSort} className="sm:me-11 lg:me-36" />
+          <SortButton sortKey="price" label={tr("Prix")} sort={sort} onSort={setSort} className="min-w-20 justify-end pe-2 sm:me-12 lg:me-37" />
         </div>
         {canReorder ? (
           <SortableList items={shown} onReorder={(moved) => void reorder(moved)} renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>} />

@@ -1,6 +1,7 @@
 import { Camera, Check, ImageOff, LoaderCircle, TriangleAlert, X } from "lucide-react";
 import { type ChangeEvent, type DragEvent, useRef, useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -113,7 +114,8 @@ export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose,
   const save = async (): Promise<boolean> => {
     const { saved, failed } = await photos.save();
     if (saved > 0) onCompleted();
-    if (failed === 0) onClose();
+    // A picture that was refused is still to be seen.
+    if (failed === 0 && !photos.hasErrors) onClose();
     return failed === 0;
   };
   useUnsavedGuard(readyCount > 0 || photos.isUploading, async () => {
@@ -160,7 +162,7 @@ export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose,
       </DialogBody>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 border-t border-border px-5 py-3">
         {saving ? (
-          <progress aria-label={tr("Enregistrement...")} value={saving.done} max={saving.total} className="h-2 min-w-32 flex-1 accent-action" />
+          <ProgressBar label={tr("Enregistrement...")} value={saving.done} max={saving.total} className="min-w-32 flex-1" />
         ) : (
           <p className="min-w-0 flex-1 text-sm text-muted">{readyCount > 0 ? tr("{{p0}} photo(s) prete(s) a enregistrer", { p0: readyCount }) : tr('Glisse ou clique sur "Photo" pour assigner.')}</p>
         )}

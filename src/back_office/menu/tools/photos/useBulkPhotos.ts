@@ -39,6 +39,7 @@ export function useBulkPhotos() {
     crop,
     saving,
     readyCount: ready.length,
+    hasErrors: [...entries.values()].some(({ status }) => status === "error"),
     isUploading: [...entries.values()].some(({ status }) => status === "uploading"),
     take: async (productId: string, file: File) => {
       const problem = validateImageFile(file);

@@ -1,6 +1,7 @@
 import { CircleCheck, LoaderCircle, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { targetLanguages } from "@/back_office/shared/TranslationFields";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
@@ -31,7 +32,7 @@ function ProgressBlock({ progress: { done, total, errors }, isBusy }: { progress
         )}
         {isBusy && <LoaderCircle aria-hidden size={16} className="animate-spin" />}
       </p>
-      <progress aria-label={tr("Traductions")} value={done} max={total || 1} className="my-2 h-2 w-full accent-action" />
+      <ProgressBar label={tr("Traductions")} value={done} max={total} className="my-2" />
       {!isBusy && (
         <p className={cn("flex items-center gap-2", errors > 0 ? "text-warning" : "text-success")}>
           <Icon aria-hidden size={16} />

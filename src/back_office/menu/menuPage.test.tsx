@@ -1,0 +1,174 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { MenuPage } from "./MenuPage";
+import { importMenuRows } from "./tools/csv/importMenuRows";
+import { applyTemplate } from "./tree/templates/applyTemplate";
+import { starterMenuTemplates } from "./tree/templates/starterMenuTemplates";
+
+let backEnd: BackEnd;
+const R = COMPTOIR.id;
+const records = () => kinds(backEnd.context.store);
+const named = (name: string) => records().products.list(R).filter((product) => product.name === name);
+
+const open = (address: string) =>
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <MenuPage />
+      <UnsavedChangesDialog />
+    </MemoryRouter>,
+  );
+const button = (name: string | RegExp) => screen.findByRole("button", { name }, { timeout: 5000 });
+const press = async (name: string | RegExp) => void fireEvent.click(await button(name));
+const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  menuAdminUiStore.setState(menuAdminUiStore.getInitialState());
+});
+afterAll(() => backEnd.dispose());
+
+it("opens where its address says, and where something is to be created", async () => {
+  open("/menu?section=categorization&tab=subcategories");
+  await button("Modifier la categorie Viandes");
+  act(() => menuAdminUiStore.getState().requestCreate("article"));
+  await screen.findByRole("heading", { name: "Nouveau produit" }, { timeout: 5000 });
+  expect(screen.getByRole("tab", { name: "Catalogue", selected: true })).toBeTruthy();
+  expect(menuAdminUiStore.getState().createIntent).toBeNull();
+});
+
+it("creates a product in the category chosen in its form, leads to what is missing, and asks before edits are lost", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Entrées");
+  await press("Ajouter un article");
+  await press("Creer l'article");
+  expect(screen.getByText("Le nom est obligatoire")).toBeTruthy();
+  expect(document.activeElement?.id).toBe("product-name");
+  type("Nom *", "Houmous");
+  fireEvent.click(screen.getByLabelText("Catégorie *"));
+  fireEvent.click(screen.getByRole("option", { name: "Salades" }));
+  await press("Creer l'article");
+  type("Prix : Sur place", "7€50");
+
+  await press("Modifier la categorie Burgers");
+  const question = await screen.findByRole("alertdialog");
+  fireEvent.click(within(question).getByRole("button", { name: "Annuler" }));
+  await press("Creer l'article");
+  await waitFor(() => expect(named("Houmous")).toMatchObject([{ price: 7.5, categoryId: "salades" }]));
+  await screen.findByText('"Houmous" a ete ajoute. Voulez-vous ajouter des personnalisations ?');
+});
+
+it("renames a menu whose content cannot be read, and leaves its prices alone", async () => {
+  const before = records().menus.get(R, "carte-du-midi").overrides;
+  expect(before.length).toBeGreaterThan(0);
+  // Nobody here has seen this menu's entries yet.
+  const other = records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "soir", name: "Soir", overrides: [] });
+  open("/menu?section=menus");
+  await button(`Modifier ${other.name}`);
+  records().menus.patch(R, "soir", { overrides: before });
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/overrides");
+  await press("Modifier Soir");
+  await screen.findByText(/Le contenu de ce menu n'a pas pu etre lu/, undefined, { timeout: 5000 });
+  type("Nom *", "Dîner");
+  await press("Enregistrer");
+  await waitFor(() => expect(records().menus.get(R, "soir")).toMatchObject({ name: "Dîner", overrides: before }));
+  records().menus.remove(R, "soir");
+});
+
+it("makes one menu, however often its creation is tried, and takes out only what was unticked", async () => {
+  open("/menu?section=menus");
+  await press("Nouveau menu");
+  type("Nom *", "Brunch");
+  fireEvent.click(await screen.findByRole("checkbox", { name: /Desserts/ }));
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "GET" && url.includes("/overrides");
+  await press("Creer");
+  await waitFor(() => expect(records().menus.list(R).filter(({ name }) => name === "Brunch")).toHaveLength(1));
+  await waitFor(() => expect(toasts().length).toBeGreaterThan(0));
+  backEnd.faults.dropAnswer = () => false;
+  await press("Creer");
+  await waitFor(() => expect(toasts()).toContain("Menu enregistre"));
+  const [brunch, ...others] = records().menus.list(R).filter(({ name }) => name === "Brunch");
+  expect([others.length, brunch?.categoryIds]).toEqual([0, ["desserts"]]);
+
+  // Somebody has set prices meanwhile.
+  const [first, second] = brunch?.overrides ?? [];
+  records().menus.patch(R, brunch?.id ?? "", { overrides: (brunch?.overrides ?? []).map((entry) => ({ ...entry, priceOverride: 5 })) });
+  await press("Modifier Brunch");
+  const name = records().products.get(R, first?.productId ?? "").name;
+  fireEvent.click(await screen.findByRole("checkbox", { name: new RegExp(`^${name}`) }));
+  await press("Enregistrer");
+  await waitFor(() => expect(records().menus.get(R, brunch?.id ?? "").overrides.map(({ productId }) => productId)).not.toContain(first?.productId));
+  const after = records().menus.get(R, brunch?.id ?? "");
+  expect(after.overrides).toHaveLength((brunch?.overrides.length ?? 0) - 1);
+  expect(after.overrides.find(({ productId }) => productId === second?.productId)?.priceOverride).toBe(5);
+});
+
+it("saves a price in the menu in which it was begun", async () => {
+  menuAdminUiStore.getState().setFilterMenuId("carte-du-midi");
+  open("/menu?section=overview");
+  await press("Deplier la categorie Salades");
+  await press(/^Prix de Salade César/);
+  type("Prix de Salade César", "11");
+  act(() => menuAdminUiStore.getState().setFilterMenuId(null));
+  expect(screen.queryByLabelText("Prix de Salade César")).toBeNull();
+  const own = named("Salade César")[0]?.price;
+  await press("Enregistrer");
+  await waitFor(() => expect(toasts()).toContain('1 prix modifie pour le menu "Carte du midi"'));
+  expect(named("Salade César")[0]?.price).toBe(own);
+  expect(records().menus.get(R, "carte-du-midi").overrides.find(({ productId }) => productId === named("Salade César")[0]?.id)?.priceOverride).toBe(11);
+});
+
+it("keeps the products of a deleted category, and the category while they cannot be read", async () => {
+  open("/menu?section=overview");
+  await press("Supprimer la categorie Salades");
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "GET" && url.startsWith("/api/admin/products");
+  await press(/^Conserver les articles/);
+  await waitFor(() => expect(toasts()).toContain("Erreur suppression"));
+  expect(records().categories.find(R, "salades")).toBeDefined();
+
+  backEnd.faults.dropAnswer = () => false;
+  // One that this screen has not seen.
+  records().products.create(R, { ...records().products.get(R, "expresso"), id: "neuf", name: "Neuf", categoryId: "salades" });
+  await press(/^Conserver les articles/);
+  await waitFor(() => expect(records().categories.find(R, "salades")).toBeUndefined());
+  expect(named("Neuf")).toMatchObject([{ categoryId: "entrees" }]);
+  expect(named("Salade César")).toHaveLength(1);
+});
+
+it("adds nothing twice when an import or a template is repeated", async () => {
+  const row = { description: "", price: 3, vatRate: 10 };
+  const rows = [
+    { ...row, category: "Épices", name: "Cumin" },
+    { ...row, category: "épices", name: "Curry" },
+    { ...row, category: "Épices", name: "cumin" },
+  ];
+  expect(await importMenuRows(rows)).toEqual({ categories: 1, products: 2, existing: 1, failed: 0 });
+  expect(await importMenuRows(rows)).toEqual({ categories: 0, products: 0, existing: 3, failed: 0 });
+
+  const bakery = starterMenuTemplates().find(({ id }) => id === "bakery");
+  if (!bakery) throw new Error("The template is gone");
+  const before = records().products.count(R);
+  let made = 0;
+  // The power goes after some products.
+  await expect(applyTemplate(bakery, () => { if (++made === 6) throw new Error("Stopped"); })).rejects.toThrow("Stopped");
+  await applyTemplate(bakery, () => undefined);
+  expect(records().products.count(R) - before).toBe(9);
+  expect((await fetchAdminProducts()).filter(({ name }) => name === "Croissant")).toHaveLength(1);
+});
