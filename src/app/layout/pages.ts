@@ -38,8 +38,8 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/stats", page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)), rights: ["access_stats"], isGuarded: true },
   // Each section of the settings has a right of its own.
   { path: "/settings", page: lazyComponent(() => import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage)), isGuarded: true },
-  { path: "/team", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
-  { path: "/team/members/:memberId", page: null, rights: ["manage_employees", "manage_roles"], isGuarded: true },
+  { path: "/team", page: lazyComponent(() => import("@/back_office/team/TeamPage").then((module) => module.TeamPage)), rights: ["manage_employees", "manage_roles"], isGuarded: true },
+  { path: "/team/members/:memberId", page: lazyComponent(() => import("@/back_office/team/member/EmployeePage").then((module) => module.EmployeePage)), rights: ["manage_employees", "manage_roles"], isGuarded: true },
   { path: "/kiosks", page: lazyComponent(() => import("@/back_office/kiosks/KiosksPage").then((module) => module.KiosksPage)), rights: ["manage_kiosk", "manage_devices"], isGuarded: true },
   { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },

@@ -17,6 +17,7 @@ import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
 import { statsTexts } from "./back_office_stats";
+import { teamTexts } from "./back_office_team";
 import { serverTexts } from "./server";
 
 /** One file a folder of the source, so that a text and its English stand near each other. */
@@ -41,5 +42,6 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...displaysTexts,
   ...kioskTexts,
   ...statsTexts,
+  ...teamTexts,
   ...serverTexts,
 };

@@ -18,7 +18,7 @@ export const SECTION_SCREENS = {
   tables: null,
   statistiques: null,
   borne: lazyComponent(() => import("../../kiosks/display/KioskSettings").then((module) => module.KioskSettings)),
-  equipe: null,
+  equipe: lazyComponent(() => import("../../team/rights/TeamSection").then((module) => module.TeamSection)),
   systeme: null,
   aide: lazyComponent(() => import("../account/HelpSection").then((module) => module.HelpSection)),
   langue: lazyComponent(() => import("../account/LanguageSection").then((module) => module.LanguageSection)),

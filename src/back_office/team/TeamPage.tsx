@@ -1,0 +1,31 @@
+import { useSearchParams } from "react-router";
+import { tr } from "@/i18n";
+import { ds, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { EmployeesTab } from "./employees/EmployeesTab";
+import { normalizeTeamTab, teamTabs } from "./people";
+import { PerformanceTab } from "./PerformanceTab";
+import { RolePermissionsGrid } from "./rights/RolePermissionsGrid";
+
+/** Who works here, what each role may do, and who sold what. */
+export function TeamPage() {
+  const [query, setQuery] = useSearchParams();
+  const active = normalizeTeamTab(query.get("tab"));
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
+        <div className="flex items-center justify-between gap-3">
+          <h1 className={ds.text.pageTitle}>{tr("Équipes")}</h1>
+          <ModuleSettingsLink section="equipe" />
+        </div>
+        <ModuleTabs aria-label={tr("Équipes")} tabs={teamTabs()} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />
+      </header>
+      {active === "employees" ? (
+        <EmployeesTab />
+      ) : (
+        <div key={active} className="min-h-0 flex-1 overflow-y-auto">
+          <div className="mx-auto max-w-5xl p-4 md:p-6">{active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}</div>
+        </div>
+      )}
+    </div>
+  );
+}

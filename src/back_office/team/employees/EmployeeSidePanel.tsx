@@ -1,0 +1,59 @@
+import { useId, useState } from "react";
+import { failedAnswer } from "@/core/http/failures";
+import { asText } from "@/core/lib/json";
+import { toast } from "@/core/notify/notifStore";
+import { createEmployee } from "@/core/permissions/teamService";
+import { tr } from "@/i18n";
+import { ds, POSButton } from "@/ui/kit";
+import { Field } from "../../shared/Field";
+import { SidePanel } from "../../shared/SidePanel";
+import { PinField } from "./PinField";
+
+/** What the server said, in the words of the till. */
+export const refusalText = (error: unknown, otherwise: string): string => tr(asText(failedAnswer(error).body.message) || otherwise);
+
+/** A new cashier. The server gives the account its role. */
+export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; onSaved: () => void }) {
+  const id = useId();
+  const [name, setName] = useState("");
+  const [email, setEmail] = useState("");
+  const [password, setPassword] = useState("");
+  const [pin, setPin] = useState("");
+  const [isSaving, setSaving] = useState(false);
+  const isReady = [name, email, password].every((text) => text.trim() !== "");
+  const save = async () => {
+    setSaving(true);
+    try {
+      await createEmployee({ name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) });
+      toast(tr("Employé créé"), "success");
+      onSaved();
+    } catch (error) {
+      toast(refusalText(error, "Enregistrement impossible"), "error");
+      setSaving(false);
+    }
+  };
+  return (
+    <SidePanel
+      title={tr("Nouveau caissier")}
+      onClose={onClose}
+      footer={
+        <POSButton variant="action" disabled={!isReady || isSaving} onClick={() => void save()} className="w-full">
+          {isSaving ? tr("Enregistrement…") : tr("Créer le caissier")}
+        </POSButton>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <Field label={tr("Prénom")} htmlFor={`${id}-name`}>
+          <input id={`${id}-name`} value={name} placeholder={`${tr("Ex.")} Camille`} onChange={({ target }) => setName(target.value)} className={ds.form.surfaceInput} />
+        </Field>
+        <Field label={tr("Email")} htmlFor={`${id}-email`}>
+          <input id={`${id}-email`} type="email" autoComplete="off" value={email} placeholder="camille@restaurant.fr" onChange={({ target }) => setEmail(target.value)} className={ds.form.surfaceInput} />
+        </Field>
+        <Field label={tr("Mot de passe")} htmlFor={`${id}-password`}>
+          <input id={`${id}-password`} type="password" autoComplete="new-password" value={password} placeholder={tr("Min. 8 caractères")} onChange={({ target }) => setPassword(target.value)} className={ds.form.surfaceInput} />
+        </Field>
+        <PinField value={pin} onChange={setPin} label={tr("Code PIN")} hint={tr("Utilisé pour se connecter sur la caisse et pour attribuer les ventes (4 chiffres, facultatif).")} />
+      </div>
+    </SidePanel>
+  );
+}

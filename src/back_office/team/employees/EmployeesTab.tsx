@@ -1,0 +1,83 @@
+import { Plus, UserPlus } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { cn, ds, ErrorRetry, POSButton, SearchInput } from "@/ui/kit";
+import { countRoles, employeeSales } from "../people";
+import { useEmployees } from "../useEmployees";
+import { EmployeeCard } from "./EmployeeCard";
+import { EmployeeSidePanel } from "./EmployeeSidePanel";
+
+const plural = (count: number) => (count > 1 ? "s" : "");
+
+/** The staff, and the way to add somebody. */
+export function EmployeesTab() {
+  const navigate = useNavigate();
+  const user = useStore(authStore, (state) => state.user);
+  const { employees, visible, error, loading, load, sales, search, setSearch } = useEmployees();
+  const [isAdding, setAdding] = useState(false);
+  const own = user && employees && !employees.some(({ email }) => email === user.email) ? user : undefined;
+  const { owner, manager, cashier } = countRoles([...(employees ?? []).map(({ role }) => role), ...(own ? [own.role] : [])]);
+  const accounts = owner + manager;
+  return (
+    <div className="relative flex min-h-0 flex-1">
+      <div className="min-w-0 flex-1 overflow-y-auto">
+        <div className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+          <div className="flex flex-wrap items-center gap-3">
+            <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un employé...")} containerClassName="min-w-0 flex-1 basis-60" className="h-12 bg-surface" />
+            <POSButton variant="action" onClick={() => setAdding(true)}>
+              <Plus aria-hidden size={18} />
+              {tr("Ajouter un caissier")}
+            </POSButton>
+          </div>
+          <div className="flex flex-wrap items-baseline gap-x-3">
+            <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
+            {employees && <p className="text-sm text-muted">{tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", { p0: accounts, p1: plural(accounts), p2: cashier, p3: plural(cashier) })}</p>}
+          </div>
+          {!visible ? (
+            error ? <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} /> : <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />
+          ) : (
+            <ul className="grid gap-4 md:grid-cols-2 xl:grid-cols-3">
+              {own && (
+                <li>
+                  <EmployeeCard name={own.name} email={own.email} role={own.role} sales={employeeSales(sales, own)} />
+                </li>
+              )}
+              {visible.map((employee) => (
+                <li key={employee.id}>
+                  <EmployeeCard
+                    name={employee.name}
+                    email={employee.email}
+                    role={employee.role}
+                    active={employee.active}
+                    sales={employeeSales(sales, employee)}
+                    onSelect={() => void navigate(`/team/members/${encodeURIComponent(employee.id)}`)}
+                  />
+                </li>
+              ))}
+              <li>
+                <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
+                  <UserPlus aria-hidden size={22} />
+                  <span className="font-semibold">{tr("Ajouter un caissier")}</span>
+                  <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
+                </button>
+              </li>
+            </ul>
+          )}
+          <p className="text-sm text-muted">{tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}</p>
+        </div>
+      </div>
+      {isAdding && (
+        <EmployeeSidePanel
+          onClose={() => setAdding(false)}
+          onSaved={() => {
+            setAdding(false);
+            load();
+          }}
+        />
+      )}
+    </div>
+  );
+}

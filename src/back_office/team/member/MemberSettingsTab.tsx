@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { toast } from "@/core/notify/notifStore";
+import { type Employee, updateEmployee } from "@/core/permissions/teamService";
+import { tr } from "@/i18n";
+import { StickySaveBar } from "@/ui/kit";
+import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import { refusalText } from "../employees/EmployeeSidePanel";
+import { PIN_LENGTH, readPin } from "../employees/pins";
+
+interface MemberSettingsTabProps {
+  employee: Employee;
+  roleLabel: string;
+  onSaved: (employee: Employee) => void;
+  onToggleActive: () => void;
+  onDelete: () => void;
+}
+
+export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive, onDelete }: MemberSettingsTabProps) {
+  const savedName = employee.name ?? "";
+  const [name, setName] = useState(savedName);
+  const [pin, setPin] = useState("");
+  const [isSaving, setSaving] = useState(false);
+  const isPinValid = pin === "" || pin.length === PIN_LENGTH;
+  const isDirty = name.trim() !== savedName || pin !== "";
+  const canSave = isDirty && isPinValid && name.trim() !== "" && !isSaving;
+  const reset = () => {
+    setName(savedName);
+    setPin("");
+  };
+  const save = async () => {
+    // With a PIN of three digits nothing was saved: nobody leaves as if it had been.
+    if (!canSave) return false;
+    setSaving(true);
+    try {
+      const saved = await updateEmployee(employee.id, { name: name.trim(), ...(pin ? { pin } : {}) });
+      setPin("");
+      onSaved(saved);
+      toast(tr("Employé mis à jour"), "success");
+      return true;
+    } catch (error) {
+      toast(refusalText(error, "Enregistrement impossible"), "error");
+      throw error;
+    } finally {
+      setSaving(false);
+    }
+  };
+  useUnsavedGuard(isDirty, save, reset);
+  return (
+    <div className="flex flex-col gap-6">
+      <SettingsSection title={tr("Identité")}>
+        <InputRow label={tr("Prénom")} placeholder={`${tr("Ex.")} Camille`} value={name} onChange={({ target }) => setName(target.value)} />
+        <SettingsRow label={tr("Rôle")}>{roleLabel}</SettingsRow>
+        <SettingsRow label={tr("Email du compte")}>{employee.email}</SettingsRow>
+      </SettingsSection>
+      <SettingsSection
+        title={tr("Code PIN")}
+        footer={isPinValid ? tr("Sert à se connecter sur la caisse et à attribuer les ventes. Laisser vide pour garder le code actuel.") : <span className="text-error">{tr("Le code PIN fait 4 chiffres.")}</span>}
+      >
+        <InputRow label={tr("Nouveau code PIN")} type="password" inputMode="numeric" autoComplete="new-password" placeholder="••••" value={pin} onChange={({ target }) => setPin(readPin(target.value))} />
+      </SettingsSection>
+      <StickySaveBar dirty={isDirty} saving={isSaving} canSave={canSave} onSave={() => void save().catch(() => undefined)} onReset={reset} />
+      <SettingsSection title={tr("Compte")} footer={tr("Un compte désactivé ne peut plus se connecter ; son historique est conservé.")}>
+        <SettingsRow label={employee.active ? tr("Désactiver le compte") : tr("Activer le compte")} onClick={onToggleActive} />
+        <SettingsRow tone="danger" label={tr("Supprimer le compte")} onClick={onDelete} />
+      </SettingsSection>
+    </div>
+  );
+}

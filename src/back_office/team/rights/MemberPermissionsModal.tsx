@@ -1,0 +1,111 @@
+import { PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import type { RoleGrid, TeamMember } from "@/core/permissions/teamService";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { useStore } from "zustand";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { cn, ds, Panel, POSButton, SegmentButton, SegmentedControl, StickySaveBar, ToggleSwitch } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import { employeeDisplayName, roleLabel } from "../people";
+import { mayGive } from "./handOn";
+import { isAllowed } from "./overrides";
+import { useMemberRights } from "./useMemberRights";
+
+export interface MemberPermissionsModalProps {
+  member: TeamMember;
+  /** What the member's role may do. */
+  roleRights: readonly PermissionKey[];
+  onClose: () => void;
+  onSaved: () => void;
+  /** Part of a page instead of a dialog. */
+  embedded?: boolean;
+  /** With them the member's role can be chosen. */
+  roles?: RoleGrid;
+  canChangeRole?: boolean;
+}
+
+type Rights = ReturnType<typeof useMemberRights>;
+
+function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
+  return (
+    <Panel as="section">
+      <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>
+      <p className="mb-3 text-sm text-muted">{canChangeRole ? tr("Choisir un rôle applique ses droits ; personnalisez ensuite droit par droit.") : tr("Vous ne pouvez pas changer votre propre rôle.")}</p>
+      <SegmentedControl role="group" aria-label={tr("Rôle")} className="w-fit">
+        {(["CASHIER", "MANAGER"] as const).map((role) => (
+          <SegmentButton key={role} active={role === rights.role} disabled={!canChangeRole} onClick={() => rights.chooseRole(role)} className="h-11 px-4 text-sm">
+            {roleLabel(role)}
+          </SegmentButton>
+        ))}
+      </SegmentedControl>
+    </Panel>
+  );
+}
+
+function RightsList({ rights, isOneself }: { rights: Rights; isOneself: boolean }) {
+  const permissions = usePermissions();
+  return PERMISSION_GROUPS.map((group) => (
+    <section key={group.id}>
+      <h3 className={cn(ds.text.eyebrow, "mb-2")}>{group.label}</h3>
+      <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
+        {group.permissions.map((key) => {
+          const isOn = isAllowed(rights.overrides, rights.rights, key);
+          return (
+            <li key={key} className="flex min-h-13 items-center gap-3 px-4 py-1.5">
+              <span className="min-w-0 flex-1 font-medium">{permissionLabel(key)}</span>
+              {rights.overrides.has(key) && (
+                <button type="button" title={tr("Revenir au droit du rôle")} onClick={() => rights.dropOverride(key)} className={cn(ds.badge.base, ds.badge.warning, "touch-target focus-halo relative")}>
+                  {tr("Personnalisé")}
+                </button>
+              )}
+              <ToggleSwitch size="settings" label={permissionLabel(key)} checked={isOn} disabled={!isOn && !mayGive(permissions, key, isOneself)} onChange={() => rights.toggle(key)} />
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  ));
+}
+
+/** What one person may do: the rights of their role, and what is different for them. */
+export function MemberPermissionsModal({ member, roleRights, onClose, onSaved, embedded = false, roles, canChangeRole = true }: MemberPermissionsModalProps) {
+  const isOneself = useStore(authStore, (state) => state.user?.id) === member.id;
+  const rights = useMemberRights(member, roleRights, roles, onSaved);
+  useUnsavedGuard(embedded && rights.isDirty, rights.save, rights.reset);
+  const title = tr("Droits de {{p0}}", { p0: employeeDisplayName(member) });
+  const save = () => void rights.save().catch(() => undefined);
+  const content = (
+    <div className="flex flex-col gap-5">
+      <p className="text-sm text-muted">
+        {tr("Les droits sont ceux de son rôle ; un droit changé ici ne vaut que pour cette personne.")}
+        {rights.overrides.size > 0 && ` ${tr("{{p0}} droit(s) personnalisé(s).", { p0: rights.overrides.size })}`}
+      </p>
+      {roles && <RoleChoice rights={rights} canChangeRole={canChangeRole} />}
+      <RightsList rights={rights} isOneself={isOneself} />
+    </div>
+  );
+  if (embedded) {
+    return (
+      <section aria-label={title}>
+        <h2 className="mb-2 font-display text-lg font-bold">{title}</h2>
+        {content}
+        <StickySaveBar dirty={rights.isDirty} saving={rights.isSaving} onSave={save} onReset={rights.reset} />
+      </section>
+    );
+  }
+  return (
+    <DialogFrame label={title} maxWidth="max-w-2xl" height="tall" onDismiss={onClose}>
+      <DialogHeader onClose={onClose}>{title}</DialogHeader>
+      <DialogBody className="bg-background">{content}</DialogBody>
+      <footer className={cn(ds.dialogActions, "shrink-0 border-t border-border p-4")}>
+        <POSButton variant="secondary" onClick={onClose}>
+          {tr("Annuler")}
+        </POSButton>
+        <POSButton variant="action" disabled={rights.isSaving} onClick={save}>
+          {rights.isSaving ? tr("Envoi...") : tr("Enregistrer")}
+        </POSButton>
+      </footer>
+    </DialogFrame>
+  );
+}

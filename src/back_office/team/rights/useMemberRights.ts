@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { type RoleGrid, type TeamMember, updateMemberPermissions } from "@/core/permissions/teamService";
+import { tr } from "@/i18n";
+import { employeeDisplayName } from "../people";
+import { isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
+
+/** One person's rights under edit: the role's, and the exceptions from them. */
+export function useMemberRights(member: TeamMember, roleRights: readonly PermissionKey[], roles: RoleGrid | undefined, onSaved: () => void) {
+  const baseRole = member.role === "MANAGER" ? "MANAGER" : "CASHIER";
+  const saved = overrideMapOf(member.overrides);
+  const [role, setRole] = useState<"MANAGER" | "CASHIER">(baseRole);
+  const [overrides, setOverrides] = useState<OverrideMap>(saved);
+  const [isSaving, setSaving] = useState(false);
+  const rights = roles?.[role] ?? roleRights;
+  const { granted, revoked } = overridesOf(overrides);
+  return {
+    role,
+    rights,
+    overrides,
+    isSaving,
+    isDirty: role !== baseRole || !isSameSet(granted, member.overrides.granted) || !isSameSet(revoked, member.overrides.revoked),
+    toggle: (key: PermissionKey) => setOverrides(switchRight(overrides, role === baseRole ? saved : new Map(), rights, key)),
+    dropOverride: (key: PermissionKey) => setOverrides(new Map([...overrides].filter(([known]) => known !== key))),
+    chooseRole: (next: "MANAGER" | "CASHIER") => {
+      if (next === role) return;
+      setRole(next);
+      setOverrides(new Map());
+    },
+    reset: () => {
+      setRole(baseRole);
+      setOverrides(saved);
+    },
+    save: async () => {
+      setSaving(true);
+      try {
+        await updateMemberPermissions(member.id, { granted, revoked, ...(role === baseRole ? {} : { role }) });
+        toast(tr("Droits de {{p0}} enregistrés", { p0: employeeDisplayName(member) }), "success");
+        void permissionsStore.getState().load();
+        onSaved();
+      } catch (error) {
+        reportError("team:saveMember", error);
+        toast(tr("Droits non enregistrés"), "error");
+        throw error;
+      } finally {
+        setSaving(false);
+      }
+    },
+  };
+}

@@ -1,0 +1,150 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { MemoryRouter, Route, Routes } from "react-router";
+import { readdirSync, readFileSync } from "node:fs";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
+import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
+import type { Device } from "../shared/devices";
+import { allowedDeviceIdsFromSelection, formatWorkHours, selectedTillsFromAllowed, visibleTills } from "./access/access";
+import { generatePin } from "./employees/pins";
+import { EmployeePage } from "./member/EmployeePage";
+import { countRoles, personInitials } from "./people";
+import { overrideMapOf, overridesOf, switchRight } from "./rights/overrides";
+import { TeamPage } from "./TeamPage";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  backEnd.addMember("bistro", "max@bistro.test", "MANAGER");
+});
+beforeEach(async () => {
+  await signIn();
+  notifStore.setState({ notifs: [] });
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+});
+afterAll(() => backEnd.dispose());
+
+const accounts = () => backEnd.context.sessions.accounts;
+const said = () => notifStore.getState().notifs.map(({ message }) => message);
+const open = (address: string) =>
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <Routes>
+        <Route path="/team" element={<TeamPage />} />
+        <Route path="/team/members/:memberId" element={<EmployeePage />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+
+it("keeps the edits and the screen when the rights could not be saved", async () => {
+  open("/team?tab=roles");
+  const box = await screen.findByRole("checkbox", { name: "Caissier : Encaisser" });
+  fireEvent.click(box);
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("role-permissions");
+  const left = vi.fn();
+  const leaving = unsavedChangesStore.getState().guardedNavigate(left);
+  unsavedChangesStore.getState().resolvePendingConfirmation("save");
+  await leaving.catch(() => undefined);
+  expect(left).not.toHaveBeenCalled();
+  expect(said()).toContain("Droits non enregistrés");
+  expect(box).toHaveProperty("checked", false);
+});
+
+it("holds a cashier elsewhere to rights taken away here at their next payment", async () => {
+  const id = backEnd.addMember("bistro", "léo@bistro.test", "CASHIER");
+  const token = backEnd.context.sessions.open("bistro", accounts().get("bistro", id));
+  const pay = async () => (await fetch(`${backEnd.url}/api/payments/counter`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify({ orderId: "x" }) })).status;
+  open("/team?tab=roles");
+  const box = await screen.findByRole("checkbox", { name: "Caissier : Encaisser" });
+  if ((box as HTMLInputElement).checked) {
+    expect(await pay()).toBe(404);
+    fireEvent.click(box);
+    fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+    await vi.waitFor(() => expect(said()).toContain("Droits enregistrés"));
+  }
+  expect(await pay()).toBe(403);
+});
+
+it("tells a member that does not exist from a server that does not answer", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/employees") || url.includes("/members");
+  open("/team/members/nobody");
+  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  expect(screen.queryByText("Membre introuvable.")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(retry);
+  expect(await screen.findByText("Membre introuvable.")).toBeTruthy();
+});
+
+it("sends no PIN of three digits, and lets nobody leave as if it were saved", async () => {
+  const id = backEnd.addMember("bistro", "zoe@bistro.test", "CASHIER");
+  open(`/team/members/${id}?tab=settings`);
+  fireEvent.change(await screen.findByLabelText("Nouveau code PIN"), { target: { value: "12a3" } });
+  expect(screen.getByText("Le code PIN fait 4 chiffres.")).toBeTruthy();
+  const left = vi.fn();
+  const leaving = unsavedChangesStore.getState().guardedNavigate(left);
+  unsavedChangesStore.getState().resolvePendingConfirmation("save");
+  await leaving;
+  expect(left).not.toHaveBeenCalled();
+  fireEvent.change(screen.getByLabelText("Nouveau code PIN"), { target: { value: "1234" } });
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(said()).toContain("Employé mis à jour"));
+  expect(accounts().get("bistro", id).pinDigest).toBeTruthy();
+});
+
+describe("a person's own rights", () => {
+  it("come back as they were when they are switched off and on again", () => {
+    const saved = overrideMapOf({ granted: ["refund"], revoked: ["open_drawer"] });
+    const role = ["refund", "open_drawer"] as const;
+    const off = switchRight(saved, saved, role, "refund");
+    expect(overridesOf(off)).toEqual({ granted: [], revoked: ["open_drawer", "refund"] });
+    expect(overridesOf(switchRight(off, saved, role, "refund")).granted).toEqual(["refund"]);
+    expect(overridesOf(switchRight(saved, saved, role, "open_drawer")).revoked).toEqual([]);
+  });
+});
+
+it("lists the tills that a member may use", () => {
+  const now = Date.parse("2026-03-31T12:00:00Z");
+  const till = (identifier: string, lastHeartbeat: string | null, active = true) => ({ identifier, lastHeartbeat, active }) as Device;
+  const tills = [till("bar", "2026-03-01T12:00:00Z"), till("old", "2026-02-28T12:00:00Z"), till("new", null), till("off", "2026-03-31T12:00:00Z", false)];
+  expect(visibleTills(tills, [], now).map(({ identifier }) => identifier)).toEqual(["bar"]);
+  expect(visibleTills(tills, ["old", "off"], now).map(({ identifier }) => identifier)).toEqual(["bar", "old", "off"]);
+  expect([selectedTillsFromAllowed([], ["a", "b"]), selectedTillsFromAllowed(["b", "gone"], ["a", "b"])]).toEqual([["a", "b"], ["b"]]);
+  expect([[], ["b", "a"], ["b"]].map((selection) => allowedDeviceIdsFromSelection(selection, ["a", "b"]))).toEqual([null, [], ["b"]]);
+  expect([formatWorkHours(null), formatWorkHours({ start: "09:00", end: "17:30" })]).toEqual(["Présent", "09h–17h30"]);
+});
+
+it("names people and makes their codes", () => {
+  const person = (name: string | null) => personInitials({ name, email: "zoe@x.fr" });
+  expect([person("Jean Paul Sartre"), person(" léa "), person(null)]).toEqual(["JP", "LÉ", "ZO"]);
+  const draws = [0.5555, 0.00001, 0.0042];
+  expect(generatePin(() => draws.shift() ?? 0.5)).toBe("0042");
+  expect(countRoles(["ADMIN", "MANAGER", "SUPER_ADMIN"])).toEqual({ owner: 1, manager: 1, cashier: 1 });
+});
+
+describe("the activity log", () => {
+  it("has words for everything that the back end writes down", () => {
+    const code = readdirSync("server", { recursive: true, encoding: "utf8" })
+      .filter((path) => path.endsWith(".ts") && !path.endsWith(".test.ts"))
+      .map((path) => readFileSync(`server/${path}`, "utf8"))
+      .join("\n");
+    const written = [...code.matchAll(/(?:trace\(|note\([^"\n]*|action: )"([A-Z_]{4,})"/g)].map(([, action = ""]) => action);
+    expect(written.length).toBeGreaterThan(15);
+    expect([...new Set(written)].filter((action) => traceActionLabel(action).toUpperCase().replaceAll(" ", "_") === action)).toEqual([]);
+  });
+
+  it("says what was done, to what, how much and why", () => {
+    const entry = (action: string, more: object = {}) => ({ id: "1", at: "", action, ...more });
+    const cancelled = entry("ITEM_CANCELLED", { label: "Soupe", detail: { quantity: 2, amount: 9.5, reason: "Froide", source: "WAITER_APP" } });
+    expect([traceEntryTitle(cancelled), traceEntryDetail(cancelled)]).toEqual(["Article annulé · Soupe", "×2 · 9.50 · Froide · app serveurs"]);
+    expect(traceEntryDetail(entry("DISCOUNT", { detail: { amount: 0, discountAmount: 5 } }))).toBeUndefined();
+    expect([entry("STAFF_ACTION", { label: "Fond de CAISSE" }), entry("STAFF_ACTION"), entry("NEW_THING"), entry("CASH_DRAWER_OPEN")].map(traceCategory)).toEqual(["cash", "change", "account", "account"]);
+    expect([traceEntryTitle(entry("STAFF_ACTION")), traceEntryTitle(entry("NEW_THING"))]).toEqual(["Modification", "New thing"]);
+  });
+});

@@ -1,0 +1,42 @@
+import { useState } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { toast } from "@/core/notify/notifStore";
+import { fetchEmployees } from "@/core/permissions/teamService";
+import { getPresetRange } from "@/core/time";
+import { tr } from "@/i18n";
+import { useNow } from "@/ui/date/useNow";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { fetchOperationalStats } from "../stats/data/statsService";
+import { salesByMember } from "./people";
+
+const NO_SALES = salesByMember([]);
+
+/** The staff, what they sold today, and a search among them. */
+export function useEmployees() {
+  const timeZone = useStore(businessStore, (state) => state.timeZone);
+  const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
+  const [search, setSearch] = useState("");
+  const list = useLoaded("employees", async () => {
+    try {
+      return await fetchEmployees();
+    } catch (error) {
+      toast(tr("Erreur de chargement des employés"), "error");
+      throw error;
+    }
+  });
+  const [today] = getPresetRange("today", useNow(60_000), timeZone, dayStart);
+  // People are there without their figures too.
+  const sales = useLoaded(today, async () => salesByMember((await fetchOperationalStats(today, today)).byEmployee));
+  const wanted = search.trim().toLowerCase();
+  return {
+    employees: list.value,
+    visible: list.value?.filter(({ name, email }) => `${name ?? ""} ${email}`.toLowerCase().includes(wanted)),
+    error: list.error,
+    loading: list.isLoading,
+    load: list.reload,
+    sales: sales.value ?? NO_SALES,
+    search,
+    setSearch,
+  };
+}
