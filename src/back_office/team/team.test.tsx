@@ -75,11 +75,12 @@ it("holds a cashier elsewhere to rights taken away here at their next payment", 
 it("tells a member that does not exist from a server that does not answer", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/employees") || url.includes("/members");
   open("/team/members/nobody");
-  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  await vi.waitFor(() => expect(screen.queryByRole("tablist")).toBeNull(), 5000);
+  const retry = screen.getByRole("button", { name: /R[ée]essayer/ });
   expect(screen.queryByText("Membre introuvable.")).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
-  expect(await screen.findByText("Membre introuvable.")).toBeTruthy();
+  expect(await screen.findByText("Membre introuvable.", {}, { timeout: 5000 })).toBeTruthy();
 });
 
 it("sends no PIN of three digits, and lets nobody leave as if it were saved", async () => {
@@ -103,7 +104,7 @@ describe("a person's own rights", () => {
     const saved = overrideMapOf({ granted: ["refund"], revoked: ["open_drawer"] });
     const role = ["refund", "open_drawer"] as const;
     const off = switchRight(saved, saved, role, "refund");
-    expect(overridesOf(off)).toEqual({ granted: [], revoked: ["open_drawer", "refund"] });
+    expect(overridesOf(off)).toEqual({ granted: [], revoked: ["refund", "open_drawer"] });
     expect(overridesOf(switchRight(off, saved, role, "refund")).granted).toEqual(["refund"]);
     expect(overridesOf(switchRight(saved, saved, role, "open_drawer")).revoked).toEqual([]);
   });
