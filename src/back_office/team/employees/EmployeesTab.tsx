@@ -39,7 +39,7 @@ export function EmployeesTab() {
           {!visible ? (
             error ? <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} /> : <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />
           ) : (
-            <ul className="grid gap-4 md:grid-cols-2 xl:grid-cols-3">
+            <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
               {own && (
                 <li>
                   <EmployeeCard name={own.name} email={own.email} role={own.role} sales={employeeSales(sales, own)} />
