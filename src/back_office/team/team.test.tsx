@@ -3,6 +3,7 @@ import { MemoryRouter, Route, Routes } from "react-router";
 import { readdirSync, readFileSync } from "node:fs";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { DEFAULT_ROLE_PERMISSIONS } from "@/core/permissions/catalogue";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
@@ -60,15 +61,20 @@ it("keeps the edits and the screen when the rights could not be saved", async ()
 it("holds a cashier elsewhere to rights taken away here at their next payment", async () => {
   const id = backEnd.addMember("bistro", "léo@bistro.test", "CASHIER");
   const token = backEnd.context.sessions.open("bistro", accounts().get("bistro", id));
-  const pay = async () => (await fetch(`${backEnd.url}/api/payments/counter`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify({ orderId: "x" }) })).status;
+  const call = async (path: string, body: object) => {
+    const answer = await fetch(`${backEnd.url}${path}`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+    return { status: answer.status, body: (await answer.json()) as { order: { id: string } } };
+  };
+  const pay = async () => {
+    const { order } = (await call("/api/orders", { restaurantId: "bistro", items: [], customItems: [{ name: "Soupe", price: 5, quantity: 1 }] })).body;
+    return (await call("/api/payments/counter", { orderId: order.id })).status;
+  };
+  backEnd.context.store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+  expect(await pay()).toBe(200);
   open("/team?tab=roles");
-  const box = await screen.findByRole("checkbox", { name: "Caissier : Encaisser" });
-  if ((box as HTMLInputElement).checked) {
-    expect(await pay()).toBe(404);
-    fireEvent.click(box);
-    fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
-    await vi.waitFor(() => expect(said()).toContain("Droits enregistrés"));
-  }
+  fireEvent.click(await screen.findByRole("checkbox", { name: "Caissier : Encaisser" }));
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(said()).toContain("Droits enregistrés"));
   expect(await pay()).toBe(403);
 });
 
