@@ -9,6 +9,7 @@ import { nextOrderNumber } from "./numbers";
 import { requireOfflineSale, reviewOfflineSale } from "./offline";
 import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
+import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, totalOrder } from "./totals";
 
@@ -100,7 +101,7 @@ const withPaidFormulas = (order: OrderRecord, { items }: NewOrderRequest): Order
 });
 
 /** Takes an order. The same key again gives the first order back, whatever became of it since. */
-export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
+export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"): OrderRecord {
   const { kinds, restaurantId } = desk;
   if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
@@ -113,7 +114,8 @@ export function createOrder(desk: Desk, request: NewOrderRequest): OrderRecord {
   let order: OrderRecord = draftOrder(desk, request, desk.now);
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
-  const saved = desk.save(null, { ...order, ...nextOrderNumber(desk, desk.now, request.posId) });
+  const saved = desk.save(null, { ...order, source, ...nextOrderNumber(desk, desk.now, request.posId) });
+  attachToBill(desk, saved);
   traceCreation(desk, saved, false);
   return saved;
 }

@@ -54,6 +54,8 @@ const ANYTHING = {
 const ANYTHING_ELSE: ReadonlyArray<readonly [url: string, fields: object]> = [
   ["/floor/", { points: null }],
   ["/reservations/", { status: "SEATED" }],
+  ["/table-bills/", { orderIds: ["x"], lines: [], eventId: "x", type: "x", toName: "x", paidAmount: 0, toTableId: "x" }],
+  ["/waiter/", { idempotencyKey: "x", items: [{ productId: "x", quantity: 1 }] }],
   ["/kiosks/", { cardPayment: false }],
   ["/kiosk-profiles/", { hoursFrom: null, hoursTo: null, serviceModes: { dineIn: true, takeaway: true }, hiddenCategoryIds: [], flow: { upsell: true, loyalty: true }, kioskIds: [] }],
   ["/formulas/", { kind: "FIXED_PRICE", groups: [{ role: "COMPONENT", name: "x", quantity: 1 }] }],

@@ -28,6 +28,8 @@ import { deliveryRoutes } from "./orders/delivery";
 import { depositRoutes } from "./orders/deposits";
 import { orderRoutes } from "./orders/orders";
 import { paymentRoutes } from "./orders/payments";
+import { tableBillRoutes } from "./orders/tableBills";
+import { waiterAppRoutes } from "./orders/waiterApp";
 import { waiterTicketRoutes } from "./orders/waiterTickets";
 import { registerRoutes } from "./register";
 import { reservationRoutes } from "./reservations";
@@ -71,6 +73,8 @@ export const ROUTES: readonly RouteFamily[] = [
   depositRoutes,
   orderRoutes,
   paymentRoutes,
+  tableBillRoutes,
+  waiterAppRoutes,
   waiterTicketRoutes,
   registerRoutes,
   reservationRoutes,

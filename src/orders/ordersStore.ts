@@ -44,9 +44,14 @@ export interface OrdersState {
 }
 
 /** A table keeps only what is still to be paid. */
-const releaseSettled = ({ id, status, paymentStatus, tip }: Order) => {
-  if (paymentStatus === "SUCCEEDED") tableStore.getState().markOrderPaid(id, tip);
-  else if (status === "CANCELLED") tableStore.getState().releaseOrder(id);
+const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
+  const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
+  if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip);
+  else if (status === "CANCELLED") {
+    const tableId = releaseOrder(id);
+    const name = tables.find((table) => table.id === tableId)?.name;
+    if (name && source === "WAITER_APP") notifStore.getState().addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", { link: `/tables/${tableId}` });
+  }
 };
 
 const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);

@@ -8,6 +8,7 @@ import { businessSettings } from "../../settings/business";
 import { spendCreditNote } from "./creditNotes";
 import type { Desk } from "../desk";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
+import { closePaidBill } from "../tableBills";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
 import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
 
@@ -140,6 +141,7 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   countForCustomer(desk, paid.customerId, 1, paid.total);
   const loyalty = earnLoyalty(desk, paid);
   settleSharesWith(desk, paid);
+  closePaidBill(desk, paid);
   desk.trace("ORDER_FINALIZED", paid, { label: `#${paid.displayOrderNumber}`, detail: { total: paid.total, paymentMethod: paid.paymentMethod, fiscalNumber: paid.fiscalNumber } });
   if (wasOffline) desk.trace("OFFLINE_SALE_SYNCED", paid, { label: `#${paid.displayOrderNumber}` });
   return { order: paid, loyalty };

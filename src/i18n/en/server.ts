@@ -121,4 +121,7 @@ export const serverTexts = {
   "Prix hors-ligne différent de la carte": "Offline price differs from the menu",
   "Mouvement de caisse envoyé pour un collègue": "Cash movement sent for a colleague",
   "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.": "This account is the restaurant's only owner. Name another owner under Team first.",
+  "Addition introuvable": "Bill not found",
+  "Cette addition est déjà encaissée.": "This bill is paid already.",
+  "Indiquez la table.": "Say which table.",
 } as const satisfies Record<string, string>;

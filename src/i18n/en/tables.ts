@@ -54,4 +54,11 @@ export const tablesTexts = {
   "Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points.": "The server worked out another loyalty discount: nothing was charged. Choose the points again.",
   "Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part.": "Loyalty not recorded: this person will collect no points for their share.",
   "Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.": "Server out of reach: no loyalty points used, nothing was charged.",
+  "Retiré depuis l’app serveurs": "Removed in the waiters' app",
+  "Annulé depuis l’app serveurs": "Cancelled in the waiters' app",
+  "Table {{p0}} → {{p1}} (app serveurs)": "Table {{p0}} → {{p1}} (waiters' app)",
+  "{{p0}} : article annulé depuis l’app serveurs, retiré de la table": "{{p0}}: item cancelled in the waiters' app, removed from the table",
+  "{{p0}} : commande du serveur ajoutée à la table": "{{p0}}: waiter's order added to the table",
+  "{{p0}} : tout a été annulé, table libérée": "{{p0}}: everything was cancelled, the table is free",
+  "Commande annulée": "Order cancelled",
 } as const satisfies Record<string, string>;

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
-import type { ClosedTableSession, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
+import type { CancelledItem, ClosedTableSession, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { mergeLineLists, withoutUnits } from "./lines";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
@@ -139,5 +139,20 @@ export function withPaidOrder(session: TableSession, orderId: string, tip: numbe
     items: session.items.map((line) => (line.backendOrderId === orderId ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null } : line)),
     confirmedBackendOrderIds: union(session.confirmedBackendOrderIds, [orderId]),
     ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
+  };
+}
+
+/** One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled dishes. */
+export function withoutOrder(session: TableSession, orderId: string, asCancelled: (line: TableLine) => CancelledItem): TableSession {
+  const isGone = (line: TableLine) => line.backendOrderId === orderId;
+  const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
+  return {
+    ...session,
+    items: session.items.flatMap((line) => {
+      if (!isGone(line)) return [line];
+      return line.paidQuantity > 0 ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }] : [];
+    }),
+    backendOrderIds: session.backendOrderIds?.filter((id) => id !== orderId) ?? [],
+    cancelledItems: [...(session.cancelledItems ?? []), ...cancelled],
   };
 }

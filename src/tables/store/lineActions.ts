@@ -1,7 +1,7 @@
 import { uuid } from "@/core/lib/ids";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { tr } from "@/i18n";
-import { type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
+import { EXTERNAL_ITEM_PREFIX, type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sessions";
 import { closed } from "./sessionActions";
@@ -34,6 +34,9 @@ export interface LineActions {
   payItems: (tableId: string, paid: readonly PaymentSelectionEntry[]) => boolean;
 }
 
+/** Before the answer came, the order may have been taken over from the waiters' bill as if somebody else had made it. */
+const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) => items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
+
 const now = () => new Date().toISOString();
 
 export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
@@ -59,7 +62,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
-          items: sent ? splitSentLines(session.items, sent, { newId: uuid, orderId, dropReason: tr("Erreur de saisie") }) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
+          items: sent ? splitSentLines(withoutAdopted(session.items, orderId), sent, { newId: uuid, orderId, dropReason: tr("Erreur de saisie") }) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
           ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),
         }),
       ),

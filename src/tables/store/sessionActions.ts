@@ -1,6 +1,8 @@
 import { uuid } from "@/core/lib/ids";
+import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
-import { closedSessionEntry, holdsMoney, merged, openedSession, transferred, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
+import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { closedSessionEntry, holdsMoney, merged, openedSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
 import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
@@ -23,8 +25,8 @@ export interface SessionActions {
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
   markOrderPaid: (orderId: string, tip?: number) => void;
-  /** Takes what was cancelled elsewhere off its table. A table with nothing left is free again. */
-  releaseOrder: (orderId: string) => void;
+  /** Takes what was cancelled elsewhere off its table, and says which one that was. A table with nothing left is free again. */
+  releaseOrder: (orderId: string) => string | null;
 }
 
 /** The state without this session, which stands in the history instead. */
@@ -88,11 +90,20 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     releaseOrder: (orderId) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);
-      if (!session) return;
-      const items = session.items.filter(({ backendOrderId }) => backendOrderId !== orderId);
-      const backendOrderIds = session.backendOrderIds?.filter((id) => id !== orderId) ?? [];
-      const others = withoutSession(data.sessions, session.tableId);
-      change({ sessions: items.length > 0 || holdsMoney(session) ? { ...others, [session.tableId]: { ...session, items, backendOrderIds } } : others });
+      if (!session) return null;
+      const left = withoutOrder(session, orderId, (line) => ({
+        id: uuid(),
+        name: line.name,
+        quantity: unpaidQuantity(line),
+        price: line.price,
+        reason: line.pendingCancel?.reason ?? (isExternalLine(line) ? tr("Annulé depuis l’app serveurs") : tr("Commande annulée")),
+        by: null,
+        at: new Date().toISOString(),
+      }));
+      // Whoever cancels the only dish of a table here is about to take another order.
+      const isOver = left.items.length === 0 && !holdsMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);
+      change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });
+      return session.tableId;
     },
   };
 }

@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
 import { withoutLeftTables } from "@/tables/floor/itemIds";
+import { type ExternalActions, externalActions } from "./externalActions";
 import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
@@ -9,7 +10,7 @@ import type { StateAccess } from "./stateAccess";
 import type { TableData } from "./tableData";
 import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
 
-export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions {}
+export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions, ExternalActions {}
 
 /** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
 export const tableStore = createStore<TableStoreState>()((set, get) => {
@@ -45,6 +46,7 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
     ...sessionActions(access),
     ...lineActions(access),
     ...paymentActions(access),
+    ...externalActions(access),
   };
 });
 

@@ -1,10 +1,44 @@
+import { tableStore } from "@/tables/store/tableStore";
+import { forgetDrafts } from "./billPushes";
+import { reconcileTableBills } from "./reconcileBills";
+import { cancelPush, forgetStatuses, schedulePush } from "./statusPush";
+import type { TableBill } from "./tableBills";
+
+export { reconcileTableBills };
+
 /**
- * Keeps the tables of this till in step with the waiter app. It concerns only restaurants whose floor plan is
- * shared (`sharedFloorPlan`), and this back end keeps no bills of a waiter app yet: there is nothing to exchange.
+ * Keeps the tables of this till in step with the shared floor plan and the waiters' app. It runs whatever the
+ * restaurant has switched on: each push and each pass asks whether the plan is shared.
  */
 
-/** Starts the exchange; the answer stops it. */
-export const startTableStatusSync = (): (() => void) => () => undefined;
+const RECONCILE_INTERVAL_MS = 10_000;
 
-/** One pass over the open tables and the waiter app's bills. Never fails towards its caller. */
-export const reconcileTableBills = async (): Promise<void> => undefined;
+let stop: (() => void) | undefined;
+
+/** Starts the exchange; the answer stops it. A second start does nothing. */
+export function startTableStatusSync(): () => void {
+  if (stop) return stop;
+  forgetStatuses();
+  forgetDrafts();
+  const unsubscribe = tableStore.subscribe((state, before) => {
+    if (state.sessions !== before.sessions || state.tables !== before.tables) schedulePush();
+  });
+  schedulePush();
+  const passes = setInterval(() => void reconcileTableBills(), RECONCILE_INTERVAL_MS);
+  void reconcileTableBills();
+  stop = () => {
+    stop = undefined;
+    unsubscribe();
+    clearInterval(passes);
+    cancelPush();
+  };
+  return stop;
+}
+
+/** Takes a bill of the waiters' app onto a table of this till, which is opened for it. */
+export function adoptExternalBill(tableId: string, bill: TableBill): void {
+  const { openSession, adoptExternalOrders, recordHandoff } = tableStore.getState();
+  openSession(tableId, Math.max(1, bill.covers || 1));
+  adoptExternalOrders(tableId, bill);
+  recordHandoff(tableId, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
+}

@@ -1,0 +1,46 @@
+import { uuid } from "@/core/lib/ids";
+import { tr } from "@/i18n";
+import { discountFromBill, reconcileExternalLines, withAdoptedBill } from "@/tables/rules/externalLines";
+import type { TableBill } from "@/tables/sync/tableBills";
+import type { StateAccess } from "./stateAccess";
+import type { CancelledItem } from "./tableData";
+
+/** What a table takes from the waiters' app. Nobody is stamped as its holder for it. */
+export interface ExternalActions {
+  /** Takes over what the bill has and the table lacks; how many orders that were. */
+  adoptExternalOrders: (tableId: string, bill: TableBill) => number;
+  /** Follows what was changed on orders that the table has; how many lines are gone. */
+  syncExternalBill: (tableId: string, bill: TableBill) => number;
+}
+
+export function externalActions({ latest, changeSession }: StateAccess): ExternalActions {
+  return {
+    adoptExternalOrders: (tableId, bill) => {
+      const session = latest().sessions[tableId];
+      const adopted = session && withAdoptedBill(session, bill, { newId: uuid, now: new Date().toISOString() });
+      if (!adopted) return 0;
+      changeSession(tableId, () => adopted.session);
+      return adopted.newOrders;
+    },
+
+    syncExternalBill: (tableId, bill) => {
+      const session = latest().sessions[tableId];
+      if (!session) return 0;
+      const { items, removed, isChanged } = reconcileExternalLines(session.items, bill, uuid);
+      const discount = discountFromBill(session, bill);
+      if (!isChanged && discount === undefined) return 0;
+      const at = new Date().toISOString();
+      const cancelled = removed.map(({ name, quantity, price }): CancelledItem => ({ id: uuid(), name, quantity, price, reason: tr("Retiré depuis l’app serveurs"), by: null, at }));
+      const terms = session.externalBillTerms;
+      changeSession(tableId, () => ({
+        ...session,
+        items,
+        ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}),
+        ...(discount === undefined
+          ? {}
+          : { discount, discountFromApp: discount !== null, externalBillTerms: { ...terms, [bill.id]: { ...terms?.[bill.id], discount: bill.discount ?? null } } }),
+      }));
+      return removed.length;
+    },
+  };
+}

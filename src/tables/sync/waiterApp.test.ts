@@ -1,0 +1,213 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import { resolveBillTable } from "./externalBills";
+import { pushTableStatuses } from "./statusPush";
+import { fetchActiveTableBills, fetchBillRequestedTableBills, requestTableBills, settleTableBill, type TableBill } from "./tableBills";
+import { adoptExternalBill, reconcileTableBills, startTableStatusSync } from "./tableStatusSync";
+
+let backEnd: BackEnd;
+let waiter: DemoClient;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url }) => {
+        if (refused && url.endsWith(refused)) throw new Error("The server failed");
+      });
+    },
+  });
+  waiter = demoClient(backEnd, "lea");
+});
+afterAll(() => backEnd.dispose());
+
+const store = () => tableStore.getState();
+const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+const tableNamed = (name: string) => store().tables.find((table) => table.name === name)?.id ?? "";
+let T1: string;
+let T2: string;
+let keys = 0;
+let refused = "";
+
+async function openBill(tableId: string): Promise<string> {
+  return (await waiter("POST", "/api/waiter/bills", { tableId, covers: 3 })).body.data.bill.id;
+}
+async function takeOrder(billId: string, ...items: object[]) {
+  const { status, body } = await waiter("POST", `/api/waiter/bills/${billId}/orders`, { items, idempotencyKey: `waiter-${(keys += 1)}` });
+  expect(status).toBe(200);
+  return body.order;
+}
+const frites = (quantity = 1) => ({ productId: "frites", quantity });
+const billOf = async (billId: string): Promise<TableBill> => {
+  const bill = (await fetchActiveTableBills()).find(({ id }) => id === billId);
+  if (!bill) throw new Error("The bill is gone");
+  return bill;
+};
+const session = (tableId = T1) => store().sessions[tableId];
+
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
+  await store().loadFloorPlanFromBackend();
+  tableStore.setState({ sessions: {} });
+  notifStore.setState({ notifs: [] });
+  [T1, T2] = [tableNamed("T1"), tableNamed("T2")];
+});
+afterEach(async () => {
+  for (const { id } of await fetchActiveTableBills()) await settleTableBill(id);
+});
+
+it("takes over a waiter's table, follows what changes on it, and frees it when nothing is left", async () => {
+  const billId = await openBill(T1);
+  const order = await takeOrder(billId, frites(2), { productId: "curry", quantity: 1 });
+  adoptExternalBill(T1, await billOf(billId));
+  expect(session()).toMatchObject({ couverts: 3, externalBillIds: [billId], items: [{ quantity: 2, sent: true, productId: "frites", backendLineId: order.items[0].id }, {}], handoffs: [{ type: "TAKEN_FROM_WAITER" }] });
+
+  const cancel = (item: { id: string }, quantity: number) => waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${item.id}/cancel`, { quantity, reason: "froid" });
+  // Half of the chips are paid: what is paid stays, whatever the waiter takes off.
+  const [first] = session()?.items ?? [];
+  store().payItems(T1, [{ itemId: first?.id ?? "", quantity: 1 }]);
+  await cancel(order.items[1], 1);
+  await takeOrder(billId, frites());
+  await reconcileTableBills();
+  expect(session()?.items).toMatchObject([{ quantity: 2, paidQuantity: 1 }, { quantity: 1 }]);
+  expect(session()?.cancelledItems).toMatchObject([{ quantity: 1, reason: "Retiré depuis l’app serveurs", by: null }]);
+  expect(messages()).toEqual(["T1 : commande du serveur ajoutée à la table", "T1 : article annulé depuis l’app serveurs, retiré de la table"]);
+  const before = store().sessions;
+  await reconcileTableBills();
+  expect(store().sessions).toBe(before);
+
+  const second = await openBill(T2);
+  const only = await takeOrder(second, frites());
+  adoptExternalBill(T2, await billOf(second));
+  await waiter("POST", `/api/waiter/bills/${second}/orders/${only.id}/items/${only.items[0].id}/cancel`, { quantity: 1 });
+  await reconcileTableBills();
+  expect(session(T2)).toBeUndefined();
+  expect(messages().at(-1)).toBe("T2 : tout a été annulé, table libérée");
+});
+
+it("asks nobody again for what was paid elsewhere", async () => {
+  const billId = await openBill(T1);
+  const paid = await takeOrder(billId, frites());
+  await takeOrder(billId, frites(2));
+  await startCounterPayment(paid.id).catch(() => undefined);
+  await confirmCounterPayment(paid.id, "CASH");
+  adoptExternalBill(T1, await billOf(billId));
+  expect(session()).toMatchObject({ confirmedBackendOrderIds: [paid.id], items: [{ paidQuantity: 1 }, { paidQuantity: 0 }] });
+  const [, open] = session()?.backendOrderIds ?? [];
+  await confirmCounterPayment(open ?? "", "CASH");
+  await reconcileTableBills();
+  expect(session()).toBeUndefined();
+  expect(store().history[0]).toMatchObject({ tableName: "T1", closeReason: "paid" });
+});
+
+it("follows guests who were moved in the waiters' app", async () => {
+  const billId = await openBill(T1);
+  await takeOrder(billId, frites());
+  adoptExternalBill(T1, await billOf(billId));
+  store().openSession(T2, 2);
+  await waiter("POST", `/api/admin/table-bills/${billId}/relocate`, { toTableId: T2 });
+  await reconcileTableBills();
+  expect(session()).toBeUndefined();
+  expect(session(T2)).toMatchObject({ couverts: 5, externalBillIds: [billId] });
+  expect(messages()).toContain("Table T1 → T2 (app serveurs)");
+});
+
+it("gives the waiters the till's dishes, drafts and money, also when the first attempt fails", async () => {
+  const billId = await openBill(T1);
+  store().openSession(T1, 2);
+  const [sent] = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }, { menuItemId: "curry", name: "Curry", price: 15.9, quantity: 2, note: " " }]);
+  const order = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: sent ? [sent] : [] });
+  refused = "/attach-orders";
+  await reconcileTableBills();
+  expect(await fetchActiveTableBills()).toEqual([]);
+  refused = "";
+  await reconcileTableBills();
+  store().recordTablePayment(T1, { method: "CASH", amount: 3 });
+  await reconcileTableBills();
+  await pushTableStatuses();
+  await vi.waitFor(async () => expect(await billOf(billId)).toMatchObject({ orders: [{ id: order?.id }], draft: [{ name: "Curry", quantity: 2, note: null }], paidAmount: 3, remainingAmount: 1.9 }));
+  // Its own order is not taken over as somebody else's.
+  expect(session()?.items).toHaveLength(2);
+});
+
+it("does not count an order twice that it finds on the bill before it hears of its own send", async () => {
+  const billId = await openBill(T1);
+  await takeOrder(billId, frites());
+  adoptExternalBill(T1, await billOf(billId));
+  const [mine] = store().addLinesToTable(T1, [{ menuItemId: "curry", name: "Curry", price: 15.9, quantity: 1 }]);
+  const send = () => sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: mine ? [mine] : [] });
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
+  await send();
+  await reconcileTableBills();
+  backEnd.faults.dropAnswer = () => false;
+  await send();
+  expect(session()?.items.map(({ name, sent }) => ({ name, sent }))).toEqual([{ name: "Frites maison", sent: true }, { name: "Curry", sent: true }]);
+});
+
+it("keeps the tip and discount that were given at the till", async () => {
+  const billId = await openBill(T1);
+  await takeOrder(billId, frites());
+  await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 2, discount: { type: "percent", value: 10 } });
+  adoptExternalBill(T1, await billOf(billId));
+  await reconcileTableBills();
+  expect(session()).toMatchObject({ tip: 2, tipFromApp: true, discount: { value: 10 }, discountFromApp: true });
+  await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 3 });
+  store().setSessionDiscount(T1, { type: "percent", value: 5 });
+  await reconcileTableBills();
+  expect(session()).toMatchObject({ tip: 3, discount: { value: 5 } });
+  store().setSessionTip(T1, 4);
+  await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 1, discount: { type: "percent", value: 20 } });
+  await reconcileTableBills();
+  expect(session()).toMatchObject({ tip: 4, discount: { value: 20 } });
+});
+
+it("tells every till how its tables stand, and no more of those that the waiters tell of", async () => {
+  const statuses = () => backEnd.context.store.kind<{ id: string; total: number; status: string }>("table-status").list(COMPTOIR.id).map(({ id, total, status }) => [id, total, status]);
+  const stop = startTableStatusSync();
+  store().openSession(T1, 2);
+  store().openSession(T2, 2);
+  store().addLinesToTable(T1, [{ menuItemId: "x", name: "x", price: 5, quantity: 2 }]);
+  await pushTableStatuses();
+  expect(statuses().sort()).toEqual([[T1, 10, "OPEN"], [T2, 0, "OPEN"]].sort());
+  const billId = await openBill(T2);
+  await takeOrder(billId, frites());
+  await reconcileTableBills();
+  store().requestBill(T1);
+  await pushTableStatuses();
+  expect(statuses()).toEqual([[T1, 10, "BILL"]]);
+  stop();
+  // The till starts anew: what it does not name is over.
+  tableStore.setState({ sessions: {} });
+  startTableStatusSync()();
+  await pushTableStatuses();
+  expect(statuses()).toEqual([]);
+});
+
+it("lists whoever asked for the bill and still owes", async () => {
+  const billId = await openBill(T1);
+  const order = await takeOrder(billId, frites());
+  expect(await fetchBillRequestedTableBills()).toEqual([]);
+  await requestTableBills([billId]);
+  expect(await fetchBillRequestedTableBills()).toMatchObject([{ id: billId, remainingAmount: 4.9 }]);
+  await confirmCounterPayment(order.id, "CASH");
+  expect(await fetchBillRequestedTableBills()).toEqual([]);
+  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({ source: "WAITER_APP", paymentStatus: "SUCCEEDED" });
+});
+
+it("finds the one table of a bill, by its name where the till does not know the id", () => {
+  const tables = [{ id: "a", name: "Terrasse 1" }, { id: "b", name: "T2" }];
+  expect(resolveBillTable({ tableId: "gone", tableName: " terrasse 1 " }, tables)?.id).toBe("a");
+  expect(resolveBillTable({ tableId: "b", tableName: "Terrasse 1" }, tables)?.id).toBe("b");
+  expect(resolveBillTable({ tableId: null, tableName: "Bar" }, tables)).toBeUndefined();
+});
