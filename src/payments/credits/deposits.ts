@@ -1,5 +1,6 @@
 import { getClient } from "@/core/http/client";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
+import { uuid } from "@/core/lib/ids";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { getDeviceId } from "@/core/session/device";
 
@@ -34,7 +35,8 @@ export async function createDeposit(orderId: string, amount: number, tablePartia
 export const refundDeposit = async (orderId: string, held = 0): Promise<number> =>
   toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), held })).refunded);
 
-/** Tells the server of cash received at a table before its orders are settled. Never sent again: the settlement counts it anyway. */
-export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null): Promise<void> {
-  await getClient().post("/api/admin/cash/table-partials", { orderId, amount, tableName: tableName || null, deviceId: getDeviceId() });
+/** Tells the server of cash received at a table before its orders are settled. With the same key it is counted once. */
+export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null, key = uuid()): Promise<void> {
+  const body = { orderId, amount, tableName: tableName || null, deviceId: getDeviceId() };
+  await getClient().post("/api/admin/cash/table-partials", body, { headers: { "idempotency-key": key } });
 }

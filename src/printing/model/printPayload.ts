@@ -118,6 +118,8 @@ export interface PrintPayload extends ReportPayloadFields {
   tax?: number;
   /** With VAT and the delivery fee, without the tip. */
   total: number;
+  /** On a bill: what was paid of the total before. */
+  alreadyPaid?: number;
   date: string;
   paymentMethod?: string;
   paymentLines?: Array<{ method: PaymentLine["method"] | (string & {}); amount: number }>;

@@ -60,6 +60,8 @@ export interface Bill {
   tableName: string;
   items: readonly BillLine[];
   total: number;
+  /** What the table has paid of it without choosing dishes. */
+  alreadyPaid?: number;
   covers?: number | null;
   orderNumbers?: readonly string[];
   date: string;
@@ -84,7 +86,7 @@ function billLineHtml({ name, quantity, price, basePrice = price, options = [], 
   return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${amount}</span></div>${details && `<div class="details">${details}</div>`}</div>`;
 }
 
-function billHtml({ tableName, total, orderNumbers = [] }: Bill, lines: readonly PrintItem[], restaurant: RestaurantInfo | null, layout: ReceiptCustomization): string {
+function billHtml({ tableName, total, alreadyPaid = 0, orderNumbers = [] }: Bill, lines: readonly PrintItem[], restaurant: RestaurantInfo | null, layout: ReceiptCustomization): string {
   return [
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
     htmlLine("bold", `ADDITION — ${escapeHtml(tableName)}`),
@@ -93,6 +95,7 @@ function billHtml({ tableName, total, orderNumbers = [] }: Bill, lines: readonly
     ...lines.map((line) => billLineHtml(line, layout)),
     SEPARATOR,
     htmlTable(htmlRow("TOTAL", htmlAmount(total), "total")),
+    alreadyPaid > 0 ? htmlTable(`${htmlRow("Déjà payé", `-${htmlAmount(alreadyPaid)}`)}${htmlRow("RESTE À PAYER", htmlAmount(Math.max(0, total - alreadyPaid)), "total")}`) : "",
     htmlLine("light", "Merci !"),
   ].join("");
 }
@@ -106,13 +109,14 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
     webPrint(billHtml(bill, items, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
-  const { tableName, total, covers, orderNumbers, date } = bill;
+  const { tableName, total, alreadyPaid, covers, orderNumbers, date } = bill;
   const printerPath = path ?? printerCaisse;
   const result = await sendPrintPayload({
     orderNumber: `Table ${tableName}`,
     items,
     total,
     ...billVatSummary(bill.items, total),
+    ...(alreadyPaid ? { alreadyPaid } : {}),
     ...(covers ? { covers } : {}),
     ...(orderNumbers?.length ? { orderNumbers: [...orderNumbers] } : {}),
     date,

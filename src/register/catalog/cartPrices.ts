@@ -11,10 +11,10 @@ import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "@/pricing/p
  * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever
  * adds a product (tile, barcode, formula, options picker, customer's screen) passes it through here first.
  */
-export function sellableProduct(product: Product): Product {
+export function sellableProduct(product: Product, mode: ServiceMode = serviceModeStore.getState().mode): Product {
   const { menuItemById, menuPrices } = catalogStore.getState();
   // A tile's product is priced already, maybe for the mode before: start again from the menu's own record.
-  return applyMenuPrice(menuItemById.get(product.id) ?? product, serviceModeStore.getState().mode, menuPrices.get(product.id));
+  return applyMenuPrice(menuItemById.get(product.id) ?? product, mode, menuPrices.get(product.id));
 }
 
 /** Lines of an existing order already cost what their quantity makes them cost: it must not be taken off twice. */

@@ -2,8 +2,8 @@ import { useDeferredValue, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { sellableProduct } from "./cartPrices";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
@@ -12,15 +12,13 @@ import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { useTpeStatus } from "./useTpeStatus";
 
-/** What the register sells now, narrowed to what the cashier looks at. */
-export function useRegisterCatalog() {
+/** What sells now when it is served this way, narrowed to what the cashier looks at. */
+export function useCatalogView(serviceMode: ServiceMode) {
   useCatalogRefresh();
-  const [tpeStatus, setTpeStatus] = useTpeStatus();
   const { loadMenu, isLoading, loadError, categories, activeMenus, menuPrices, menuItemById, combos, offers } = useStore(
     catalogStore,
     useShallow(({ tick: _tick, menus: _menus, ...state }) => state),
   );
-  const serviceMode = useStore(serviceModeStore, (state) => state.mode);
   const [search, setSearch] = useState("");
   const [chosen, setChosen] = useState<{ categoryId: string | null; subCategoryId: string | null }>({ categoryId: null, subCategoryId: null });
 
@@ -62,14 +60,10 @@ export function useRegisterCatalog() {
     setActiveSubCatId: (subCategoryId: string | null) => setChosen({ categoryId: activeCatId, subCategoryId }),
     combos,
     offers,
-    tpeStatus,
-    setTpeStatus,
     visibleCategories,
     pricedVisibleCategories,
     activeCategory,
     menuItemById,
-    /** The product at the price it enters the cart. */
-    sellableProduct,
     displayedItems,
     displayedSubCats,
     subCategorySections,
@@ -81,4 +75,11 @@ export function useRegisterCatalog() {
     }),
     emptyCatalogMessage: emptyCatalogMessage({ search, rawSearch: search }),
   };
+}
+
+/** What the register sells now. */
+export function useRegisterCatalog() {
+  const serviceMode = useStore(serviceModeStore, (state) => state.mode);
+  const [tpeStatus, setTpeStatus] = useTpeStatus();
+  return { ...useCatalogView(serviceMode), tpeStatus, setTpeStatus };
 }

@@ -22,7 +22,7 @@ import {
 /** What a table is asked to pay. */
 export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload): Promise<void> {
   const layout = effectiveReceiptCustomization(payload);
-  const { orderNumber, orderNumbers = [], items, discountAmount = 0, total } = payload;
+  const { orderNumber, orderNumbers = [], items, discountAmount = 0, total, alreadyPaid = 0 } = payload;
   if (layout.billShowHeader) await printReceiptHeader(builder, payload);
   builder.alignCenter();
   printLarge(builder, [1, 1], () => builder.println(layout.billTitle.trim() || "── ADDITION ──"));
@@ -49,6 +49,10 @@ export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload)
     printVatTotals(builder, payload);
   }
   printTotal(builder, total);
+  if (alreadyPaid > 0) {
+    printRow(builder, "Déjà payé:", `-${euros(alreadyPaid)}`);
+    printRow(builder, "Reste à payer:", euros(Math.max(0, total - alreadyPaid)));
+  }
   builder.newLine();
   builder.alignCenter();
   printLines(builder, layout.billFooterMessage.trim() || "Merci !");

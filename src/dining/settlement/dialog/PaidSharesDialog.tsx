@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { round2 } from "@/core/lib/money";
+import { formatMoney, tr, trPlural } from "@/i18n";
+import { recordPaidValue } from "@/tables/rules/paymentRecords";
+import type { TablePaymentRecord } from "@/tables/store/tableData";
+import { ModalShell } from "@/ui/dialogs";
+import { PaidProgress } from "./PaidProgress";
+import { PaidShareCard } from "./PaidShareCard";
+
+export interface PaidSharesDialogProps {
+  tableName: string;
+  /** Oldest first. */
+  records: readonly TablePaymentRecord[];
+  remaining: number;
+  onPrint?: (record: TablePaymentRecord) => void;
+  onClose: () => void;
+}
+
+const Sum = ({ label, amount, isStrong = false }: { label: string; amount: number; isStrong?: boolean }) => (
+  <div className={isStrong ? "text-end" : undefined}>
+    <div className="text-sm text-muted">{label}</div>
+    <div className="font-display text-xl font-bold tabular-nums">{formatMoney(amount)}</div>
+  </div>
+);
+
+/** What the guests of a table have paid so far, and the papers they got. */
+export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClose }: PaidSharesDialogProps) {
+  const [now] = useState(() => Date.now());
+  const paid = round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0));
+  return (
+    <ModalShell
+      title={tr("Parts payées")}
+      header={`${tr("Parts payées")} · ${tableName}`}
+      onClose={onClose}
+      footer={
+        <div className="flex justify-between gap-3">
+          <Sum label={tr("Déjà payé")} amount={paid} />
+          <Sum label={tr("Reste à payer")} amount={remaining} isStrong />
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-3">
+        <p className="text-sm text-muted">
+          {trPlural(records.length, "{{n}} paiement", "{{n}} paiements")} · {tr("de la plus ancienne à la plus récente")}
+        </p>
+        <PaidProgress paid={paid} total={round2(paid + remaining)} whenNothing={100} />
+        {records.map((record, index) => (
+          <PaidShareCard key={record.id} record={record} index={index} latest={records.length > 1 && index === records.length - 1} now={now} onPrint={onPrint} />
+        ))}
+      </div>
+    </ModalShell>
+  );
+}

@@ -1,0 +1,41 @@
+import { round2 } from "@/core/lib/money";
+import { formatMoney, tr } from "@/i18n";
+import type { LoyaltyRedeemChoice } from "@/tables/rules/paymentRecords";
+import type { TableLine } from "@/tables/store/tableData";
+import { hasPricedOptions, OptionLines } from "./OptionLines";
+
+export interface SelectionSummaryProps {
+  selected: ReadonlyArray<{ line: TableLine; quantity: number }>;
+  redeem: LoyaltyRedeemChoice | null;
+  /** Off while the table's discount makes the lines cost something else. */
+  showPrices: boolean;
+}
+
+/** What the guest being served pays for. */
+export function SelectionSummary({ selected, redeem, showPrices }: SelectionSummaryProps) {
+  return (
+    <div className="mt-2 border-t border-border pt-2 text-sm">
+      <ul className="flex flex-col gap-1">
+        {selected.map(({ line, quantity }) => (
+          <li key={line.id} className="flex items-baseline gap-2">
+            <span className="w-7 shrink-0 text-muted tabular-nums">{quantity}×</span>
+            <span className="min-w-0 flex-1">
+              {line.name}
+              <OptionLines options={line.selectedOptions} showPrices={showPrices} />
+            </span>
+            {showPrices && <span className="tabular-nums">{formatMoney(round2(line.price * quantity))}</span>}
+          </li>
+        ))}
+        {redeem && (
+          <li className="flex justify-between gap-2 text-success">
+            <span>
+              {tr("Fidélité")} · {redeem.rewardName ? tr("{{p0}} offert", { p0: redeem.rewardName }) : `${redeem.points} ${tr("pts")}`}
+            </span>
+            <span className="tabular-nums">−{formatMoney(redeem.value)}</span>
+          </li>
+        )}
+      </ul>
+      {showPrices && selected.some(({ line }) => hasPricedOptions(line.selectedOptions)) && <p className="mt-1 text-xs text-muted">{tr("Suppléments compris dans le prix")}</p>}
+    </div>
+  );
+}

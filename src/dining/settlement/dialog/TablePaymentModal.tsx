@@ -1,0 +1,275 @@
+import { TriangleAlert } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { round2 } from "@/core/lib/money";
+import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { formatMoney, tr, trPlural } from "@/i18n";
+import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
+import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
+import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/splitMethods";
+import { SplitPartPanel } from "@/payments/split/SplitPartPanel";
+import { cycleUnit, type SplitItem, withoutUnit } from "@/payments/split/splitPayment";
+import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
+import { amountForSelection } from "@/tables/rules/totals";
+import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { sumOfLegs } from "../rules/legs";
+import { payingTables } from "../service/oneAtATime";
+import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
+import { type CategoryFilter, type CategoryPath, categoryTabCounts, matchesCategoryFilter } from "./categoryTabs";
+import { MixedPaymentPanel } from "./MixedPaymentPanel";
+import { PayerLoyaltyPanel } from "./PayerLoyaltyPanel";
+import { PaymentCategoryTabs } from "./PaymentCategoryTabs";
+import { SelectionSummary } from "./SelectionSummary";
+import { TableBillHeader } from "./TableBillHeader";
+import { TableTipPicker } from "./TableTipPicker";
+import { type PayerLoyalty, useGuestPart } from "./useGuestPart";
+import type { TableBill } from "./useTableBill";
+
+const TABLE_PAYMENT_METHODS: readonly TableMethod[] = ["CASH", "COUNTER"];
+/** Whatever is no cash is taken on a terminal of its own. */
+const toTableMethod = (method: string): TableMethod => (method === "CASH" ? "CASH" : "COUNTER");
+
+export interface TablePaymentModalProps {
+  session: TableSession;
+  tableName: string;
+  bill: TableBill;
+  imageOf: (productId: string) => string | null | undefined;
+  categoryOf: (productId: string) => CategoryPath | undefined;
+  /** `isShared`: the payment comes from the shares dialog, which goes on with the next guest itself. */
+  onPay: (payment: TablePayment, isShared?: boolean) => Promise<PaymentOutcome>;
+  onPayAmount: (amount: number, method: TableMethod) => Promise<PaymentOutcome>;
+  onTipChange: (tip: number) => void;
+  onShowPayments: () => void;
+  /** Null where the restaurant has no loyalty programme. */
+  payerLoyalty: PayerLoyalty | null;
+  onClose: () => void;
+}
+
+const productOf = ({ productId, menuItemId }: TableLine) => productId ?? menuItemId;
+
+const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text");
+
+/** The bill of a table: each guest pays what they had, or a share of what is left. */
+export function TablePaymentModal(props: TablePaymentModalProps) {
+  const { session, tableName, bill, imageOf, categoryOf, onPay, onPayAmount, onTipChange, onShowPayments, payerLoyalty, onClose } = props;
+  const { figures } = bill;
+  const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, onPay });
+  const [filter, setFilter] = useState<CategoryFilter>({ top: null, sub: null });
+  const [isSharing, setSharing] = useState(false);
+  const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
+
+  const { lines, units, selection, personPays, personLeft, legs } = guest;
+  const leftToPay = Math.max(0, figures.left);
+  const isNothingDue = figures.left <= 0.001;
+  const isReady = !isPaying && bill.state !== "unread";
+  const toSplitItem = (line: TableLine, quantity: number): SplitItem => ({
+    cartId: line.id,
+    name: line.name,
+    price: line.originalPrice ?? line.price,
+    quantity,
+    ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+    lineDiscount: line.lineDiscount ?? null,
+    image: resolveApiImageUrl(imageOf(productOf(line))) ?? null,
+  });
+  const { tops, subs, active } = categoryTabCounts(
+    lines.map((line) => ({ path: categoryOf(productOf(line)), count: unpaidQuantity(line), selected: units[line.id] ?? 0 })),
+    filter,
+  );
+  const shown = lines.filter((line) => matchesCategoryFilter(categoryOf(productOf(line)), active));
+
+  if (guest.tender !== null) return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
+  if (isSharing) {
+    const closeShares = () => setSharing(false);
+    const amountOf = (chosen: Readonly<Record<string, number>>) => amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
+    return (
+      <SplitPaymentModal
+        cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
+        cartTotal={leftToPay}
+        amountRemaining={leftToPay}
+        selectionAmount={amountOf}
+        isProcessing={!isReady}
+        methods={TABLE_PAYMENT_METHODS}
+        onConfirm={closeShares}
+        onCancel={closeShares}
+        onPayNow={async (payments, chosen) => {
+          const taken = payments.map(({ method, amount }) => ({ method: toTableMethod(method), amount }));
+          const last = taken.at(-1);
+          if (!last) return;
+          // What was refused stays chosen in the dialog.
+          const require = (outcome: PaymentOutcome) => {
+            if (outcome === "refused") throw new Error("The payment was refused");
+          };
+          if (!chosen) for (const { amount, method } of taken) require(await onPayAmount(amount, method));
+          else require(await onPay({ selection: entriesOf(chosen), method: last.method, legs: taken.length > 1 ? taken : undefined, shown: sumOfLegs(taken) }, true));
+        }}
+      />
+    );
+  }
+
+  const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
+  const leftAfter = round2(leftToPay - guest.personAmount);
+  const summary = <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />;
+  return (
+    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" onDismiss={onClose}>
+      <DialogHeader onClose={onClose}>
+        <div className="min-w-0 flex-1">
+          <h2 className={cn(ds.text.dialogTitle, "truncate")}>
+            {tr("Addition")} · {tableName}
+          </h2>
+          <p className="truncate text-sm text-muted">
+            {[session.couverts > 0 && trPlural(session.couverts, "{{n}} couvert", "{{n}} couverts"), session.servedBy && tr("Servi par {{p0}}", { p0: session.servedBy.name })].filter(Boolean).join(" · ")}
+          </p>
+        </div>
+      </DialogHeader>
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain md:flex-row md:overflow-hidden">
+        <div className="p-4 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
+          <SplitItemsSection
+            items={shown.map((line) => toSplitItem(line, unpaidQuantity(line)))}
+            title={tr("Articles à payer")}
+            hint={tr("Touchez les articles de cette personne")}
+            toolbar={<PaymentCategoryTabs tops={tops} subs={subs} active={active} onChange={setFilter} />}
+            actions={
+              <div className="flex">
+                {selection.length > 0 && (
+                  <button type="button" onClick={() => guest.choose({})} className={textButton}>
+                    {tr("Effacer")}
+                  </button>
+                )}
+                <button type="button" onClick={() => guest.choose({ ...units, ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])) })} className={textButton}>
+                  {tr("Tout sélectionner")}
+                </button>
+              </div>
+            }
+            selected={units}
+            onSelect={(id) => guest.choose(cycleUnit(units, id, guest.leftOf(id)))}
+            onUnselect={(id) => guest.choose(withoutUnit(units, id))}
+          />
+        </div>
+
+        <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+          <TableBillHeader leftToPay={leftToPay} paidSoFar={sumOfLegs(session.pendingPayments ?? [])} paidShares={listTablePaymentRecords(session).length} onShowPayments={onShowPayments} />
+          {bill.state === "failed" && <UnreadBill onRetry={bill.retry} />}
+          {!session.booking && <TableTipPicker tip={session.tip ?? 0} servedBy={session.servedBy?.name} onChange={onTipChange} />}
+          {isNothingDue ? (
+            <NothingDue
+              tooMuch={Math.max(0, -figures.left)}
+              isOnItsWay={session.booking !== undefined}
+              disabled={!isReady}
+              onSettle={() => void onPay({ selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))), method: "COUNTER", shown: 0 })}
+            />
+          ) : (
+            <>
+              {payerLoyalty && (
+                <PayerLoyaltyPanel
+                  payer={guest.payer}
+                  redeem={guest.redeem}
+                  lines={guest.loyaltyLines}
+                  amount={guest.personAmount}
+                  locked={legs.length > 0 || isPaying}
+                  isTableCustomer={guest.isTableCustomer}
+                  onPayer={guest.setPayer}
+                  onRedeem={guest.setRedeem}
+                />
+              )}
+              {isFreeByLoyalty ? (
+                <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
+                  <div className="flex items-baseline justify-between gap-3">
+                    <span className="text-sm font-semibold text-muted">{tr("Cette personne paie")}</span>
+                    <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(0)}</span>
+                  </div>
+                  {summary}
+                  <POSButton variant="action" disabled={!isReady} onClick={guest.payWithLoyalty} className="mt-3 h-auto min-h-12 w-full py-2 leading-tight">
+                    {tr("Valider — offert par la fidélité")}
+                  </POSButton>
+                </div>
+              ) : (
+                <SplitPartPanel
+                  subtotal={personPays}
+                  subtotalLabel={tr("Cette personne paie")}
+                  hasSelection={selection.length > 0}
+                  details={summary}
+                  personLegs={legs}
+                  personLeft={personLeft}
+                  partInput={guest.partText ?? personLeft.toFixed(2)}
+                  onPartChange={guest.setPartText}
+                  showPartInput={legs.length > 0}
+                  canPay={isReady && guest.canTakeLeg}
+                  isBlocked={() => false}
+                  labelOf={(method: SplitMethod) => tr(SPLIT_PAYMENT_METHOD_LABELS[method])}
+                  onPick={(method) => guest.take(toTableMethod(method))}
+                  methods={TABLE_PAYMENT_METHODS}
+                  amountOf={() => guest.nextLeg}
+                  onAbandon={guest.abandon}
+                  {...(isReady ? { onComplete: guest.complete } : {})}
+                  extraMethod={
+                    legs.length === 0 && (
+                      <button
+                        type="button"
+                        disabled={!isReady || !guest.canPay}
+                        onClick={guest.openMixed}
+                        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "col-span-full min-h-14 flex-col gap-0 text-base")}
+                      >
+                        {tr("Paiement mixte")}
+                        <span className="text-xs font-normal text-muted">{tr("Espèces + TPE externe")}</span>
+                      </button>
+                    )
+                  }
+                  methodsOverride={guest.isMixedOpen && legs.length === 0 && guest.canPay ? <MixedPaymentPanel share={personLeft} onTake={guest.takeFirstOfMixed} onClose={guest.closeMixed} /> : undefined}
+                />
+              )}
+              {guest.canPay && (
+                <p className="text-center text-sm text-muted">
+                  {leftAfter > 0.01 ? (
+                    <>
+                      {tr("Il restera")} <span className="font-semibold tabular-nums">{formatMoney(leftAfter)}</span> {tr("à encaisser")}
+                    </>
+                  ) : (
+                    tr("Dernière personne — table libérée après paiement")
+                  )}
+                </p>
+              )}
+              {!guest.canPay && legs.length === 0 && (
+                <button type="button" disabled={!isReady} onClick={() => setSharing(true)} className={cn(textButton, "w-full")}>
+                  {tr("Partager par montant (parts égales)")}
+                </button>
+              )}
+            </>
+          )}
+        </div>
+      </div>
+    </DialogFrame>
+  );
+}
+
+const entriesOf = (units: Readonly<Record<string, number>>): PaymentSelectionEntry[] =>
+  Object.entries(units).flatMap(([itemId, quantity]) => (quantity > 0 ? [{ itemId, quantity }] : []));
+
+const UnreadBill = ({ onRetry }: { onRetry: () => void }) => (
+  <div role="alert" className="flex items-center gap-2 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-sm text-warning">
+    <TriangleAlert aria-hidden size={18} className="shrink-0" />
+    <span className="min-w-0 flex-1 py-1">{tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}</span>
+    <button type="button" onClick={onRetry} className={cn(textButton, "shrink-0 text-warning")}>
+      {tr("Réessayer")}
+    </button>
+  </div>
+);
+
+function NothingDue({ tooMuch, isOnItsWay, disabled, onSettle }: { tooMuch: number; isOnItsWay: boolean; disabled: boolean; onSettle: () => void }) {
+  return (
+    <div className="flex flex-col gap-3">
+      {tooMuch > 0.005 && (
+        <p role="alert" className="rounded-md bg-error/10 px-4 py-3 font-semibold text-error">
+          {tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", { p0: formatMoney(tooMuch) })}
+        </p>
+      )}
+      {isOnItsWay && <p className="rounded-md bg-warning-solid/15 px-4 py-3 text-warning">{tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.")}</p>}
+      <POSButton variant="action" size="lg" disabled={disabled} onClick={onSettle}>
+        {tr("Solder la table à 0")}
+      </POSButton>
+    </div>
+  );
+}

@@ -1,0 +1,30 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import type { TableSession } from "@/tables/store/tableData";
+import { currentTableTotals } from "../../shared/tableFormulas";
+import { type BillFigures, billFigures } from "../rules/billFigures";
+import { billKey, readBillOf, readTableBill, tableBillStore } from "../service/tableBillStore";
+
+export interface TableBill {
+  figures: BillFigures;
+  /** "unread": the server is being asked. "failed": it could not be; guests can pay a part, and nobody the last. */
+  state: "unread" | "read" | "failed";
+  retry: () => void;
+}
+
+/** What the table owes, as the server charges it; read again whenever the table has ordered something else. */
+export function useTableBill(session: TableSession): TableBill {
+  const bills = useStore(tableBillStore, (state) => state.bills);
+  const { tableId } = session;
+  const key = billKey(session);
+  const orders = readBillOf(bills, session);
+  const isUnread = orders === undefined && !session.booking;
+  useEffect(() => {
+    if (isUnread) void readTableBill(tableId);
+  }, [tableId, key, isUnread]);
+  return {
+    figures: billFigures(session, currentTableTotals(session), orders ?? null),
+    state: isUnread ? "unread" : orders === null ? "failed" : "read",
+    retry: () => void readTableBill(tableId),
+  };
+}

@@ -1,0 +1,23 @@
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import type { PaymentLeg } from "@/tables/store/tableData";
+import { mergeTableOrders } from "./tableReceipts";
+
+/** The receipt of a whole table, as this till prints receipts by itself. Never fails: it says what did not come out. */
+export async function printTableReceipt(orders: readonly Order[], tableName: string, legs?: readonly PaymentLeg[], covers?: number): Promise<void> {
+  const { autoPrintMode } = getPrinterSettings();
+  const receipt = autoPrintMode === "none" ? null : mergeTableOrders(orders, tableName, { ...(legs ? { legs } : {}), ...(covers === undefined ? {} : { covers }) });
+  if (!receipt) return;
+  try {
+    if (autoPrintMode !== "simplified") await printReceipt(receipt);
+    if (autoPrintMode !== "detailed") await printSimplifiedReceipt(receipt);
+  } catch (error) {
+    reportError("tableReceipt:print", error);
+    toast(tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }), "error");
+  }
+}

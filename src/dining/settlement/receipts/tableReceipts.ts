@@ -1,0 +1,113 @@
+import { round2 } from "@/core/lib/money";
+import type { Order, OrderItem } from "@/core/orders/order";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
+
+/** The legs as a receipt lists them. */
+export const receiptPaymentLines = (legs: readonly PaymentLeg[]): PaymentLine[] =>
+  legs.flatMap(({ method, amount }) => (method === "MIXED" || amount <= 0 ? [] : [{ method, amount: round2(amount) }]));
+
+export type VatRateOf = (productId: string) => number | null | undefined;
+
+export interface PaidItemsReceipt {
+  tableName: string;
+  lines: readonly TableLine[];
+  selection: readonly PaymentSelectionEntry[];
+  /** The whole payment. */
+  leg: PaymentLeg;
+  /** Its means, when there are several. */
+  legs?: readonly PaymentLeg[] | undefined;
+  tip?: number;
+  vatRateOf: VatRateOf;
+  servedBy?: string | undefined;
+  loyalty?: TablePaymentRecord["loyalty"];
+  /** Now, unless it is said. */
+  time?: Date;
+}
+
+function paidItem(line: TableLine, quantity: number, vatRateOf: VatRateOf): OrderItem {
+  const menuItemId = line.productId ?? line.menuItemId;
+  const taxRate = vatRateOf(menuItemId);
+  return {
+    id: line.id,
+    menuItemId,
+    name: line.name,
+    quantity,
+    unitPrice: line.price,
+    totalPrice: round2(line.price * quantity),
+    ...(typeof taxRate === "number" ? { taxRate } : {}),
+    options: (line.selectedOptions ?? []).map(({ name, price, removed, isDefault }) => ({ name, price, removed: removed ?? null, isDefault: isDefault ?? null })),
+    ...(line.note ? { note: line.note } : {}),
+    isHeld: false,
+    firedAt: null,
+    courseNumber: null,
+  };
+}
+
+/** What one guest of a table had and paid, in the shape of an order. Null when none of it is on the table. */
+export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder | null {
+  const { tableName, lines, selection, leg, legs = [], vatRateOf, servedBy, loyalty, time = new Date() } = payment;
+  const items = selection.flatMap(({ itemId, quantity }) => {
+    const line = lines.find(({ id }) => id === itemId);
+    return line && quantity > 0 ? [paidItem(line, quantity, vatRateOf)] : [];
+  });
+  if (items.length === 0) return null;
+  const at = time.toISOString();
+  const tip = round2(Math.max(0, payment.tip ?? 0));
+  const totalAmount = round2(leg.amount - tip);
+  const loyaltyValue = round2(Math.max(0, loyalty?.redeemValue ?? 0));
+  // Whatever made the guest pay less than their items cost: the table's discount, its credit note, a deal.
+  const discount = round2(items.reduce((sum, item) => sum + item.totalPrice, 0) - totalAmount - loyaltyValue);
+  return {
+    id: `table-payment-${at}`,
+    orderNumber: tableName,
+    displayOrderNumber: tableName,
+    status: "COMPLETED",
+    totalAmount,
+    tip,
+    ...(discount > 0.005 ? { discountType: "amount", discountValue: discount, discountAmount: discount } : {}),
+    ...(loyaltyValue > 0
+      ? { loyaltyDiscountAmount: loyaltyValue, loyaltyPointsRedeemed: loyalty?.pointsRedeemed ?? null, loyaltyRewardName: loyalty?.rewardName ?? null }
+      : {}),
+    paymentMethod: leg.method,
+    ...(legs.length > 1 ? { paymentLines: receiptPaymentLines(legs) } : {}),
+    kioskId: null,
+    kioskName: null,
+    kitchenNote: null,
+    fiscalNumber: null,
+    isFinalized: false,
+    source: "POS",
+    customerName: null,
+    customerPhone: null,
+    customerEmail: null,
+    createdAt: at,
+    updatedAt: at,
+    items,
+    ...(servedBy ? { user: { name: servedBy } } : {}),
+  };
+}
+
+const SUMMED = ["totalAmount", "tip", "discountAmount", "promoDiscountAmount", "loyaltyDiscountAmount", "groupDiscountAmount"] as const;
+
+/** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
+export function mergeTableOrders(orders: readonly Order[], tableName: string, { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {}): ReceiptOrder | null {
+  const [first] = orders;
+  if (!first) return null;
+  const sums = Object.fromEntries(SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]));
+  const methods = new Set(orders.flatMap(({ paymentMethod }) => paymentMethod || []));
+  const paymentLines = receiptPaymentLines(legs);
+  const [onlyMethod] = methods;
+  return {
+    ...first,
+    ...sums,
+    displayOrderNumber: tableName,
+    items: orders.flatMap(({ items }) => items),
+    paymentMethod: (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ?? (methods.size === 1 ? (onlyMethod ?? null) : null),
+    fiscalNumber: orders.length === 1 ? first.fiscalNumber : null,
+    cashReceived: null,
+    cashChange: null,
+    ...(covers === undefined ? {} : { covers }),
+    ...(paymentLines.length > 0 ? { paymentLines } : {}),
+  };
+}

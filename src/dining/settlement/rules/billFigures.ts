@@ -1,0 +1,63 @@
+import { round2 } from "@/core/lib/money";
+import type { Order } from "@/core/orders/order";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { SessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
+import { subtractSettledLegs, sumOfLegs } from "./legs";
+
+/** An order of the table that is still to be paid, as the server charges it. */
+export interface ChargedOrder {
+  order: Order;
+  /** Without the tip. */
+  total: number;
+  tip: number;
+}
+
+/** What is due at a table, tip included, and how its lines share it. */
+export interface BillFigures {
+  /** Below zero when more was taken than the table costs by now. */
+  left: number;
+  tip: number;
+  /** The part of it that the credit note pays. */
+  credit: number;
+  /** What the amount of a selection is worked out with. */
+  totals: SessionTotals;
+  /** The server has said so. What the till works out by itself may be a few cents off. */
+  isExact: boolean;
+}
+
+/** Below this, two ways to add up differ by the rounding of single parts. */
+const ROUNDING = 0.05;
+
+/** What the till makes of it by itself: by the lines, unless more was taken than they say. */
+function estimate(session: TableSession, totals: SessionTotals, tip: number): number {
+  const byLines = round2(totals.remainingToPay + tip);
+  const redeemed = (session.loyaltyShares ?? []).reduce((sum, { redeemValue }) => sum + redeemValue, 0);
+  const byMoney = round2(totals.full * totals.ratio + tip - sumOfLegs(session.pendingPayments ?? []) - redeemed);
+  return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
+}
+
+/** `orders`: what the server asks, or null when it has not said so. */
+export function billFigures(session: TableSession, totals: SessionTotals, orders: readonly ChargedOrder[] | null): BillFigures {
+  const sessionTip = round2(session.tip ?? 0);
+  const isAllCharged = session.items.every((line) => line.sent || unpaidQuantity(line) <= 0);
+  const isExact = orders !== null && isAllCharged;
+  let [tip, credit] = [sessionTip, totals.creditApplied];
+  let left: number;
+  // The money is there, and the server is about to hear of it.
+  if (session.booking) left = 0;
+  else if (isExact) {
+    const gross = round2(orders.reduce((sum, { total }) => sum + total, 0));
+    if (session.tipFromApp) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
+    const settled = session.settledLegs ?? [];
+    const spentCredit = sumOfLegs(settled.filter(({ method }) => method === "CREDIT_NOTE"));
+    credit = round2(Math.max(0, Math.min((session.creditNote?.available ?? 0) - spentCredit, gross)));
+    left = round2(gross + tip - credit - sumOfLegs(subtractSettledLegs(session.pendingPayments ?? [], settled)));
+  } else left = estimate(session, totals, sessionTip);
+
+  const remainingToPay = round2(left - sessionTip);
+  const isSame = Math.abs(remainingToPay - totals.remainingToPay) <= ROUNDING || totals.remainingFull <= 0;
+  // The server knows prices that the till does not: whoever pays for a dish pays their share of what is really due.
+  const ratio = isSame ? totals.ratio : Math.max(0, (remainingToPay + totals.amountPaid) / totals.remainingFull);
+  return { left, tip, credit, totals: { ...totals, ratio, remainingToPay, creditApplied: credit }, isExact };
+}

@@ -1,0 +1,118 @@
+import { isFrenchTaxContext } from "@/core/business/taxContext";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { tr } from "@/i18n";
+import { collect } from "@/payments/collect/collect";
+import type { Booking } from "@/payments/collect/collection";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import { settleShares } from "@/tables/server/loyaltyShares";
+import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { settleTableBill } from "@/tables/sync/tableBills";
+import { type PaidItems, printPaidItemsReceipt, printsPartReceipts, type ReceiptTable } from "../receipts/paymentReceipts";
+import { printTableReceipt } from "../receipts/printTableReceipt";
+import { receiptPaymentLines } from "../receipts/tableReceipts";
+import { settlementPayments } from "../rules/legs";
+
+type BookedOrder = TableBooking["orders"][number];
+
+const CONFIRM_ATTEMPTS = 3;
+
+const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+const tableNameOf = (tableId: string): string => tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+
+function detailsOf({ method, payments = [] }: BookedOrder, creditNoteCode: string | undefined): PaymentDetails | undefined {
+  const code = creditNoteCode ? { creditNoteCode } : {};
+  if (method === "MIXED") return { payments: receiptPaymentLines(payments), ...code };
+  return method === "CREDIT_NOTE" && creditNoteCode ? code : undefined;
+}
+
+/** An answer that was lost leaves an order paid as planned; paid otherwise, it was somebody else, and this table's money is left over. */
+const isPaidByThis = (booking: Extract<Booking, { state: "paid" }>, { method }: BookedOrder): boolean => !booking.isReloaded || booking.paid.paymentMethod === method;
+
+/** Tells the server how the orders of a table were paid. True when it has all of them. */
+async function bookOrders(tableId: string, booking: TableBooking, orders: readonly Order[]): Promise<boolean> {
+  const planned = new Map(booking.orders.map((order) => [order.orderId, order]));
+  const payments = orders.flatMap((order) => {
+    const plan = planned.get(order.id);
+    const details = plan && detailsOf(plan, booking.creditNoteCode);
+    return plan ? [{ order, method: plan.method, ...(details ? { details } : {}) }] : [];
+  });
+  if (payments.length === 0) return true;
+  const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });
+  const bookings = outcome.state === "booked" ? outcome.bookings : [];
+  const { markBackendOrdersConfirmed, setSessionTip, endBooking } = tableStore.getState();
+
+  const paid = bookings.filter((entry) => entry.state === "paid");
+  for (const entry of paid) {
+    const plan = planned.get(entry.order.id);
+    if (!plan) continue;
+    markBackendOrdersConfirmed(tableId, [plan.orderId], isPaidByThis(entry, plan) ? settlementPayments(plan, plan.due) : []);
+    // Should the table stay open, nobody is asked for this tip again.
+    if (plan.tip > 0) setSessionTip(tableId, (sessionOf(tableId)?.tip ?? 0) - plan.tip);
+  }
+  const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
+  if (loyalty) toast(loyalty, "info");
+  for (const entry of bookings) if (entry.state === "unsettled") toast(`${tableNameOf(tableId)} : ${entry.problem}`, "error");
+
+  const open = payments.length - paid.length;
+  if (open === 0) return true;
+  toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0: open }), "error");
+  // A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew.
+  if (!bookings.some((entry) => entry.state === "unconfirmed" && entry.isLater)) endBooking(tableId);
+  return false;
+}
+
+/** What the last guest had, when the paper of the others already says what they had. */
+export interface LastGuest extends PaidItems {
+  vatRateOf: ReceiptTable["vatRateOf"];
+}
+
+function printFinalReceipt(session: TableSession, legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): void {
+  const tableName = tableNameOf(session.tableId);
+  const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
+  if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
+  Promise.all((session.backendOrderIds ?? []).map(fetchOrder))
+    .then((orders) => printTableReceipt(orders, tableName, legs, session.couverts))
+    .catch((error: unknown) => reportError("TableSessionPage:tableReceipt", error));
+}
+
+/** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
+async function closePaidTable(tableId: string, creditNote: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
+  const session = sessionOf(tableId);
+  if (!session) return;
+  await settleShares(tableId, session.backendOrderIds ?? []);
+  for (const billId of session.externalBillIds ?? []) settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
+  printFinalReceipt(session, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
+  const { payItems, endBooking } = tableStore.getState();
+  endBooking(tableId);
+  payItems(
+    tableId,
+    session.items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) })),
+  );
+}
+
+/**
+ * Ends what `startBooking` wrote down: the money is there, and only the server has to hear of it. True when the table is
+ * closed. Orders that the server has already are not paid again.
+ */
+export async function finishBooking(tableId: string, known: readonly Order[] = [], lastGuest?: LastGuest, hadPayments = true): Promise<boolean> {
+  const session = sessionOf(tableId);
+  const booking = session?.booking;
+  if (!session || !booking) return false;
+  const open = booking.orders.filter(({ orderId }) => !session.confirmedBackendOrderIds?.includes(orderId));
+  try {
+    const orders = await Promise.all(open.map(({ orderId }) => known.find(({ id }) => id === orderId) ?? fetchOrder(orderId)));
+    if (!(await bookOrders(tableId, booking, orders))) return false;
+  } catch (error) {
+    reportError("TableSessionPage:finishBooking", error);
+    return false;
+  }
+  const creditNote = booking.orders.flatMap((order) => settlementPayments(order, order.due)).filter(({ method }) => method === "CREDIT_NOTE");
+  await closePaidTable(tableId, creditNote, lastGuest, hadPayments);
+  return true;
+}

@@ -1,0 +1,281 @@
+import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { setOrderTip } from "@/core/orders/orderService";
+import { startCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { flushTableChanges } from "@/kitchen/tableChanges";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
+import { amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
+import { cancelShare, registerShare } from "@/tables/server/loyaltyShares";
+import { currentStaff } from "@/tables/store/staff";
+import type { PaymentLeg, PaymentSelectionEntry, TableLoyaltyShare, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { currentTableTotals } from "../../shared/tableFormulas";
+import { printPaidItemsReceipt, printPartialReceiptIfEnabled, printsPartReceipts, receiptDoneFor, type ReceiptTable } from "../receipts/paymentReceipts";
+import type { VatRateOf } from "../receipts/tableReceipts";
+import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
+import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
+import { finishBooking } from "./bookTable";
+import { oneAtATime } from "./oneAtATime";
+import { readBillOf, readTableBill, tableBillStore } from "./tableBillStore";
+import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
+
+export type TableMethod = "CASH" | "COUNTER";
+
+/** "part": the money was taken, and the table owes more. "refused": nothing was taken, and a message says why. */
+export type PaymentOutcome = "closed" | "part" | "refused";
+
+export interface PaidTable {
+  tableId: string;
+  kitchenNote: string;
+  vatRateOf: VatRateOf;
+}
+
+export interface TablePayment {
+  selection: readonly PaymentSelectionEntry[];
+  method: TableMethod;
+  /** Two or more means. */
+  legs?: readonly PaymentLeg[] | undefined;
+  loyalty?: PayerLoyaltyChoice | undefined;
+  /** What the guest was asked for. Nothing else is ever booked. */
+  shown: number;
+}
+
+const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+const tableNameOf = (tableId: string): string => tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
+
+/** All that is still to be paid. */
+export const wholeRest = ({ items }: TableSession): PaymentSelectionEntry[] =>
+  items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) }));
+
+/** What the table owes, by what the server last said of it. */
+export function figuresOf(session: TableSession, orders = readBillOf(tableBillStore.getState().bills, session)): BillFigures {
+  return billFigures(session, currentTableTotals(session), orders ?? null);
+}
+
+function refuseChanged(now: number, shown: number): PaymentOutcome {
+  toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(now), p1: formatMoney(shown) }), "error");
+  return "refused";
+}
+
+/** Sends the kitchen what it does not have yet. Nobody pays for a dish that it never heard of. */
+function flush({ tableId, kitchenNote }: PaidTable, session: TableSession, paidItemIds: "all" | string[]): Promise<boolean> {
+  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  return flushTableChanges({ tableId, tableName: tableNameOf(tableId), restaurantId, customer: session.customer, kitchenNote, paidItemIds });
+}
+
+const loyaltyOf = (share: TableLoyaltyShare): TablePaymentRecord["loyalty"] => ({
+  phone: share.phone,
+  ...(share.name ? { name: share.name } : {}),
+  pointsRedeemed: share.pointsRedeemed,
+  redeemValue: share.redeemValue,
+  rewardName: share.rewardName ?? null,
+});
+
+interface Charge {
+  table: PaidTable;
+  payment: TablePayment;
+  session: TableSession;
+  figures: BillFigures;
+  legs: PaymentLeg[];
+  loyalty: TablePaymentRecord["loyalty"];
+  /** The orders that the table had before its own kitchen send. */
+  firstOrderId: string | undefined;
+}
+
+const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg => (legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 }));
+
+const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
+  const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
+  if (cash > 0) openDrawerForTableCash("CASH", tableNameOf(tableId), cash);
+};
+
+function takePart({ table, payment, session, figures, legs, loyalty, firstOrderId }: Charge): PaymentOutcome {
+  const { tableId } = table;
+  const { selection } = payment;
+  const tableName = tableNameOf(tableId);
+  const taken = legs.filter(({ amount }) => amount > 0.0049);
+  const { recordTablePayment, logTablePayment, payItems } = tableStore.getState();
+  const record = buildTablePaymentRecord({
+    legs: taken,
+    items: session.items.map(recordedLine),
+    selection,
+    receipt: printsPartReceipts() ? "pending" : "off",
+    by: currentStaff()?.name ?? null,
+    remainingAfter: figures.left - sumOfLegs(taken) - (loyalty?.redeemValue ?? 0),
+    ...(loyalty ? { loyalty } : {}),
+  });
+  for (const leg of taken) recordTablePayment(tableId, leg);
+  logTablePayment(tableId, record);
+  const isClosed = payItems(tableId, selection);
+
+  taken.forEach((leg, index) => pushPartialCash(leg, firstOrderId, tableName, `partial-${record.id}-${index}`));
+  openDrawerFor(taken, tableId);
+  const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
+  const done = receiptDoneFor(tableId, record.id);
+  const paid = { leg: summaryLeg(taken, payment.method), selection, legs: taken, ...(loyalty ? { loyalty } : {}) };
+  if (printsPartReceipts() && !printPaidItemsReceipt(receiptTable, paid, done)) {
+    let remaining = figures.left;
+    for (const leg of taken) {
+      printPartialReceiptIfEnabled(receiptTable, leg, remaining, done);
+      remaining = round2(remaining - leg.amount);
+    }
+  }
+  if (loyalty) toast(tr("Part de {{p0}} réglée · ses points seront crédités à la clôture de la table", { p0: loyalty.name ?? loyalty.phone }), "success");
+  return isClosed ? "closed" : "part";
+}
+
+/** Puts the table's tip on its first order. The waiters' app has put its own where it belongs. */
+async function placeTip(session: TableSession, orders: readonly ChargedOrder[], tip: number): Promise<ChargedOrder[]> {
+  if (session.tipFromApp) return [...orders];
+  const placed = orders.map((order, index) => ({ ...order, tip: index === 0 ? tip : 0 }));
+  for (const [index, { order, tip: wanted }] of placed.entries()) {
+    if (!isSame(wanted, orders[index]?.tip ?? 0)) await setOrderTip(order.id, wanted, session.servedBy?.id);
+  }
+  return placed;
+}
+
+/** The last guest pays: the server hears how each order was paid, and the table is free. */
+async function settle({ table, payment, session, figures, legs, loyalty }: Charge, orders: readonly ChargedOrder[]): Promise<PaymentOutcome> {
+  const { tableId, vatRateOf } = table;
+  const { selection, method } = payment;
+  const { startBooking, payItems } = tableStore.getState();
+  if (orders.length === 0) {
+    openDrawerFor(legs, tableId);
+    payItems(tableId, wholeRest(session));
+    return "closed";
+  }
+  let placed: ChargedOrder[];
+  try {
+    placed = await placeTip(session, orders, figures.tip);
+    await Promise.all(placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id)] : [])));
+  } catch (error) {
+    reportError("TableSessionPage:fetchDues", error);
+    toast(tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte."), "error");
+    return "refused";
+  }
+  const before = subtractSettledLegs(session.pendingPayments ?? [], session.settledLegs ?? []);
+  const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
+  const collected = withoutRefund([...credit, ...before, ...legs], Math.max(0, -figures.left));
+  const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
+  const allocation = allocateLegsToOrders(dues, collected);
+  if (!allocation.ok) {
+    const { collected: p0, due: p1 } = allocation;
+    toast(
+      tr("Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.", { p0: formatMoney(p0), p1: formatMoney(p1) }),
+      "error",
+    );
+    return "refused";
+  }
+  const booking = {
+    orders: allocation.settlements.flatMap((settlement) => {
+      const due = dues.find(({ id }) => id === settlement.orderId);
+      return due ? [{ ...settlement, due: due.due, tip: due.tip }] : [];
+    }),
+    ...(session.creditNote && credit.length > 0 ? { creditNoteCode: session.creditNote.code } : {}),
+  };
+  const taken = legs.filter(({ amount }) => amount > 0);
+  const record = buildTablePaymentRecord({ legs: taken, items: session.items.map(recordedLine), selection, receipt: "off", by: currentStaff()?.name ?? null, remainingAfter: 0, ...(loyalty ? { loyalty } : {}) });
+  startBooking(tableId, booking, taken, taken.length > 0 ? record : undefined);
+  openDrawerFor(taken, tableId);
+
+  const tip = round2(Math.max(0, Math.min(figures.tip, sumOfLegs(taken))));
+  const lastGuest = { leg: summaryLeg(taken, method), selection: wholeRest(session), tip, legs: taken, vatRateOf, ...(loyalty ? { loyalty } : {}) };
+  const isClosed = await finishBooking(tableId, placed.map(({ order }) => order), lastGuest, before.length > 0);
+  return isClosed ? "closed" : "refused";
+}
+
+async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
+  const { tableId } = table;
+  const { selection, method, loyalty: choice, shown } = payment;
+  const before = sessionOf(tableId);
+  if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
+  // The money is there since an earlier attempt: nobody is asked for it again.
+  if (before.booking) return (await finishBooking(tableId)) ? "closed" : "refused";
+
+  const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
+  if (!(await flush(table, before, isLast ? "all" : selection.map(({ itemId }) => itemId)))) return "refused";
+
+  const session = sessionOf(tableId);
+  if (!session) return "refused";
+  const figuresNow = figuresOf(session);
+  const { amount } = amountForSelection(session, figuresNow.totals, selection);
+  const redeemed = choice?.redeem?.value ?? 0;
+  const asked = round2(Math.max(0, amount - redeemed));
+  if (!isLast && !isSame(asked, shown)) return refuseChanged(asked, shown);
+
+  let loyalty: TablePaymentRecord["loyalty"];
+  let share: TableLoyaltyShare | undefined;
+  if (choice) {
+    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: asked, maxValue: amount, tableName: tableNameOf(tableId) });
+    if (!answer.ok) return "refused";
+    share = answer.share;
+    loyalty = share ? loyaltyOf(share) : undefined;
+  }
+  const outcome = await take();
+  // Whoever did not pay after all has used no points.
+  if (outcome === "refused" && share && !sessionOf(tableId)?.booking) await cancelShare(tableId, share);
+  return outcome;
+
+  async function take(): Promise<PaymentOutcome> {
+    const fit = (total: number): PaymentLeg[] | null => (payment.legs?.length ? fitLegsToAmount(payment.legs, total) : [{ method, amount: total }]);
+    const refuseLegs = (): PaymentOutcome => {
+      toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
+      return "refused";
+    };
+    if (!isLast) {
+      const legs = fit(asked);
+      const charged = sessionOf(tableId);
+      if (!charged || !before) return "refused";
+      return legs ? takePart({ table, payment, session: charged, figures: figuresNow, legs, loyalty, firstOrderId: unconfirmedOrderIds(before)[0] }) : refuseLegs();
+    }
+    const orders = await readTableBill(tableId);
+    if (!orders) {
+      toast(tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte."), "error");
+      return "refused";
+    }
+    const priced = sessionOf(tableId);
+    if (!priced) {
+      toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
+      return "closed";
+    }
+    const figures = figuresOf(priced, orders);
+    const total = Math.max(0, figures.left);
+    if (!isSame(total, shown)) return refuseChanged(total, shown);
+    const legs = fit(total);
+    return legs ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders) : refuseLegs();
+  }
+}
+
+/** Takes the money of one guest for what they had. Whoever pays the last of the table settles it. */
+export const payTableSelection = async (table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> => (await oneAtATime(table.tableId, () => pay(table, payment))) ?? "refused";
+
+/** Takes an amount for no dish in particular. One that covers what is due settles the table. */
+export async function payTableAmount(table: PaidTable, amount: number, method: TableMethod): Promise<PaymentOutcome> {
+  const { tableId } = table;
+  const session = sessionOf(tableId);
+  if (!session || trainingGuard()) return "refused";
+  const figures = figuresOf(session);
+  if (amount >= figures.left - 0.005) return payTableSelection(table, { selection: wholeRest(session), method, shown: Math.max(0, figures.left) });
+  const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
+    const leg: PaymentLeg = { method, amount: round2(amount) };
+    if (leg.amount <= 0) return "refused";
+    const remaining = round2(figures.left - leg.amount);
+    const tableName = tableNameOf(tableId);
+    const { recordAmountPayment, logTablePayment } = tableStore.getState();
+    const record = buildTablePaymentRecord({ legs: [leg], receipt: printsPartReceipts() ? "pending" : "off", by: currentStaff()?.name ?? null, remainingAfter: remaining });
+    recordAmountPayment(tableId, leg);
+    logTablePayment(tableId, record);
+    pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName, `partial-${record.id}`);
+    openDrawerForTableCash(method, tableName, leg.amount);
+    printPartialReceiptIfEnabled({ session, tableName, vatRateOf: table.vatRateOf }, leg, figures.left, receiptDoneFor(tableId, record.id));
+    toast(tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }), "success");
+    return "part";
+  });
+  return outcome ?? "refused";
+}

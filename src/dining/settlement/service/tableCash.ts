@@ -1,0 +1,28 @@
+import { reportError } from "@/core/errors/reportError";
+import { mayHaveBeenDone } from "@/core/http/failures";
+import { retry } from "@/core/lib/retry";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { recordTablePartial } from "@/payments/credits/deposits";
+import { openCashDrawer } from "@/printing/service/cashDrawer";
+import type { PaymentLeg } from "@/tables/store/tableData";
+
+/** Opens the drawer for cash of a table. Nobody waits for it. */
+export function openDrawerForTableCash(method: PaymentLeg["method"], tableName: string, amount: number): void {
+  if (method !== "CASH") return;
+  openCashDrawer(undefined, { source: "CASH_PAYMENT", reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})` }).catch((error: unknown) => {
+    reportError("tableCashDrawer:open", error);
+    toast(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"), "error");
+  });
+}
+
+const ATTEMPTS = 3;
+
+/** Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once. */
+export function pushPartialCash({ method, amount }: PaymentLeg, orderId: string | undefined, tableName: string, key: string): void {
+  if (method !== "CASH" || amount <= 0 || !orderId) return;
+  retry(() => recordTablePartial(orderId, amount, tableName, key), { attempts: ATTEMPTS, delayMs: (attempt) => attempt * 1000, isWorthIt: mayHaveBeenDone }).catch((error: unknown) => {
+    reportError("TableSessionPage:partialCash", error);
+    toast(tr("Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table."), "error");
+  });
+}

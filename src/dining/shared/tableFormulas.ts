@@ -1,0 +1,37 @@
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { computeOrderFormulas, eligibleFormulas, EMPTY_FORMULA_RESULT, type CategoryIndex, type Formula, type FormulaResult } from "@/pricing/formulas";
+import { formulasStore } from "@/pricing/formulasStore";
+import { catalogIndexes } from "@/register/formulas/catalogIndexes";
+import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
+
+interface Deals {
+  formulas: readonly Formula[];
+  timeZone: string;
+  categoryIndex: CategoryIndex;
+}
+
+type FormulaSession = Pick<TableSession, "items" | "discount">;
+
+function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
+  if (items.length === 0) return EMPTY_FORMULA_RESULT;
+  const eligible = eligibleFormulas(formulas, { now: new Date(), timeZone, orderLevelDiscount: Boolean(discount) });
+  return eligible.length === 0 ? EMPTY_FORMULA_RESULT : computeOrderFormulas(items, eligible, categoryIndex);
+}
+
+/** The deals that the table's lines make. */
+export function useTableFormulas(session: FormulaSession): FormulaResult {
+  const formulas = useStore(formulasStore, (state) => state.formulas);
+  const timeZone = useStore(businessStore, (state) => state.timeZone);
+  const categoryIndex = useStore(catalogIndexes, (state) => state.categoryIndex);
+  const { items, discount } = session;
+  return useMemo(() => formulasOn({ items, discount }, { formulas, timeZone, categoryIndex }), [items, discount, formulas, timeZone, categoryIndex]);
+}
+
+/** The table's amounts as this till works them out, deals included. */
+export function currentTableTotals(session: TableSession): SessionTotals {
+  const deals = { formulas: formulasStore.getState().formulas, timeZone: businessStore.getState().timeZone, categoryIndex: catalogIndexes.getState().categoryIndex };
+  return computeSessionTotals(session, formulasOn(session, deals).total);
+}

@@ -1,0 +1,139 @@
+import { type ReactNode, useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { toast } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
+import { currentHolderName } from "@/tables/rules/events";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { transferTableLines } from "@/tables/server/lineActions";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
+import type { Confirm } from "@/ui/dialogs";
+import { figuresOf } from "../settlement/service/payTable";
+import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
+import { canMergeTables, mergeTables, transferTable } from "./actions/moveTable";
+import { tableNameOf } from "./actions/tableName";
+import { TableActionBar } from "./cart/TableActionBar";
+import { CloseTableDialog } from "./dialogs/CloseTableDialog";
+import { TableMoveDialog } from "./dialogs/TableMoveDialog";
+import { TransferItemsDialog } from "./dialogs/TransferItemsDialog";
+
+export interface TableActionsProps {
+  session: TableSession;
+  tableName: string;
+  kitchenNote: string;
+  confirm: Confirm;
+  children: (actions: { actionBar: ReactNode; free: () => void }) => ReactNode;
+}
+
+type Dialog = "close" | "transfer" | "merge" | "items";
+
+/** Moves, merges, takes over and closes a whole table. */
+export function TableActions({ session, tableName, kitchenNote, confirm, children }: TableActionsProps) {
+  const { tableId, customer, externalBillIds = [] } = session;
+  const navigate = useNavigate();
+  const { can } = usePermissions();
+  const tables = useStore(tableStore, (state) => state.tables);
+  const [dialog, setDialog] = useState<Dialog | null>(null);
+  const [isBusy, setBusy] = useState(false);
+  const close = () => setDialog(null);
+  const legs = summarizePendingLegs(session.pendingPayments);
+
+  const whileBusy = async (work: () => Promise<boolean>): Promise<boolean> => {
+    setBusy(true);
+    try {
+      return await work();
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const cancel = async () => {
+    close();
+    const question = tr("{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?", { p0: formatMoney(legs.total) });
+    if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
+    if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
+  };
+  const closeTable = () => {
+    if (session.items.length === 0 && !session.backendOrderIds?.length) void cancel();
+    else setDialog("close");
+  };
+  const merge = async (targetId: string) => {
+    if (!canMergeTables(tableId, targetId)) {
+      close();
+      return;
+    }
+    const target = tableNameOf(targetId) ?? tr("la table cible");
+    const question = tr("Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.", { p0: tableName, p1: target, p2: tableName });
+    if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
+    const isMerged = await whileBusy(() => mergeTables(tableId, targetId));
+    close();
+    if (isMerged) void navigate(`/tables/${targetId}`, { replace: true });
+  };
+  const transfer = async (targetId: string) => {
+    const isMoved = await whileBusy(() => transferTable(tableId, targetId));
+    close();
+    if (isMoved) void navigate(`/tables/${targetId}`, { replace: true });
+  };
+  const takeOver = () => {
+    tableStore.getState().recordHandoff(tableId, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(session) });
+    toast(tr("Table reprise"), "success");
+    void reconcileTableBills();
+  };
+
+  const actionBar = (
+    <TableActionBar
+      onMoveItems={() => setDialog("items")}
+      onMoveTable={() => setDialog("transfer")}
+      onMerge={() => setDialog("merge")}
+      onClose={closeTable}
+      onTakeOver={externalBillIds.length > 0 ? takeOver : undefined}
+      hasItems={session.items.some((line) => unpaidQuantity(line) > 0)}
+      canManageTables={can("manage_tables")}
+    />
+  );
+  return (
+    <>
+      {children({ actionBar, free: () => void cancel() })}
+      {dialog === "close" && (
+        <CloseTableDialog
+          tableName={tableName}
+          amountDue={Math.max(0, figuresOf(session).totals.remainingToPay)}
+          canDefer={unconfirmedOrderIds(session).length > 0}
+          hasPartialPayments={legs.other > 0}
+          cashDeposit={legs.cash}
+          defaultName={customer?.name ?? tr("Table {{p0}}", { p0: tableName })}
+          busy={isBusy}
+          allowDefer={can("defer_payment")}
+          allowCancel={can("cancel_order")}
+          onClose={close}
+          onCancelTable={() => void cancel()}
+          onDefer={(deferral) =>
+            void whileBusy(() => deferTableAsUnpaid(tableId, deferral, kitchenNote)).then((isDeferred) => {
+              if (isDeferred) void navigate("/tables");
+            })
+          }
+        />
+      )}
+      {(dialog === "transfer" || dialog === "merge") && (
+        <TableMoveDialog mode={dialog} sourceTableId={tableId} busy={isBusy} onDone={(targetId) => void (dialog === "merge" ? merge(targetId) : transfer(targetId))} onClose={close} />
+      )}
+      {dialog === "items" && (
+        <TransferItemsDialog
+          lines={session.items}
+          tables={tables.filter(({ id }) => id !== tableId)}
+          busy={isBusy}
+          onConfirm={(selection, table) =>
+            void whileBusy(() => transferTableLines(tableId, selection, table.id, table.name)).then((isMoved) => {
+              if (isMoved) close();
+            })
+          }
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,88 @@
+import { useMemo, useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { round2 } from "@/core/lib/money";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
+import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { buildCategoryPathIndex } from "../settlement/dialog/categoryTabs";
+import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
+import { TablePaymentModal } from "../settlement/dialog/TablePaymentModal";
+import { useTableBill } from "../settlement/dialog/useTableBill";
+import { reprintPaymentReceipt } from "../settlement/receipts/paymentReceipts";
+import { type PaidTable, type PaymentOutcome, payTableAmount, payTableSelection } from "../settlement/service/payTable";
+import { vatRateOf } from "./vatRateOf";
+
+export interface TablePaymentProps {
+  session: TableSession;
+  tableName: string;
+  kitchenNote: string;
+  /** The bill, or only what was paid of it. */
+  view: "bill" | "shares";
+  onClose: () => void;
+}
+
+/** Everything about paying a table. It leaves for the floor plan when the table is free. */
+export function TablePayment({ session, tableName, kitchenNote, view, onClose }: TablePaymentProps) {
+  const navigate = useNavigate();
+  const bill = useTableBill(session);
+  const hasLoyalty = useStore(businessStore, (state) => state.features.loyalty);
+  const categories = useStore(catalogStore, (state) => state.categories);
+  const products = useStore(catalogStore, (state) => state.menuItemById);
+  const paths = useMemo(() => buildCategoryPathIndex(categories), [categories]);
+  const [areSharesShown, setSharesShown] = useState(view === "shares");
+  /** Each guest starts with a fresh dialog. */
+  const [guest, setGuest] = useState(0);
+  const { tableId, openedAt, customer, loyaltyShares = [] } = session;
+  const table: PaidTable = { tableId, kitchenNote, vatRateOf };
+
+  const after = (outcome: PaymentOutcome): PaymentOutcome => {
+    if (outcome === "closed") {
+      onClose();
+      void navigate("/tables");
+    }
+    return outcome;
+  };
+  const closeShares = () => {
+    setSharesShown(false);
+    if (view === "shares") onClose();
+  };
+  return (
+    <>
+      {view === "bill" && (
+        <TablePaymentModal
+          key={guest}
+          session={session}
+          tableName={tableName}
+          bill={bill}
+          imageOf={(id) => products.get(id)?.image}
+          categoryOf={(id) => paths.get(id)}
+          onPay={async (payment, isShared) => {
+            const outcome = after(await payTableSelection(table, payment));
+            if (outcome === "part" && !isShared) setGuest((number) => number + 1);
+            return outcome;
+          }}
+          onPayAmount={async (amount, method) => after(await payTableAmount(table, amount, method))}
+          onTipChange={(tip) => tableStore.getState().setSessionTip(tableId, tip)}
+          onShowPayments={() => setSharesShown(true)}
+          payerLoyalty={
+            hasLoyalty ? { defaultPayer: defaultTablePayer(customer, loyaltyShares), shareKeyFor: (phone) => tableLoyaltyShareKey({ tableId, openedAt, phone, shares: loyaltyShares }) } : null
+          }
+          onClose={onClose}
+        />
+      )}
+      {areSharesShown && (
+        <PaidSharesDialog
+          tableName={tableName}
+          records={listTablePaymentRecords(session)}
+          remaining={round2(Math.max(0, bill.figures.left))}
+          onPrint={(record) => reprintPaymentReceipt({ session, tableName, vatRateOf }, record)}
+          onClose={closeShares}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,163 @@
+import { useCallback, useEffect, useState } from "react";
+import { useNavigate, useParams, useSearchParams } from "react-router";
+import { useStore } from "zustand";
+import type { Product } from "@/core/menu/menu";
+import { toast } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { authStore } from "@/core/session/authStore";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
+import { flushTableChanges, sendTableModifications } from "@/kitchen/tableChanges";
+import { PanelToggle } from "@/register/cart/PanelToggle";
+import { ProductInfoModal } from "@/register/catalog/ProductInfoModal";
+import { OptionsModal } from "@/register/options/OptionsModal";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { reopenTableBills, requestTableBills } from "@/tables/sync/tableBills";
+import { useConfirm } from "@/ui/dialogs";
+import { cn } from "@/ui/kit";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
+import { useIsShown } from "@/ui/page/useIsShown";
+import { finishBooking } from "../settlement/service/bookTable";
+import { oneAtATime } from "../settlement/service/oneAtATime";
+import { figuresOf } from "../settlement/service/payTable";
+import { printTableBill } from "./bill/printTableBill";
+import { type LineRequest, TableCart } from "./cart/TableCart";
+import { LineDialogs } from "./LineDialogs";
+import { TableActions } from "./TableActions";
+import { TableCatalog } from "./TableCatalog";
+import { TablePayment } from "./TablePayment";
+import { tableProduct, useTableProducts } from "./useTableProducts";
+import { vatRateOf } from "./vatRateOf";
+
+/** A table that nobody has opened has no bill to show. */
+function useLeaveWhenFree(isOpen: boolean) {
+  const navigate = useNavigate();
+  useEffect(() => {
+    if (!isOpen) void navigate("/tables", { replace: true });
+  }, [isOpen, navigate]);
+}
+
+/** The screen of one open table: what it can order beside what it has ordered. */
+export function TableSessionPage() {
+  const { tableId = "" } = useParams();
+  const session = useStore(tableStore, (state) => state.sessions[tableId]);
+  const tableName = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
+  useLeaveWhenFree(session !== undefined);
+  return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
+}
+
+function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
+  const { tableId } = session;
+  const navigate = useNavigate();
+  const isShown = useIsShown();
+  const { can } = usePermissions();
+  const { confirm, dialog: confirmDialog } = useConfirm();
+  const { addProduct, picked, closePicker, confirmOptions } = useTableProducts(tableId, confirm);
+  const [shownProduct, setShownProduct] = useState<Product | null>(null);
+  const [lineRequest, setLineRequest] = useState<LineRequest | null>(null);
+  const [payment, setPayment] = useState<"bill" | "shares" | null>(null);
+  const [kitchenNote, setKitchenNote] = useState("");
+  const [isSending, setSending] = useState(false);
+  const [isReopening, setReopening] = useState(false);
+  const [isCartShown, setCartShown] = useState(false);
+  useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
+  const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
+
+  const kitchenSend = { tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer: session.customer, kitchenNote };
+  const whileSending = async <T,>(work: () => Promise<T>): Promise<T> => {
+    setSending(true);
+    try {
+      return await work();
+    } finally {
+      setSending(false);
+    }
+  };
+  const send = (lines: readonly TableLine[], withModifications: boolean) =>
+    whileSending(async () => {
+      if (withModifications) await sendTableModifications(tableId);
+      if (lines.length > 0) await sendTableItemsToKitchen({ ...kitchenSend, items: lines });
+    });
+
+  /** The amount is shown once everything that changes it has reached the server. */
+  const openBill = useCallback(
+    async () => {
+      if (trainingGuard()) return;
+      const { requestBill, sessions } = tableStore.getState();
+      requestBill(tableId);
+      void requestTableBills(sessions[tableId]?.externalBillIds ?? []);
+      const isReady = await whileSending(async () => {
+        if (!sessions[tableId]?.booking) return flushTableChanges({ ...kitchenSend, paidItemIds: [] });
+        // Paid before the page went away: the server only has to hear of it.
+        const isClosed = await oneAtATime(tableId, () => finishBooking(tableId));
+        if (isClosed && isShown.current) void navigate("/tables");
+        return !isClosed;
+      });
+      if (isReady && isShown.current) setPayment("bill");
+    },
+    // oxlint-disable-next-line react/exhaustive-deps -- the note and the customer are those of the moment of the press
+    [tableId, kitchenNote, session.customer],
+  );
+  usePayRequest(openBill, can("process_payment") && session.items.some((line) => unpaidQuantity(line) > 0));
+
+  const reopen = async () => {
+    setReopening(true);
+    const isReopened = await reopenTableBills(session.externalBillIds ?? []);
+    setReopening(false);
+    if (isReopened) tableStore.getState().reopenSession(tableId);
+    else toast(tr("Impossible de rouvrir l’addition de l’app serveurs"), "error");
+  };
+
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <div className="flex min-h-0 flex-1">
+        <div className={cn("min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)", isCartShown ? "hidden" : "flex")}>
+          <TableCatalog tableName={tableName} covers={session.couverts} onAddItem={addProduct} onShowItemInfo={showInfo} isPicking={picked !== null} />
+        </div>
+        <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>
+          <TableActions session={session} tableName={tableName} kitchenNote={kitchenNote} confirm={confirm}>
+            {({ actionBar, free }) => (
+              <TableCart
+                session={session}
+                tableName={tableName}
+                actionBar={actionBar}
+                isSending={isSending}
+                isReopening={isReopening}
+                kitchenNote={kitchenNote}
+                onKitchenNoteChange={setKitchenNote}
+                onSend={(lines, withModifications) => void send(lines, withModifications)}
+                onFree={free}
+                onPay={() => void openBill()}
+                onPrintBill={() => void printTableBill(session, tableName, vatRateOf)}
+                onReopen={() => void reopen()}
+                onShowPayments={() => setPayment("shares")}
+                onShowInfo={showInfo}
+                onLineRequest={setLineRequest}
+              />
+            )}
+          </TableActions>
+        </div>
+      </div>
+      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figuresOf(session).left), { compact: true })}`} />
+
+      {picked && <OptionsModal key={picked.id} item={picked.product} onConfirm={confirmOptions} onClose={closePicker} />}
+      {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}
+      {lineRequest && <LineDialogs request={lineRequest} session={session} onClose={() => setLineRequest(null)} />}
+      {payment && <TablePayment key={payment} session={session} tableName={tableName} kitchenNote={kitchenNote} view={payment} onClose={() => setPayment(null)} />}
+      {confirmDialog}
+    </div>
+  );
+}
+
+/** The floor plan's search asks for the bill at once. The address forgets it, so that a reload does not ask again. */
+function usePayRequest(openBill: () => Promise<void>, canPay: boolean) {
+  const [query, setQuery] = useSearchParams();
+  const isAsked = query.get("pay") === "1";
+  useEffect(() => {
+    if (!isAsked) return;
+    setQuery({}, { replace: true });
+    if (canPay) void openBill();
+  }, [isAsked, canPay, openBill, setQuery]);
+}

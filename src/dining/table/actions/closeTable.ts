@@ -1,0 +1,157 @@
+import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { deferOrder, fetchOrder } from "@/core/orders/orderService";
+import { rejectCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatMoney, tr } from "@/i18n";
+import { settleTableSends } from "@/kitchen/sendTableItems";
+import { flushTableChanges } from "@/kitchen/tableChanges";
+import { printTableKitchenTicket } from "@/kitchen/tableKitchenPrints";
+import { createDeposit } from "@/payments/credits/deposits";
+import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { sumOfLegs } from "../../settlement/rules/legs";
+import { reapplyTablePricing } from "../../settlement/service/tablePricing";
+import type { Deferral } from "../dialogs/CloseTableDialog";
+import { tableNameOf } from "./tableName";
+
+export interface LegSummary {
+  total: number;
+  cash: number;
+  /** What was taken on a terminal. */
+  other: number;
+}
+
+/** What was taken at a table so far. */
+export function summarizePendingLegs(legs: readonly PaymentLeg[] = []): LegSummary {
+  const total = sumOfLegs(legs);
+  const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
+  return { total, cash, other: round2(total - cash) };
+}
+
+export interface SpreadDeposits {
+  deposits: Array<{ orderId: string; amount: number }>;
+  leftover: number;
+}
+
+/** Keeps cash on unpaid orders. On each of them something stays to be paid, or it would be settled. */
+export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: string; due: number }>): SpreadDeposits {
+  let leftover = round2(cash);
+  const deposits = dues.flatMap(({ id, due }) => {
+    const amount = round2(Math.min(leftover, due - 0.01));
+    if (amount <= 0) return [];
+    leftover = round2(leftover - amount);
+    return [{ orderId: id, amount }];
+  });
+  return { deposits, leftover };
+}
+
+const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
+
+async function priceOrders(tableId: string): Promise<string[] | null> {
+  const session = sessionOf(tableId);
+  if (!session) return null;
+  try {
+    const orders = await Promise.all(unconfirmedOrderIds(session).map(fetchOrder));
+    const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED").map(({ id }) => id);
+    if (unpaid.length > 0) await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
+    return unpaid;
+  } catch (error) {
+    reportError("TableSessionPage:deferPricing", error);
+    toast(tr("Serveur injoignable : impayé non enregistré, la table reste ouverte."), "error");
+    return null;
+  }
+}
+
+async function planDeposits(cash: number, orderIds: readonly string[]): Promise<SpreadDeposits["deposits"] | null> {
+  if (cash <= 0) return [];
+  try {
+    const orders = await Promise.all(orderIds.map(fetchOrder));
+    const { deposits, leftover } = spreadCashDeposits(
+      cash,
+      orders.map(({ id, totalAmount }) => ({ id, due: totalAmount })),
+    );
+    if (leftover > 0) throw new Error(`${leftover} of the cash received is more than the orders can hold`);
+    return deposits;
+  } catch (error) {
+    reportError("TableSessionPage:deferDeposits", error);
+    toast(tr("Les espèces déjà reçues ne peuvent pas être gardées en acompte : encaisse le reste à la table."), "error");
+    return null;
+  }
+}
+
+/** The guests will pay later: their orders go to the unpaid ones, with the cash they gave, and the table is free. True when it is. */
+export async function deferTableAsUnpaid(tableId: string, { reason, customerName }: Deferral, kitchenNote: string): Promise<boolean> {
+  const before = sessionOf(tableId);
+  if (!before || trainingGuard()) return false;
+  const tableName = tableNameOf(tableId) ?? "";
+  const { cash, other } = summarizePendingLegs(before.pendingPayments);
+  if (other > 0) {
+    toast(tr("{{p0}} déjà payés au TPE sur cette table : encaisse le reste à la table, l'impayé n'est pas possible.", { p0: formatMoney(other) }), "error");
+    return false;
+  }
+  // What the server does not know, nobody would owe.
+  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  if (!(await flushTableChanges({ tableId, tableName, restaurantId, customer: before.customer, kitchenNote, paidItemIds: "all" }))) return false;
+
+  const orderIds = await priceOrders(tableId);
+  const deposits = orderIds && (await planDeposits(cash, orderIds));
+  if (!orderIds || !deposits) return false;
+  const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
+  if (deferrals.some(({ status }) => status === "rejected")) {
+    toast(tr("Impayé refusé par le serveur : la table reste ouverte."), "error");
+    return false;
+  }
+  const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
+  const kept = await Promise.allSettled(deposits.map(({ orderId, amount }) => createDeposit(orderId, amount, allOrderIds)));
+  const lost = kept.find((outcome) => outcome.status === "rejected");
+  if (lost) {
+    reportError("TableSessionPage:createDeposit", lost.reason);
+    toast(tr("Impayé enregistré, mais l'acompte de {{p0}} n'a pas pu être noté : ajoute-le dans Ventes › Impayés.", { p0: formatMoney(cash) }), "error");
+  }
+  toast(tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", { p0: tableName, p1: reason }), "success");
+  tableStore.getState().closeSession(tableId);
+  return true;
+}
+
+/** Cancels an order, or says that it is off the table anyway. Null: it is still there. */
+async function cancelOrder(orderId: string): Promise<{ cancelled?: Order } | null> {
+  try {
+    return { cancelled: (await rejectCounterPayment(orderId)).order };
+  } catch {
+    const order = await fetchOrder(orderId).catch(() => null);
+    return order && (isPaid(order) || order.status === "CANCELLED") ? {} : null;
+  }
+}
+
+/** Nothing was served: what the kitchen has is cancelled there too, and the table is free. One that cannot be cancelled whole stays open. */
+export async function cancelTable(tableId: string): Promise<boolean> {
+  const session = sessionOf(tableId);
+  if (!session) return true;
+  const tableName = tableNameOf(tableId) ?? "";
+  if ((session.backendOrderIds?.length || session.items.length) && trainingGuard()) return false;
+  // A dish whose order may be on its way would come back after the table is gone.
+  if (!(await settleTableSends(tableId))) return false;
+  const orderIds = unconfirmedOrderIds(sessionOf(tableId) ?? session);
+  const outcomes = await Promise.all(orderIds.map(cancelOrder));
+  for (const outcome of outcomes) {
+    const order = outcome?.cancelled;
+    if (order && order.items.length > 0) void printTableKitchenTicket({ ...order, covers: session.couverts, kitchenCancellation: { reason: tr("Table annulée") } }, tableName);
+  }
+  const left = outcomes.filter((outcome) => outcome === null).length;
+  if (left === 0) {
+    tableStore.getState().closeSession(tableId);
+    return true;
+  }
+  outcomes.forEach((outcome, index) => {
+    const orderId = orderIds[index];
+    if (outcome?.cancelled && orderId) tableStore.getState().releaseOrder(orderId);
+  });
+  toast(tr("{{p0}} commande(s) envoyee(s) en cuisine n'ont pas pu etre annulees automatiquement — verifie l'historique.", { p0: left }), "error");
+  return false;
+}

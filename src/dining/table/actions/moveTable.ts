@@ -1,0 +1,66 @@
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { settleTableSends } from "@/kitchen/sendTableItems";
+import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
+import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { tableStore } from "@/tables/store/tableStore";
+import { relocateTableBills } from "@/tables/sync/tableBills";
+import { finishBooking } from "../../settlement/service/bookTable";
+import { attachCustomerToOrders } from "../cart/attachCustomer";
+
+const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
+
+/** The waiters' app follows: its bills go first, or the table would come back with them. */
+async function relocateWaiterBills(tableId: string, targetId: string): Promise<boolean> {
+  const billIds = sessionOf(tableId)?.externalBillIds ?? [];
+  if (billIds.length === 0 || (await relocateTableBills(billIds, targetId))) return true;
+  toast(tr("Impossible de déplacer l’addition de l’app serveurs : réessaie"), "error");
+  return false;
+}
+
+/** The guests change tables. True when they have. */
+export async function transferTable(tableId: string, targetId: string): Promise<boolean> {
+  if (sessionOf(targetId)) {
+    toast(tr("Transfert impossible"), "error");
+    return false;
+  }
+  if (!(await relocateWaiterBills(tableId, targetId))) return false;
+  const isMoved = tableStore.getState().transferSession(tableId, targetId);
+  toast(isMoved ? tr("Table transferee") : tr("Transfert impossible"), isMoved ? "success" : "error");
+  return isMoved;
+}
+
+/** Whether two tables can be one. */
+export function canMergeTables(tableId: string, targetId: string): boolean {
+  const [session, target] = [sessionOf(tableId), sessionOf(targetId)];
+  if (!session || !target || !hasConflictingCreditNotes(session, target)) return true;
+  toast(tr("Les deux tables ont un avoir différent : retire l'avoir d'une des deux avant de fusionner."), "error");
+  return false;
+}
+
+/** A table that is paid, and of which the server has not heard, cannot be joined to another. */
+async function isFreeToMerge(tableId: string): Promise<boolean> {
+  if (!sessionOf(tableId)?.booking) return settleTableSends(tableId);
+  await finishBooking(tableId);
+  return sessionOf(tableId) !== undefined && !sessionOf(tableId)?.booking;
+}
+
+/** The guests join those of another table. True when they have. */
+export async function mergeTables(tableId: string, targetId: string): Promise<boolean> {
+  if (!(await isFreeToMerge(tableId)) || !(await isFreeToMerge(targetId))) {
+    toast(tr("Fusion impossible"), "error");
+    return false;
+  }
+  if (!(await relocateWaiterBills(tableId, targetId))) return false;
+  if (!tableStore.getState().mergeSessions(tableId, targetId)) {
+    toast(tr("Fusion impossible"), "error");
+    return false;
+  }
+  toast(tr("Tables fusionnees"), "success");
+  const merged = sessionOf(targetId);
+  if (merged?.customer?.id) {
+    attachCustomerToOrders(unconfirmedOrderIds(merged), merged.customer.id).catch((error: unknown) => reportError("TableSessionPage:mergeAttachCustomer", error));
+  }
+  return true;
+}

@@ -1,0 +1,52 @@
+import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { formatDiscountLabel } from "@/core/orders/discount";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { currencySymbol, tr } from "@/i18n";
+import { type BillLine, printBill } from "@/printing/service/tablePrints";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { figuresOf } from "../../settlement/service/payTable";
+import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
+import { fetchTableBillOrders, resolveLineTaxRate } from "./billOrders";
+
+const USUAL_RATE = 10;
+
+function billLine(line: TableLine, taxRate: number): BillLine {
+  const { name, price, originalPrice, lineDiscount, selectedOptions = [] } = line;
+  const quantity = unpaidQuantity(line);
+  const note = line.note?.trim();
+  return {
+    name,
+    quantity,
+    price,
+    taxRate,
+    ...(note ? { note } : {}),
+    ...(lineDiscount && originalPrice !== undefined
+      ? { lineDiscount: { label: formatDiscountLabel(lineDiscount, { currency: currencySymbol() }), amount: round2((originalPrice - price) * quantity) } }
+      : {}),
+    options: selectedOptions.filter(({ isDefault }) => !isDefault).map(({ name: option, price: extra, groupName }) => ({ name: option, price: extra, groupName: groupName ?? null })),
+  };
+}
+
+/** Prints what the table is asked to pay, less what it has paid without choosing dishes. Says so when nothing came out. */
+export async function printTableBill(session: TableSession, tableName: string, vatRateOf: VatRateOf): Promise<void> {
+  try {
+    const { orders, orderNumbers } = await fetchTableBillOrders(session);
+    const usualRate = orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
+    const { totals } = figuresOf(session);
+    await printBill({
+      tableName,
+      items: session.items.filter((line) => unpaidQuantity(line) > 0).map((line) => billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate))),
+      total: round2(totals.remainingToPay + totals.amountPaid),
+      ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
+      covers: session.couverts,
+      date: new Date().toISOString(),
+      orderNumbers,
+    });
+  } catch (error) {
+    reportError("TableSessionPage:print", error);
+    toast(tr("Addition non imprimée : {{p0}}", { p0: printerErrorMessage(error) }), "error");
+  }
+}

@@ -1,0 +1,171 @@
+import { ReceiptText, WalletCards } from "lucide-react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import type { Product } from "@/core/menu/menu";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr, trPlural } from "@/i18n";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { CartPanelShell } from "@/register/cart/CartPanelShell";
+import { loadLineIcons } from "@/register/cart/lines/lineIcons";
+import { QuickAction } from "@/register/cart/panel/QuickAction";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { hasOptionGroups } from "@/register/options/catalogProducts";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { useTableFormulas } from "../../shared/tableFormulas";
+import { TableHistoryButton } from "../history/TableHistoryButton";
+import { BillRequestedBanner } from "./BillRequestedBanner";
+import { tableMainButton, tableProgress } from "./mainButton";
+import { TableCustomerButton } from "./TableCustomerButton";
+import { TableDiscountButtons } from "./TableDiscountButtons";
+import { TableLineCard } from "./TableLineCard";
+import { TableTotalRows } from "./TableTotalRows";
+
+/** What is asked of one line, in a dialog of its own. */
+export interface LineRequest {
+  kind: "cancel" | "transfer" | "discount" | "options";
+  lineId: string;
+}
+
+export interface TableCartProps {
+  session: TableSession;
+  tableName: string;
+  /** Above the lines: what can be done with the whole table. */
+  actionBar: ReactNode;
+  isSending: boolean;
+  isReopening: boolean;
+  kitchenNote: string;
+  onKitchenNoteChange: (note: string) => void;
+  onSend: (lines: readonly TableLine[], withModifications: boolean) => void;
+  onFree: () => void;
+  onPay: () => void;
+  onPrintBill: () => void;
+  onReopen: () => void;
+  onShowPayments: () => void;
+  onShowInfo: (product: Product) => void;
+  onLineRequest: (request: LineRequest) => void;
+}
+
+const KITCHEN_NOTE_LENGTH = 200;
+
+/** The bill of a table: what it ordered, what the kitchen knows of it, and what is left to pay. */
+export function TableCart(props: TableCartProps) {
+  const { session, tableName, isSending, kitchenNote, onSend, onPay, onShowInfo, onLineRequest } = props;
+  const { tableId, items, couverts } = session;
+  const { can } = usePermissions();
+  const { anyLine } = useLineDiscountRights();
+  const products = useStore(catalogStore, (state) => state.menuItemById);
+  const formulas = useTableFormulas(session);
+  const totals = computeSessionTotals(session, formulas.total);
+  const progress = useMemo(() => tableProgress(session), [session]);
+  const [noteLineId, setNoteLineId] = useState<string | null>(null);
+  useEffect(loadLineIcons, []);
+
+  const { ready, readyQuantity, held, heldQuantity } = progress;
+  const canPay = can("process_payment");
+  const button = tableMainButton(progress, { isSending, canPay });
+  const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
+  const store = tableStore.getState();
+
+  const card = (line: TableLine) => {
+    const product = products.get(line.productId ?? line.menuItemId);
+    const ask = (kind: LineRequest["kind"]) => () => onLineRequest({ kind, lineId: line.id });
+    const canVoid = can("void_item");
+    const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && (!line.sent || canVoid);
+    return (
+      <TableLineCard
+        key={line.id}
+        line={line}
+        isNoteOpen={noteLineId === line.id}
+        onShowInfo={product && (() => onShowInfo(product))}
+        onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
+        onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
+        onRemove={() => store.removeItem(tableId, line.id)}
+        onToggleNote={() => setNoteLineId(noteLineId === line.id ? null : line.id)}
+        onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
+        onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}
+        onCancel={line.sent && canVoid ? ask("cancel") : undefined}
+        onTransfer={can("manage_tables") ? ask("transfer") : undefined}
+        onDiscount={anyLine ? ask("discount") : undefined}
+        onEditOptions={canEditOptions ? ask("options") : undefined}
+        onDiscardModification={
+          line.pendingOptions || line.pendingCancel
+            ? () => {
+                store.setItemPendingOptions(tableId, line.id, null);
+                store.setItemPendingCancel(tableId, line.id, null);
+              }
+            : undefined
+        }
+      />
+    );
+  };
+
+  return (
+    <CartPanelShell
+      title={
+        <span className="flex min-w-0 items-center gap-2">
+          <span className="truncate">{tableName}</span>
+          <span className="shrink-0 rounded-full bg-surface-2 px-2 py-0.5 font-sans text-xs font-semibold text-muted">{trPlural(couverts, "{{n}} couvert", "{{n}} couverts")}</span>
+        </span>
+      }
+      itemCount={items.reduce((sum, line) => sum + unpaidQuantity(line), 0)}
+      toolbar={
+        <div className="flex flex-col gap-2">
+          {props.actionBar}
+          {session.status === "bill_requested" && <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />}
+        </div>
+      }
+      isEmpty={items.length === 0}
+      emptyLabel={tr("Panier vide")}
+      emptyHint={tr("Ajoute un article pour demarrer la commande.")}
+      items={items.map(card)}
+      banner={
+        <>
+          <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />
+          {heldQuantity > 0 && (
+            <div className="px-3 pt-2">
+              <POSButton variant="secondary" disabled={isSending} onClick={() => onSend(held, false)} className="w-full">
+                {tr("Envoyer les")} {heldQuantity} {tr("en attente")}
+              </POSButton>
+            </div>
+          )}
+        </>
+      }
+      quickActions={
+        <>
+          <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
+          <TableCustomerButton tableId={tableId} session={session} />
+          {progress.hasUnpaid && readyQuantity > 0 && canPay && (
+            <QuickAction title={tr("Appeler l'addition")} icon={<WalletCards size={18} />} label={tr("Encaisser")} disabled={isSending} onClick={onPay} />
+          )}
+          {items.length > 0 && <QuickAction title={tr("Imprimer addition")} icon={<ReceiptText size={18} />} label={tr("Addition")} onClick={props.onPrintBill} />}
+        </>
+      }
+      quickActionsGrid
+      note={
+        readyQuantity > 0 && (
+          <div className="px-3 pt-2">
+            <input
+              type="text"
+              autoComplete="off"
+              maxLength={KITCHEN_NOTE_LENGTH}
+              title={tr("Note pour toute la commande (envoyee a la cuisine)")}
+              placeholder={tr("Note cuisine (allergies, cuisson...)")}
+              value={kitchenNote}
+              onChange={(event) => props.onKitchenNoteChange(event.target.value)}
+              className={cn(ds.form.input)}
+            />
+          </div>
+        )
+      }
+      footerRows={<TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />}
+      totalLabel={tr("Total restant")}
+      totalValue={formatMoney(totals.remainingToPay)}
+      {...(button ? { payLabel: button.label, onPay: press[button.action], payTone: button.isModification ? "modification" : "default", payDisabled: button.disabled } : {})}
+      footerInFlow
+    />
+  );
+}

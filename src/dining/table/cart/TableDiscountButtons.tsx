@@ -1,0 +1,100 @@
+import { Percent, TicketPercent } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import type { LineDiscount, OrderDiscount } from "@/core/orders/order";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
+import { CreditNoteModal } from "@/payments/customer/CreditNoteModal";
+import type { ItemSelection } from "@/payments/discounts/discountItems";
+import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { QuickAction } from "@/register/cart/panel/QuickAction";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { discountTableLine } from "@/tables/server/lineActions";
+import { pushTableDiscount } from "@/tables/server/tableDiscount";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+
+export interface TableDiscountButtonsProps {
+  tableId: string;
+  session: TableSession;
+  /** All lines of the table. */
+  total: number;
+}
+
+/** What is taken off the whole table: a discount, or a credit note. Both would change what guests who paid already owed. */
+export function TableDiscountButtons({ tableId, session, total }: TableDiscountButtonsProps) {
+  const [dialog, setDialog] = useState<"discount" | "credit-note" | null>(null);
+  const [isBusy, setBusy] = useState(false);
+  const { anyLine } = useLineDiscountRights();
+  const { can } = usePermissions();
+  const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
+  const { discount, creditNote, pendingPayments = [] } = session;
+  const isPartlyPaid = pendingPayments.length > 0;
+  const isBlocked = isPartlyPaid || total <= 0;
+  const close = () => setDialog(null);
+  const { setSessionDiscount, setSessionCreditNote } = tableStore.getState();
+
+  const applyToTable = (next: OrderDiscount | null) => {
+    setSessionDiscount(tableId, next);
+    close();
+    void pushTableDiscount(tableId, next);
+  };
+  const applyToItems = async (selection: ItemSelection, next: LineDiscount | null) => {
+    setBusy(true);
+    let failed = 0;
+    for (const { id, quantity } of selection) {
+      const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
+      if (line && !(await discountTableLine(tableId, line, next, quantity))) failed += 1;
+    }
+    setBusy(false);
+    if (failed === 0) close();
+  };
+  const discountLabel = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value, { compact: true }));
+
+  return (
+    <>
+      {anyLine && (
+        <QuickAction
+          title={isBlocked && isPartlyPaid ? tr("Un paiement partiel a déjà été reçu") : tr("Remise sur la table")}
+          icon={<Percent size={18} />}
+          isOn={Boolean(discount)}
+          label={discountLabel ?? tr("Remise")}
+          disabled={isBlocked}
+          onClick={() => setDialog("discount")}
+        />
+      )}
+      {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
+        <QuickAction
+          title={creditNote ? tr("Retirer l’avoir") : tr("Utiliser ou creer un avoir")}
+          icon={<TicketPercent size={18} />}
+          isOn={Boolean(creditNote)}
+          label={creditNote ? `${tr("Avoir")} ${creditNote.code}` : tr("Avoir")}
+          disabled={isBlocked && !creditNote}
+          onClick={() => (creditNote ? setSessionCreditNote(tableId, null) : setDialog("credit-note"))}
+        />
+      )}
+      {dialog === "discount" && (
+        <OrderDiscountModal
+          current={discount}
+          total={total}
+          items={session.items.filter((line) => unpaidQuantity(line) > 0)}
+          itemsBusy={isBusy}
+          onApply={applyToTable}
+          onApplyItems={(selection, next) => void applyToItems(selection, next)}
+          onClose={close}
+        />
+      )}
+      {dialog === "credit-note" && (
+        <CreditNoteModal
+          onApply={(available, code) => {
+            setSessionCreditNote(tableId, { code, available });
+            return true;
+          }}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import { ChevronRight } from "lucide-react";
+import { round2 } from "@/core/lib/money";
+import { formatMoney, tr, trPlural } from "@/i18n";
+import type { FormulaResult } from "@/pricing/formulas";
+import { TotalRow } from "@/register/cart/panel/TotalRow";
+import { listTablePaymentRecords, recordPaidValue } from "@/tables/rules/paymentRecords";
+import type { SessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
+import { cn, ds } from "@/ui/kit";
+
+export interface TableTotalRowsProps {
+  session: TableSession;
+  totals: SessionTotals;
+  formulas: FormulaResult;
+  onShowPayments: () => void;
+}
+
+/** What leads from the lines of a table to what is left to pay. */
+export function TableTotalRows({ session, totals, formulas, onShowPayments }: TableTotalRowsProps) {
+  const { discount, creditNote } = session;
+  const { discountAmount, creditApplied, amountPaid } = totals;
+  const records = listTablePaymentRecords(session);
+  const less = (amount: number) => `-${formatMoney(amount)}`;
+  return (
+    <>
+      {records.length > 0 && (
+        <button type="button" onClick={onShowPayments} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 justify-between px-3 text-sm")}>
+          <span>{trPlural(records.length, "{{n}} part payée", "{{n}} parts payées")}</span>
+          <span className="flex items-center gap-1 text-success tabular-nums">
+            {formatMoney(round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0)))}
+            <ChevronRight aria-hidden size={16} className="text-muted rtl:-scale-x-100" />
+          </span>
+        </button>
+      )}
+      {formulas.applications.map(({ formulaId, name, saving }, index) => (
+        <TotalRow key={`${formulaId}-${index}`} isSaving label={tr("Formule {{p0}}", { p0: name })} amount={less(saving)} />
+      ))}
+      {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
+      {discountAmount > 0 && <TotalRow isSaving label={discount?.type === "percent" ? `${tr("Remise")} ${discount.value} %` : tr("Remise")} amount={less(discountAmount)} />}
+      {creditNote && creditApplied > 0 && <TotalRow isSaving label={`${tr("Avoir")} ${creditNote.code}`} amount={less(creditApplied)} />}
+    </>
+  );
+}

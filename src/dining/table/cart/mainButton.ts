@@ -1,0 +1,56 @@
+import { tr } from "@/i18n";
+import { countPendingModifications } from "@/kitchen/tableChanges";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+
+/** Where the lines of a table stand with the kitchen. */
+export interface TableProgress {
+  /** To go out with the next send. */
+  ready: TableLine[];
+  readyQuantity: number;
+  /** Kept for later. */
+  held: TableLine[];
+  heldQuantity: number;
+  /** Sent lines with a change that the kitchen has not heard of. */
+  pendingCount: number;
+  hasUnpaid: boolean;
+  /** Nothing was ever ordered. */
+  isBare: boolean;
+}
+
+const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
+
+export function tableProgress({ items, backendOrderIds = [] }: TableSession): TableProgress {
+  const ready = items.filter(({ sent, isHeld }) => !sent && !isHeld);
+  const held = items.filter(({ sent, isHeld }) => !sent && isHeld);
+  return {
+    ready,
+    readyQuantity: quantityOf(ready),
+    held,
+    heldQuantity: quantityOf(held),
+    pendingCount: countPendingModifications(items),
+    hasUnpaid: items.some((line) => unpaidQuantity(line) > 0),
+    isBare: items.length === 0 && backendOrderIds.length === 0,
+  };
+}
+
+export interface MainButton {
+  label: string;
+  action: "free" | "send" | "pay";
+  isModification: boolean;
+  disabled: boolean;
+}
+
+/** The one next thing to do with a table. Null: nothing that this person may do. */
+export function tableMainButton({ isBare, pendingCount, readyQuantity, hasUnpaid }: TableProgress, { isSending, canPay }: { isSending: boolean; canPay: boolean }): MainButton | null {
+  const isModification = pendingCount > 0;
+  if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
+  const hasWork = readyQuantity > 0 || isModification;
+  if (!hasWork && !isSending && !canPay) return null;
+  const label = () => {
+    if (isSending) return tr("Envoi...");
+    if (isModification) return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: readyQuantity }) : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
+    return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: readyQuantity }) : tr("Appeler l'addition");
+  };
+  return { label: label(), action: hasWork ? "send" : "pay", isModification, disabled: isSending || (!hasWork && !hasUnpaid) };
+}

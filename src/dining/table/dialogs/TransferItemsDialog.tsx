@@ -1,0 +1,116 @@
+import { Check } from "lucide-react";
+import { useState } from "react";
+import { tr } from "@/i18n";
+import { QuantityStepper } from "@/payments/discounts/QuantityStepper";
+import { useTablePickerView } from "@/register/table/useTablePickerView";
+import { ViewModeToggle } from "@/register/table/ViewModeToggle";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { TableLine } from "@/tables/store/tableData";
+import { ModalShell } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { TableChoiceList } from "./TableChoiceList";
+import { TablePickerPane } from "./TablePickerPane";
+
+export interface MovedUnits {
+  item: TableLine;
+  quantity: number;
+}
+
+export interface TransferItemsDialogProps {
+  lines: readonly TableLine[];
+  tables: readonly FloorTable[];
+  busy: boolean;
+  onConfirm: (selection: MovedUnits[], table: FloorTable) => void;
+  onClose: () => void;
+}
+
+/** Moves some of a table's articles to another table. */
+export function TransferItemsDialog({ lines, tables, busy, onConfirm, onClose }: TransferItemsDialogProps) {
+  const [chosen, setChosen] = useState<Readonly<Record<string, number>>>({});
+  const [tableId, setTableId] = useState<string | null>(null);
+  const [view, setView] = useTablePickerView();
+  const open = lines.filter((line) => unpaidQuantity(line) > 0);
+  const unitsOf = (line: TableLine) => Math.min(chosen[line.id] ?? 0, unpaidQuantity(line));
+  const selection = open.map((item) => ({ item, quantity: unitsOf(item) })).filter(({ quantity }) => quantity > 0);
+  const count = selection.reduce((sum, { quantity }) => sum + quantity, 0);
+  const isAllChosen = open.every((line) => unitsOf(line) === unpaidQuantity(line));
+  const table = tables.find(({ id }) => id === tableId);
+  const pick = ({ id }: FloorTable) => setTableId(id);
+  const choose = (line: TableLine, quantity: number) => setChosen((before) => ({ ...before, [line.id]: quantity }));
+  const label = () => {
+    if (busy) return tr("Envoi...");
+    return table ? tr("Transférer {{p0}} article(s) sur {{p1}}", { p0: count, p1: table.name }) : tr("Choisis une table");
+  };
+
+  return (
+    <ModalShell
+      title={tr("Transférer des articles")}
+      onClose={onClose}
+      maxWidth={view === "list" ? "max-w-3xl" : "max-w-6xl"}
+      footer={
+        <POSButton variant="action" disabled={busy || count === 0 || !table} onClick={() => table && onConfirm(selection, table)} className="w-full">
+          {label()}
+        </POSButton>
+      }
+    >
+      <div className="flex flex-col gap-5">
+        <section>
+          <div className="mb-2 flex items-center justify-between gap-3">
+            <h3 className={ds.text.sectionTitle}>{tr("Articles à transférer")}</h3>
+            <button
+              type="button"
+              onClick={() => setChosen(isAllChosen ? {} : Object.fromEntries(open.map((line) => [line.id, unpaidQuantity(line)])))}
+              className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text")}
+            >
+              {isAllChosen ? tr("Tout désélectionner") : tr("Tout sélectionner")}
+            </button>
+          </div>
+          <ul className="rounded-md border border-border">
+            {open.map((line) => {
+              const units = unitsOf(line);
+              const max = unpaidQuantity(line);
+              return (
+                <li key={line.id} className={cn("flex flex-wrap items-center gap-x-3 border-b border-border pe-2 last:border-b-0", units > 0 && "bg-action/10")}>
+                  <button
+                    type="button"
+                    role="checkbox"
+                    aria-checked={units > 0}
+                    aria-label={line.name}
+                    onClick={() => choose(line, units > 0 ? 0 : max)}
+                    className="flex min-h-14 min-w-40 flex-1 items-center gap-3 px-3 py-2 text-start focus-visible:-outline-offset-2"
+                  >
+                    <span aria-hidden className={cn("flex size-6 shrink-0 items-center justify-center rounded-sm border-2", units > 0 ? "border-action bg-action text-action-foreground" : "border-muted")}>
+                      {units > 0 && <Check size={16} strokeWidth={3} />}
+                    </span>
+                    <span className="min-w-0">
+                      <span className="block font-medium break-words">{line.name}</span>
+                      <span className="block text-sm text-muted">
+                        {line.sent ? tr("Envoyé en cuisine") : tr("Pas encore envoyé")} · {tr("{{p0}} sur la table", { p0: max })}
+                      </span>
+                    </span>
+                  </button>
+                  <QuantityStepper
+                    value={units}
+                    min={0}
+                    max={max}
+                    onChange={(quantity) => choose(line, quantity)}
+                    lessLabel={tr("Moins : {{p0}}", { p0: line.name })}
+                    moreLabel={tr("Plus : {{p0}}", { p0: line.name })}
+                  />
+                </li>
+              );
+            })}
+          </ul>
+        </section>
+        <section className="flex flex-col gap-2">
+          <div className="flex flex-wrap items-center justify-between gap-2">
+            <h3 className={ds.text.sectionTitle}>{tr("Vers la table")}</h3>
+            <ViewModeToggle view={view} onChange={setView} />
+          </div>
+          <TablePickerPane view={view} candidates={tables} selectedTableId={tableId} onPick={pick} list={<TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />} />
+        </section>
+      </div>
+    </ModalShell>
+  );
+}
