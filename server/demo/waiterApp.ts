@@ -1,0 +1,138 @@
+import { randomUUID } from "node:crypto";
+import type { FloorTable } from "@/tables/store/floorData";
+import type { TableBill } from "@/tables/sync/tableBills";
+import { COMPTOIR, demoPassword } from "./signIn";
+
+/**
+ * A waiter with the waiters' app, played from the command line: what a till shows of such tables can be seen and tried
+ * without the app.
+ */
+
+const USAGE = `Usage: npm run waiter -- COMMAND
+
+  tables                         the tables and their bills
+  menu [WORD]                    what can be ordered
+  order TABLE [Nx]DISH...        opens the bill where there is none, and sends the dishes
+                                 2xfrites  burger-comptoir:saignant,s-mayo  "curry=sans coriandre"
+  cancel TABLE DISH [REASON]     takes one of a dish back
+  bill TABLE                     asks for the bill
+  move TABLE TABLE               the guests change tables
+  tip TABLE AMOUNT               a tip given at the table
+  discount TABLE PERCENT         a discount on the whole table`;
+
+interface Item {
+  productId: string;
+  quantity: number;
+  selectedOptions?: Array<{ id: string }>;
+  note?: string;
+}
+
+/** "2xburger:saignant,s-mayo=sans sel" */
+function readItem(text: string, find: (word: string) => string): Item {
+  const [, count, dish = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
+  return {
+    productId: find(dish),
+    quantity: Number(count ?? 1),
+    ...(options ? { selectedOptions: options.split(",").map((id) => ({ id })) } : {}),
+    ...(note ? { note } : {}),
+  };
+}
+
+const plain = (text: string) => text.trim().toLowerCase();
+
+export interface WaiterOptions {
+  url: string;
+  say: (line: string) => void;
+}
+
+/** Does one thing as the waiter Léa. Fails with a sentence that says what is wrong. */
+export async function playWaiter(args: readonly string[], { url, say }: WaiterOptions): Promise<void> {
+  const [command, ...rest] = args;
+  let token = "";
+  const call = async <T>(method: string, path: string, body?: unknown): Promise<T> => {
+    const response = await fetch(url + path, {
+      method,
+      headers: { ...(token ? { authorization: `Bearer ${token}` } : {}), ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    }).catch(() => {
+      throw new Error(`No till answers at ${url}. Start it with "npm start", or say its PORT.`);
+    });
+    const answer = (await response.json()) as T & { message?: string };
+    if (!response.ok) throw new Error(answer.message ?? `The server answered ${response.status}`);
+    return answer;
+  };
+  if (!command || command === "help") return say(USAGE);
+  const waiter = COMPTOIR.members.find(({ id }) => id === "lea");
+  token = (await call<{ token: string }>("POST", "/api/auth/login", { email: waiter?.email, password: demoPassword() })).token;
+
+  const menu = async () => (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
+  const tables = async () => (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap((room) => room.tables);
+  const tableNamed = async (name = "") => {
+    const table = (await tables()).find((each) => plain(each.name) === plain(name));
+    if (!table) throw new Error(`There is no table "${name}".`);
+    return table;
+  };
+  const bills = async () => (await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills?includeEmpty=true")).data.bills;
+  const billOf = async (name: string | undefined) => {
+    const table = await tableNamed(name);
+    const bill = (await bills()).find(({ tableId }) => tableId === table.id);
+    if (!bill) throw new Error(`${table.name} has no bill of the waiters' app.`);
+    return bill;
+  };
+  const [tableName, ...more] = rest;
+
+  switch (command) {
+    case "tables": {
+      const open = await bills();
+      for (const table of await tables()) {
+        const bill = open.find(({ tableId }) => tableId === table.id);
+        say(`${table.name.padEnd(12)}${bill ? `${bill.status === "OPEN" ? "open" : "bill asked for"}, ${bill.covers} guests, ${bill.remainingAmount.toFixed(2)} to pay` : "-"}`);
+      }
+      return;
+    }
+    case "menu":
+      for (const { id, name } of await menu()) if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(24)}${name}`);
+      return;
+    case "order": {
+      const dishes = await menu();
+      const find = (word: string) => {
+        const dish = dishes.find(({ id }) => id === word) ?? dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
+        if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
+        return dish.id;
+      };
+      const items = more.map((text) => readItem(text, find));
+      if (items.length === 0) throw new Error(USAGE);
+      const { id: tableId, name } = await tableNamed(tableName);
+      const { data } = await call<{ data: { bill: TableBill } }>("POST", "/api/waiter/bills", { tableId, covers: 2 });
+      await call("POST", `/api/waiter/bills/${data.bill.id}/orders`, { items, idempotencyKey: randomUUID() });
+      return say(`${name}: sent to the kitchen.`);
+    }
+    case "cancel": {
+      const [word = "", reason = "Erreur de saisie"] = more;
+      const bill = await billOf(tableName);
+      const found = bill.orders.flatMap((order) => (order.items ?? []).map((item) => ({ order, item }))).find(({ order, item }) => order.status !== "CANCELLED" && plain(`${item.productId} ${item.name}`).includes(plain(word)));
+      if (!found) throw new Error(`${bill.tableName} has no "${word}".`);
+      await call("POST", `/api/waiter/bills/${bill.id}/orders/${found.order.id}/items/${found.item.id}/cancel`, { quantity: 1, reason });
+      return say(`${bill.tableName}: one ${found.item.name} less.`);
+    }
+    case "bill": {
+      const bill = await billOf(tableName);
+      await call("POST", `/api/admin/table-bills/${bill.id}/request`, {});
+      return say(`${bill.tableName} asks for the bill.`);
+    }
+    case "move": {
+      const [bill, target] = [await billOf(tableName), await tableNamed(more[0])];
+      await call("POST", `/api/admin/table-bills/${bill.id}/relocate`, { toTableId: target.id });
+      return say(`${bill.tableName} sits at ${target.name} now.`);
+    }
+    case "tip":
+    case "discount": {
+      const bill = await billOf(tableName);
+      const value = Number(more[0]);
+      await call("PATCH", `/api/waiter/bills/${bill.id}`, command === "tip" ? { tip: value } : { discount: value > 0 ? { type: "percent", value } : null });
+      return say(`${bill.tableName}: ${command} ${value}.`);
+    }
+    default:
+      throw new Error(USAGE);
+  }
+}
