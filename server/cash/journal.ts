@@ -15,7 +15,7 @@ function startOfDay(desk: Desk, daysBack: number): string {
   return businessDayBounds(day, day, timeZone, dayStartMinutes).start.toISOString();
 }
 
-function lineEntry(order: OrderRecord, line: OrderLine): CashControlEntry[] {
+function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControlEntry[] {
   const { lineDiscount } = line;
   const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
   if (!lineDiscount || amount <= 0) return [];
@@ -26,16 +26,16 @@ function lineEntry(order: OrderRecord, line: OrderLine): CashControlEntry[] {
       kind: isOffered(line) ? "Offert" : "Remise",
       orderNumber: order.displayOrderNumber,
       detail: line.quantity > 1 ? `${line.productName} × ${line.quantity}` : line.productName,
-      operator: order.user.name,
+      operator: desk.nameOf(lineDiscount.grantedBy) ?? order.user.name,
       amount,
     },
   ];
 }
 
-const orderEntries = (order: OrderRecord): CashControlEntry[] => [
-  ...order.items.flatMap((line) => lineEntry(order, line)),
+const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
+  ...order.items.flatMap((line) => lineEntry(desk, order, line)),
   ...(order.discountAmount > 0
-    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, operator: order.user.name, amount: order.discountAmount }]
+    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, operator: desk.nameOf(order.discountGrantedBy) ?? order.user.name, amount: order.discountAmount }]
     : []),
 ];
 
@@ -89,7 +89,7 @@ export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
     ...offlineEntries(desk, from),
     ...refundEntries(desk, desk.kinds.payments.list(desk.restaurantId, { from })),
     // Nothing is given away before somebody paid the rest. A refunded order was paid too.
-    ...discounted.filter((order) => order.isFinalized).flatMap(orderEntries),
+    ...discounted.filter((order) => order.isFinalized).flatMap((order) => orderEntries(desk, order)),
   ].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);

@@ -106,6 +106,11 @@ export class Sessions {
     return isOwnerRole(session.account.role) || this.permissions(session.restaurantId, session.account).includes(key);
   }
 
+  /** Whether a member has a session on a device. */
+  hasUsed(restaurantId: string, accountId: string, deviceId: string): boolean {
+    return this.sessions.list(restaurantId, { state: accountId }).some((session) => session.deviceId === deviceId);
+  }
+
   /** Whether a member holds a right at this moment, whatever session they opened before. */
   mayNow(restaurantId: string, accountId: string, key: PermissionKey): boolean {
     const account = this.accounts.find(restaurantId, accountId);

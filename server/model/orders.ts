@@ -49,7 +49,8 @@ export interface OrderLine {
   taxRate: number;
   selectedOptions?: OrderOption[] | OrderComboSelection[];
   comboMenuId?: string;
-  lineDiscount?: { type: "percent" | "amount" | "free"; value: number };
+  /** With the member who granted it, when that was not who took the order. */
+  lineDiscount?: { type: "percent" | "amount" | "free"; value: number; grantedBy?: string | undefined };
   /** What the line's own discount, its formula share and the customer group took off. */
   discountAmount: number;
   formulaName?: string;
@@ -81,6 +82,7 @@ export interface OrderRecord {
   deliveryFee: number;
   discountType?: "percent" | "amount";
   discountValue?: number;
+  discountGrantedBy?: string;
   discountAmount: number;
   applyFormulas: boolean;
   customerGroupId?: string;

@@ -11,7 +11,7 @@ import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
-import { applyCartFormulas, totalOrder } from "./totals";
+import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
 
 export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> => {
   const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = request;
@@ -67,7 +67,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     total: 0,
     tip: request.tip ?? 0,
     deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
-    ...(discount ? { discountType: discount.type, discountValue: discount.value } : {}),
+    ...(discount ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: discount.grantedBy }) } : {}),
     discountAmount: 0,
     applyFormulas: request.applyFormulas === true,
     ...(group?.active ? { customerGroupId: group.id, customerGroupName: group.name, groupDiscountPercent: group.discountPercent } : {}),
@@ -114,6 +114,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   let order: OrderRecord = draftOrder(desk, request, desk.now);
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
+  requireOneDiscount(desk, order);
   const saved = desk.save(null, { ...order, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);

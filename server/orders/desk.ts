@@ -32,6 +32,7 @@ interface DeskParts {
   /** Given where many orders are made in one go. */
   catalogue?: Catalogue;
   memberOf?: (id: string) => Actor | undefined;
+  hasWorkedHere?: (memberId: string) => boolean;
 }
 
 /** Whoever changes orders, at a moment: a member through an endpoint, or the clock of the back end. */
@@ -66,6 +67,7 @@ export class Desk {
       actor: asActor(session.account, (key) => sessions.can(session, key)),
       emit,
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
+      hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
       memberOf: (id) => {
         const account = sessions.accounts.find(restaurantId, id);
         return account && asActor(account, (key) => sessions.mayNow(restaurantId, id, key));
@@ -82,6 +84,15 @@ export class Desk {
   get catalogue(): Catalogue {
     this.menu ??= new Catalogue(this.store, this.kinds, this.restaurantId);
     return this.menu;
+  }
+
+  /** Another member, if they have signed in on this very till: nobody grants anything from afar. */
+  colleagueHere(memberId: string): Actor | undefined {
+    return this.deviceId && this.parts.hasWorkedHere?.(memberId) ? this.parts.memberOf?.(memberId) : undefined;
+  }
+
+  nameOf(memberId: string | undefined): string | undefined {
+    return memberId ? this.parts.memberOf?.(memberId)?.name : undefined;
   }
 
   require(key: PermissionKey): void {

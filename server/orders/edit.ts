@@ -10,8 +10,8 @@ import { earnOnTop, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
-import { applyCartFormulas, totalOrder } from "./totals";
+import { requireRights, rightsForEdit, rightsForLines } from "./rights";
+import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
 
@@ -71,14 +71,15 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
       serviceMode,
       items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
       tip: request.tip ?? 0,
-      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value } : {}),
+      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy ?? order.discountGrantedBy }) } : {}),
       applyFormulas: request.applyFormulas === true,
       deliveryFee: deliveryFeeOf(desk, serviceMode, zoneId),
       ...deliveryFields(request),
     },
     desk.now,
   );
-  requireRights(desk, [...rightsForLines(changed.items), ...rightsForOrderDiscount(changed)]);
+  requireRights(desk, rightsForEdit(order, changed));
+  requireOneDiscount(desk, changed);
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   return desk.save(order, changed);
 }

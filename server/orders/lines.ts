@@ -8,7 +8,7 @@ import { nextOrderNumber } from "./numbers";
 import { cancelOrder } from "./money/payments";
 import type { RequestedLineDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
-import { totalOrder } from "./totals";
+import { requireOneDiscount, totalOrder } from "./totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
   const line = order.items.find(({ id }) => id === itemId);
@@ -95,7 +95,7 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   const order = desk.order(orderId);
   requireUnpaid(order);
   const line = lineOf(order, itemId);
-  requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : ["apply_discount"]);
+  requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }]);
   const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
   const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
   // A discounted line takes no part in the deals, like in the register's cart.
@@ -117,7 +117,8 @@ export function discountOrder(desk: Desk, orderId: string | undefined, discount:
   requireUnpaid(order);
   const { discountType: _type, discountValue: _value, ...rest } = order;
   const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value } : {}) });
-  requireRights(desk, ["apply_discount", ...rightsForOrderDiscount(changed)]);
+  requireRights(desk, [{ right: "apply_discount" }, ...rightsForOrderDiscount(changed)]);
+  requireOneDiscount(desk, changed);
   const saved = desk.save(order, changed);
   desk.trace("DISCOUNT_APPLIED", saved, { detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount: saved.discountAmount } : { removed: true } });
   return saved;

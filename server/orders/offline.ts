@@ -1,11 +1,10 @@
 import { round2 } from "@/core/lib/money";
-import { type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
-import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
+import { permissionLabel } from "@/core/permissions/catalogue";
 import { ApiError } from "../kernel/errors";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
 import type { NewOrderRequest } from "./requests";
-import { rightsForLines, rightsForOrderDiscount } from "./rights";
+import { holdsRight, type NeededRight, rightsForLines, rightsForOrderDiscount } from "./rights";
 
 /** A till that was away for longer than this has somebody look at its sales. */
 const MAX_AGE_DAYS = 31;
@@ -34,12 +33,8 @@ export function requireOfflineSale(desk: Desk, request: NewOrderRequest): void {
 
 /** What the member who made the sale lacked for it. */
 function missingRights(desk: Desk, order: OrderRecord): string[] {
-  const { actor } = desk;
-  if (!actor) return [];
-  const needed: PermissionKey[] = ["process_payment", ...rightsForLines(order.items), ...rightsForOrderDiscount(order)];
-  const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
-  const isDiscount = (right: PermissionKey) => right === "apply_discount" || right === "offer_item";
-  return [...new Set(needed)].filter((right) => !actor.can(right) || (isDiscount(right) && !isDiscountRoleAllowed(actor.role, discountRoles))).map(permissionLabel);
+  const needed: NeededRight[] = [{ right: "process_payment" }, ...rightsForLines(order.items), ...rightsForOrderDiscount(order)];
+  return [...new Set(needed.filter((each) => !holdsRight(desk, each)).map(({ right }) => permissionLabel(right)))];
 }
 
 /** Compares the sale with what the menu makes of the same lines, and writes down for the manager what differs. */

@@ -25,10 +25,10 @@ export interface ChosenOption {
 }
 const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)) });
 
-export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0) });
+export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0), grantedBy: optional(id) });
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
 
-export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0) });
+export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0), grantedBy: optional(id) });
 
 const tail = {
   quantity,

@@ -1,35 +1,60 @@
-import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isGivenAway } from "@/core/orders/discount";
+import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
-import type { Desk } from "./desk";
+import type { Actor, Desk } from "./desk";
 
 type PricedLine = Pick<OrderLine, "productId" | "grossUnitPrice" | "lineDiscount">;
 
-/** Which rights free prices and discounts of lines need, by what they take off. */
-export function rightsForLines(lines: readonly PricedLine[]): PermissionKey[] {
-  const rights = new Set<PermissionKey>();
-  for (const { productId, grossUnitPrice, lineDiscount } of lines) {
-    if (productId === null) rights.add("open_item");
-    if (lineDiscount) rights.add(isGivenAway(grossUnitPrice, lineDiscount) ? "offer_item" : "apply_discount");
-  }
-  return [...rights];
+/** A right that an order needs. A discount is the affair of whoever granted it, not of whoever collects the money. */
+export interface NeededRight {
+  right: PermissionKey;
+  grantedBy?: string | undefined;
 }
+
+/** Which rights free prices and discounts of lines need, by what they take off. */
+export const rightsForLines = (lines: readonly PricedLine[]): NeededRight[] =>
+  lines.flatMap(({ productId, grossUnitPrice, lineDiscount }): NeededRight[] => [
+    ...(productId === null ? [{ right: "open_item" } as const] : []),
+    ...(lineDiscount ? [{ right: isGivenAway(grossUnitPrice, lineDiscount) ? "offer_item" : "apply_discount", grantedBy: lineDiscount.grantedBy } as const] : []),
+  ]);
+
+const linesTotal = ({ items }: Pick<OrderRecord, "items">): number => items.reduce((sum, line) => sum + line.subtotal, 0);
 
 /** What the discount of the whole order needs. One that leaves nothing to pay offers every item. */
-export function rightsForOrderDiscount({ items, discountType, discountValue = 0, discountAmount }: OrderRecord): PermissionKey[] {
+export function rightsForOrderDiscount(order: OrderRecord): NeededRight[] {
+  const { discountType, discountValue = 0, discountAmount, discountGrantedBy: grantedBy } = order;
   if (!discountType || discountValue <= 0) return [];
-  const takesAll = isGivenAway(items.reduce((sum, line) => sum + line.subtotal, 0), { type: "amount", value: discountAmount });
-  return takesAll ? ["apply_discount", "offer_item"] : ["apply_discount"];
+  const takesAll = isGivenAway(linesTotal(order), { type: "amount", value: discountAmount });
+  return [{ right: "apply_discount", grantedBy }, ...(takesAll ? [{ right: "offer_item", grantedBy } as const] : [])];
 }
 
-/** A discount needs the right, and the restaurant's own rule about who may grant one. */
-export function requireRights(desk: Desk, rights: readonly PermissionKey[]): void {
-  for (const right of rights) desk.require(right);
+/** What a rewritten order needs beyond what it was granted before: another coffee gives nothing away. */
+export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRight[] {
+  const lines = after.items.filter((line) => {
+    const old = before.items.find(({ id }) => id === line.id);
+    return !old || old.lineDiscount?.type !== line.lineDiscount?.type || old.lineDiscount?.value !== line.lineDiscount?.value;
+  });
+  const shareOf = (order: OrderRecord) => (linesTotal(order) > 0 ? order.discountAmount / linesTotal(order) : 0);
+  // The register sends a percentage as the amount that it comes to, rounded.
+  const isGranted = after.discountAmount <= before.discountAmount || shareOf(after) <= shareOf(before) + 0.001;
+  return [...rightsForLines(lines), ...(isGranted ? [] : rightsForOrderDiscount(after))];
+}
+
+/** Whether one of them may: the member at the desk, or who granted the discount on this till. */
+export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight): boolean {
   const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
-  const isAllowed = !desk.actor || isDiscountRoleAllowed(desk.actor.role, discountRoles);
-  if (!isAllowed && rights.some((right) => right === "apply_discount" || right === "offer_item")) {
-    throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
-  }
+  const isDiscount = right === "apply_discount" || right === "offer_item";
+  const may = (actor: Actor) => actor.can(right) && (!isDiscount || isDiscountRoleAllowed(actor.role, discountRoles));
+  if (!desk.actor || may(desk.actor)) return true;
+  const grantor = grantedBy ? desk.colleagueHere(grantedBy) : undefined;
+  return grantor !== undefined && may(grantor);
+}
+
+export function requireRights(desk: Desk, needed: readonly NeededRight[]): void {
+  const missing = needed.find((each) => !holdsRight(desk, each));
+  if (!missing) return;
+  desk.require(missing.right);
+  throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
 }

@@ -4,6 +4,7 @@ import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
 import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/pricing/formulas";
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
+import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 
@@ -88,6 +89,14 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
 /** What is left to pay before loyalty. */
 export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">): number =>
   round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
+
+/** "No other discount on top": of a customer group that does not add up. */
+export function requireOneDiscount(desk: Desk, { customerGroupId, discountAmount, loyaltyDiscountAmount, promoDiscountAmount }: OrderRecord): void {
+  const group = customerGroupId ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId) : undefined;
+  if (group && !group.stackable && discountAmount + loyaltyDiscountAmount + promoDiscountAmount > 0) {
+    throw new ApiError(400, "GROUP_NOT_STACKABLE", "La remise de ce groupe de clients ne se cumule pas avec une autre.");
+  }
+}
 
 /** Adds an order up from its lines. The tip stays outside. */
 export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {

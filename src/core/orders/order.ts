@@ -12,12 +12,15 @@ export interface LineDiscount {
   type: "percent" | "amount" | "free";
   /** Ignored when the line is offered. */
   value: number;
+  /** The member who granted it: somebody else may collect the money. */
+  grantedBy?: string;
 }
 
 /** A discount on the whole order. */
 export interface OrderDiscount {
   type: "amount" | "percent";
   value: number;
+  grantedBy?: string;
 }
 
 /** One chosen option, as a cart or table line keeps it. A removed ingredient is "Sans …" at the price 0. */

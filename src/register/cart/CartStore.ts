@@ -6,6 +6,7 @@ import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
+import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CustomerRef } from "@/customers/records";
 import { catalogIndexes } from "../formulas/catalogIndexes";
@@ -73,6 +74,12 @@ const MAX_CUSTOM_PRICE = 9999;
 const MAX_COURSE = 9;
 
 const EMPTY_CART: Readonly<CartState> = { ...EMPTY_DRAFT, guestName: "", creditNote: null, lockedLoyaltyDiscount: 0 };
+
+/** The cart outlives a change of member: the cashier collects what the owner has discounted. */
+function granted<T extends LineDiscount | OrderDiscount | null>(discount: T): T {
+  const { user } = authStore.getState();
+  return discount && user ? { ...discount, grantedBy: user.id } : discount;
+}
 
 const isShift = (value: number | null): value is number => value !== null && Number.isFinite(value);
 
@@ -187,7 +194,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       if (!line) return;
       const discounted = (part: CartLine): CartLine => {
         const { lineDiscount: _discount, ...plain } = part;
-        return discount ? { ...plain, lineDiscount: discount } : plain;
+        return discount ? { ...plain, lineDiscount: granted(discount) } : plain;
       };
       if (!quantity || quantity >= line.quantity) {
         changeAndShow({ items: mapLine(cartId, discounted) });
@@ -198,7 +205,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),
-    setDiscount: (discount) => changeAndShow({ discount }),
+    setDiscount: (discount) => changeAndShow({ discount: granted(discount) }),
     setTip: (tip) => changeAndShow({ tip: Math.max(0, tip) }),
     setLoyalty: (loyalty) => changeAndShow({ loyalty }),
 

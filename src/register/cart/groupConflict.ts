@@ -1,3 +1,4 @@
+import { tr } from "@/i18n";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./CartStore";
 import { totalsOf } from "./cartTotals";
@@ -8,3 +9,7 @@ import { totalsOf } from "./cartTotals";
  */
 export const hasGroupConflict = (cart: CartState, { discountAmount }: Pick<OrderTotals, "discountAmount"> = totalsOf(cart)): boolean =>
   cart.customerGroup !== null && !cart.customerGroup.stackable && (discountAmount > 0 || (cart.loyalty?.redemptionEuros ?? 0) > 0);
+
+/** Why the cart cannot be paid as it stands; nothing when it can. The customer may have come with the payment dialog, after the discount. */
+export const groupConflictText = (cart: CartState): string | undefined =>
+  hasGroupConflict(cart) ? `${tr("La remise")} ${cart.customerGroup?.name} ${tr("ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.")}` : undefined;

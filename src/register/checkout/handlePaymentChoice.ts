@@ -1,9 +1,12 @@
+import { toast } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { CartStore } from "../cart/CartStore";
+import { groupConflictText } from "../cart/groupConflict";
 import { currentAmounts } from "./checkoutAmounts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { processOrder } from "./processOrder";
@@ -24,6 +27,8 @@ export async function handlePaymentChoice(method: PaymentChoice): Promise<void> 
   const { splitFromId } = checkoutStore.getState();
   customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();
+  const conflict = groupConflictText(CartStore.getState());
+  if (conflict) return toast(conflict, "error");
   const { creditNoteApplied, restToPay } = currentAmounts();
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
   switch (paymentChoiceAction(method)) {

@@ -21,6 +21,7 @@ export interface OrderSnapshot {
   kitchenNote?: string;
   /** The order discount as an amount: a percentage is sent as what it came to. */
   discountAmount: number;
+  discountGrantedBy?: string | undefined;
   loyalty?: LoyaltyRedemption | null;
   tip: number;
   posId?: string | null;
@@ -73,7 +74,7 @@ export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
     items: sale.items.map(toRequestLine),
     restaurantId: sale.restaurantId,
     ...texts({ kitchenNote: sale.kitchenNote }),
-    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount) } } : {}),
+    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount), ...(sale.discountGrantedBy ? { grantedBy: sale.discountGrantedBy } : {}) } } : {}),
     ...(loyaltyRedeem ? { loyaltyRedeem } : {}),
     ...(sale.tip > 0 ? { tip: sale.tip } : {}),
     ...(sale.posId ? { posId: sale.posId } : {}),

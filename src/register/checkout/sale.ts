@@ -7,6 +7,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartState, CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
+import { groupConflictText } from "../cart/groupConflict";
 import { deliveryDraftError } from "../delivery/deliveryDraft";
 import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
 import { buildOrderInput } from "./orderInput";
@@ -41,7 +42,7 @@ type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode" | "deliveryDr
 /** The order request of a sale, or why there can be none yet. */
 export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, deliveryDraft }: SoldCart = takeSale("COUNTER")): { orderPayload: RegisterOrderInput } | { error: string } {
   const isDelivery = serviceMode === "DELIVERY";
-  const error = isDelivery ? deliveryDraftError(deliveryDraft) : null;
+  const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
   if (error) return { error };
   return {
     orderPayload: buildOrderInput({
@@ -49,6 +50,7 @@ export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, del
       restaurantId,
       kitchenNote: cart.kitchenNote,
       discountAmount: totalsOf(cart).discountAmount,
+      discountGrantedBy: cart.discount?.grantedBy,
       loyalty: cart.loyalty,
       tip: cart.tip,
       posId: authStore.getState().posId,

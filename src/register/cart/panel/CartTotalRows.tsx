@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, useCartTotals } from "../CartStore";
-import { hasGroupConflict } from "../groupConflict";
+import { groupConflictText, hasGroupConflict } from "../groupConflict";
 import { TotalRow } from "./TotalRow";
 
 const money = (amount: number) => formatMoney(amount, { compact: true });
@@ -27,7 +27,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied }: CartTotalRowsP
       {group && groupDiscountAmount > 0 && <TotalRow isSaving label={`${tr("Remise")} ${group.name} (-${group.discountPercent} %)`} amount={`-${money(groupDiscountAmount)}`} />}
       {group && hasGroupConflict(cart, totals) && (
         <p role="alert" className="rounded-md bg-error/10 px-3 py-2 text-sm font-semibold text-error">
-          {`${tr("La remise")} ${group.name} ${tr("ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.")}`}
+          {groupConflictText(cart)}
         </p>
       )}
       {discount && discountAmount > 0 && (
