@@ -1,4 +1,5 @@
 import type { RouteFamily } from "../kernel/api";
+import { assistantRoutes } from "./assistant";
 import { cashRoutes } from "./cash/cash";
 import { fiscalRoutes } from "./cash/fiscal";
 import { tpeRoutes } from "./cash/tpe";
@@ -20,6 +21,7 @@ import { menusRoutes } from "./menu/menus";
 import { offerRoutes } from "./menu/offers";
 import { optionGroupRoutes } from "./menu/optionGroups";
 import { menuOverviewRoutes } from "./menu/overview";
+import { promoCodeRoutes } from "./menu/promoCodes";
 import { productRoutes } from "./menu/products";
 import { menuRoutes } from "./menu/soldMenu";
 import { stockRoutes } from "./menu/stock";
@@ -44,6 +46,7 @@ import { uploadRoutes } from "./uploads";
 
 /** Every family of endpoints. A new one is a file in one of these rooms, and two lines here. */
 export const ROUTES: readonly RouteFamily[] = [
+  assistantRoutes,
   cashRoutes,
   fiscalRoutes,
   tpeRoutes,
@@ -66,6 +69,7 @@ export const ROUTES: readonly RouteFamily[] = [
   optionGroupRoutes,
   menuOverviewRoutes,
   productRoutes,
+  promoCodeRoutes,
   menuRoutes,
   stockRoutes,
   creditNoteRoutes,

@@ -31,6 +31,8 @@ const colour = z
 const brandTheme = z.object({ accent: colour, primary: colour, radius: z.enum(["sharp", "default", "round"]) });
 const DEFAULT_BRAND_THEME: z.infer<typeof brandTheme> = { accent: null, primary: null, radius: "default" };
 
+export const AI_ASSISTANT_SETTING = "ai-assistant";
+
 /** The settings that the whole restaurant shares. */
 export const settingsRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({ data: businessSettings(store, restaurantId) }));
@@ -55,9 +57,9 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
     orderAutoClose: store.saveSetting(restaurantId, AUTO_CLOSE_SETTING, body),
   }));
 
-  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, "ai-assistant", true) }));
+  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, AI_ASSISTANT_SETTING, true) }));
 
   api.put("/api/admin/settings/ai-assistant", { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) }, ({ restaurantId, body }) => ({
-    aiAssistantEnabled: store.saveSetting(restaurantId, "ai-assistant", body.aiAssistantEnabled),
+    aiAssistantEnabled: store.saveSetting(restaurantId, AI_ASSISTANT_SETTING, body.aiAssistantEnabled),
   }));
 };

@@ -66,7 +66,7 @@ export const FRAME_PARTS: FrameParts = {
   customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
   queueDisplay: lazyComponent(() => import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage)),
   printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
-  assistantLauncher: null,
+  assistantLauncher: lazyComponent(() => import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher)),
 };
 
 export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean => !rights || rights.some(can);

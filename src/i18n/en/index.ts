@@ -18,6 +18,7 @@ import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
 import { statsTexts } from "./back_office_stats";
 import { teamTexts } from "./back_office_team";
+import { assistantTexts } from "./back_office_assistant";
 import { serverTexts } from "./server";
 
 /** One file a folder of the source, so that a text and its English stand near each other. */
@@ -43,5 +44,6 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...kioskTexts,
   ...statsTexts,
   ...teamTexts,
+  ...assistantTexts,
   ...serverTexts,
 };

@@ -1,0 +1,129 @@
+import { foldText } from "@/core/lib/text";
+import { getPresetRange, type PeriodPreset } from "@/core/time";
+import type { Store } from "../kernel/store";
+import { kinds } from "../model";
+import { businessSettings } from "../settings/business";
+import { customerStatistics } from "../stats/customers";
+import { SalesStatistics } from "../stats/figures";
+
+export interface ProposedAction {
+  type: string;
+  label: string;
+  payload: Record<string, unknown>;
+}
+
+export interface Answer {
+  answer: string;
+  proposedActions: ProposedAction[];
+}
+
+interface Asked {
+  store: Store;
+  restaurantId: string;
+  /** The question without accents and capitals. */
+  words: string;
+  question: string;
+  now: Date;
+}
+
+const PERIODS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
+  [/\bhier\b|yesterday/, "yesterday", "Hier"],
+  [/semaine|7 jours|week/, "week", "Sur les sept derniers jours"],
+  [/trimestre|90 jours/, "quarter", "Sur les 90 derniers jours"],
+  [/annee|\ban\b|year/, "year", "Sur les douze derniers mois"],
+  [/\bmois\b|30 jours|month/, "month", "Sur les trente derniers jours"],
+];
+
+function periodOf({ store, restaurantId, words, now }: Asked) {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const [, preset, name] = PERIODS.find(([pattern]) => pattern.test(words)) ?? [null, "today" as const, "Aujourd'hui"];
+  const [from, to] = getPresetRange(preset, now, timeZone, dayStartMinutes);
+  return { from, to, name };
+}
+
+const money = (amount: number, currency: string) => amount.toLocaleString("fr-FR", { style: "currency", currency });
+const only = (answer: string): Answer => ({ answer, proposedActions: [] });
+
+function sales(asked: Asked): Answer {
+  const { currency } = businessSettings(asked.store, asked.restaurantId);
+  const { from, to, name } = periodOf(asked);
+  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison({ from, to });
+  const change = variation.revenue === null ? "" : ` C'est ${variation.revenue >= 0 ? "+" : ""}${variation.revenue} % par rapport à la période précédente.`;
+  return only(`${name} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
+}
+
+function products(asked: Asked): Answer {
+  const { currency } = businessSettings(asked.store, asked.restaurantId);
+  const { from, to, name } = periodOf(asked);
+  const sold = new SalesStatistics(asked.store, asked.restaurantId).topProducts({ from, to }, 1000);
+  if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
+  const isLeast = /moins/.test(asked.words);
+  const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);
+  return only(`${name}, ${isLeast ? "les moins vendus" : "les meilleures ventes"} :\n${shown.map((product, index) => `${index + 1}. ${product.name} : ${product.quantity} (${money(product.revenue, currency)})`).join("\n")}`);
+}
+
+function stock({ store, restaurantId }: Asked): Answer {
+  const low = kinds(store)
+    .products.list(restaurantId)
+    .filter((product) => typeof product.stock?.quantity === "number" && product.stock.quantity <= (product.stock.lowStockThreshold ?? 0));
+  if (low.length === 0) return only("Aucun produit suivi n'est proche de la rupture.");
+  return only(`Proches de la rupture :\n${low.map((product) => `• ${product.name} : ${product.stock?.quantity} (seuil ${product.stock?.lowStockThreshold ?? 0})`).join("\n")}`);
+}
+
+function payments(asked: Asked): Answer {
+  const { from, to, name } = periodOf(asked);
+  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods({ from, to }));
+  const total = methods.reduce((sum, [, method]) => sum + method.total, 0);
+  if (total === 0) return only(`${name}, aucun paiement.`);
+  const words: Record<string, string> = { CASH: "espèces", CARD: "carte", COUNTER: "terminal", MEAL_VOUCHER: "titres-restaurant", CREDIT_NOTE: "avoirs" };
+  return only(`${name} : ${methods.sort(([, a], [, b]) => b.total - a.total).map(([code, method]) => `${words[code] ?? code} ${Math.round((method.total / total) * 100)} %`).join(", ")}.`);
+}
+
+function guests({ store, restaurantId, now }: Asked): Answer {
+  const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
+  const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
+  return only(`Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`);
+}
+
+/** "Mets le fondant à 9,50" and "Passe le prix du fondant à 9,50 €". */
+function priceChange({ store, restaurantId, question, words }: Asked): Answer | undefined {
+  const wanted = /\ba (\d+(?:[.,]\d{1,2})?) ?(?:€|euros?)?\s*[.!?]?$/.exec(words);
+  if (!wanted || !/prix|mets|passe|change/.test(words)) return undefined;
+  const { currency } = businessSettings(store, restaurantId);
+  const product = kinds(store)
+    .products.list(restaurantId)
+    .filter(({ name }) => words.includes(foldText(name)) || foldText(name).split(" ").some((part) => part.length > 3 && words.includes(part)))
+    .sort((a, b) => Number(words.includes(foldText(b.name))) - Number(words.includes(foldText(a.name))))[0];
+  if (!product) return only(`Je ne trouve pas ce produit dans la carte : « ${question} ».`);
+  const newPrice = Number((wanted[1] ?? "").replace(",", "."));
+  return {
+    answer: `${product.name} coûte aujourd'hui ${money(product.price, currency)}.`,
+    proposedActions: [{ type: "ADJUST_PRODUCT_PRICE", label: `${product.name} à ${money(newPrice, currency)}`, payload: { productId: product.id, newPrice } }],
+  };
+}
+
+function newCategory({ question }: Asked): Answer | undefined {
+  const name = /cat[ée]gorie\s+[«"']?([^«»"'?.!]{2,60})/i.exec(question)?.[1]?.trim();
+  if (!name) return undefined;
+  return { answer: `Je peux créer la catégorie « ${name} ».`, proposedActions: [{ type: "CREATE_CATEGORY", label: `Créer la catégorie ${name}`, payload: { name } }] };
+}
+
+const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undefined]> = [
+  [/\ba \d/, priceChange],
+  [/\b(cree|creer|ajoute|ajouter)\b.*categorie/, newCategory],
+  [/stock|rupture/, stock],
+  [/paye|paiement|carte bancaire|especes|part du ca/, payments],
+  [/client/, guests],
+  [/produit|plat|article|menu|vendent|vendus/, products],
+  [/vente|ca\b|chiffre|commande|recette|gagne|sales/, sales],
+];
+
+/** Answers from the restaurant's own figures, without anybody else. */
+export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date): Answer {
+  const asked = { store, restaurantId, question, words: foldText(question), now };
+  for (const [pattern, answer] of SUBJECTS) {
+    const found = pattern.test(asked.words) ? answer(asked) : undefined;
+    if (found) return found;
+  }
+  return only("Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.");
+}

@@ -1,0 +1,30 @@
+import { Check, LoaderCircle, WandSparkles } from "lucide-react";
+import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { describeAction, type ProposedAction } from "./proposedActions";
+
+export type ActionState = "idle" | "loading" | "applied";
+
+interface ProposedActionChipProps {
+  action: ProposedAction;
+  state: ActionState;
+  onApply: () => void;
+}
+
+export function ProposedActionChip({ action, state, onApply }: ProposedActionChipProps) {
+  const says = describeAction(action);
+  return (
+    <li className="flex items-center gap-2 rounded-md border border-border bg-surface p-2 text-sm">
+      <WandSparkles aria-hidden size={18} className="shrink-0 text-action-text" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-semibold">{action.label}</span>
+        <span className="block text-xs text-muted wrap-break-word">{says ?? tr("Action inconnue de cette caisse")}</span>
+      </span>
+      <button type="button" disabled={state !== "idle" || !says} onClick={onApply} className={cn(ds.button.base, state === "applied" ? ds.button.ghost : ds.button.action, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+        {state === "loading" && <LoaderCircle aria-hidden size={16} className="animate-spin" />}
+        {state === "applied" && <Check aria-hidden size={16} />}
+        {state === "applied" ? tr("Appliqué") : tr("Appliquer")}
+      </button>
+    </li>
+  );
+}

@@ -1,0 +1,108 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { getClient } from "@/core/http/client";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { AssistantMessage } from "./AssistantMessage";
+import { AssistantPanel } from "./AssistantPanel";
+import { assistantContextFor } from "./pageContexts";
+import { checkProposedPriceChange, describeAction, executeProposedAction } from "./proposedActions";
+
+let backEnd: BackEnd;
+let soupId = "";
+let categoryId = "";
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  backEnd.addMember("bistro", "ana@bistro.test");
+  await signIn();
+  categoryId = (await getClient().post("/api/admin/categories", { name: "Plats" })).data.category.id;
+  soupId = (await getClient().post("/api/admin/products", { name: "Soupe", categoryId, price: 10 })).data.product.id;
+});
+beforeEach(() => notifStore.setState({ notifs: [] }));
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  vi.unstubAllEnvs();
+});
+afterAll(() => backEnd.dispose());
+
+const said = () => notifStore.getState().notifs.map(({ message }) => message);
+const ask = async (question: string) => {
+  fireEvent.change(screen.getByPlaceholderText("Votre question..."), { target: { value: question } });
+  fireEvent.click(screen.getByRole("button", { name: "Envoyer" }));
+};
+const openPanel = () => render(<AssistantPanel onClose={() => undefined} pageLabel="caisse" greeting="Bonjour" />);
+
+it("answers from the restaurant's figures without a language model, and changes a price when told to", async () => {
+  openPanel();
+  await ask("Combien de ventes hier ?");
+  expect(await screen.findByText(/^Hier : 0,00/)).toBeTruthy();
+  await ask("Mets la soupe à 11,50 €");
+  fireEvent.click(await screen.findByRole("button", { name: "Appliquer" }));
+  expect(await screen.findByRole("button", { name: "Appliqué" })).toBeTruthy();
+  expect(backEnd.context.store.kind<{ id: string; price: number }>("product").get("bistro", soupId).price).toBe(11.5);
+  await getClient().put(`/api/admin/products/${soupId}`, { price: 10 });
+});
+
+it("takes back a question that got no answer", async () => {
+  openPanel();
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("assistant");
+  await ask("Mes clients ?");
+  await vi.waitFor(() => expect(said()).toEqual(["Erreur assistant IA"]));
+  expect(screen.queryByText("Mes clients ?")).toBeNull();
+});
+
+it("keeps the key of the language model to the server, and says when the model is away", async () => {
+  const heard: Array<{ key: string | undefined; model: string }> = [];
+  let answer = { status: 200, body: JSON.stringify({ choices: [{ message: { content: '{"answer":"Bonne idée","proposedActions":[{"type":"DROP_TABLES","label":"Tout effacer","payload":{}}]}' } }] }) };
+  const model: Server = createServer((request, response) => {
+    let text = "";
+    request.on("data", (part: Buffer) => (text += part.toString()));
+    request.on("end", () => {
+      // The page's own fetch stands in for that of the back end here, and asks before it posts.
+      const open = { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization, content-type" };
+      if (request.method === "OPTIONS") return void response.writeHead(204, open).end();
+      heard.push({ key: request.headers.authorization, model: JSON.parse(text).model });
+      response.writeHead(answer.status, { ...open, "content-type": "application/json" }).end(answer.body);
+    });
+  });
+  await new Promise<void>((resolve) => model.listen(0, "127.0.0.1", resolve));
+  vi.stubEnv("ASSISTANT_URL", `http://127.0.0.1:${(model.address() as AddressInfo).port}/chat`);
+  vi.stubEnv("ASSISTANT_MODEL", "maison");
+  vi.stubEnv("ASSISTANT_KEY", "tres-secret");
+  openPanel();
+  await ask("Une idée ?");
+  expect(await screen.findByText("Bonne idée")).toBeTruthy();
+  expect(heard).toEqual([{ key: "Bearer tres-secret", model: "maison" }]);
+  expect(document.body.textContent).not.toContain("secret");
+  // An action that the till does not know can be read, not applied.
+  expect(screen.getByRole("button", { name: "Appliquer" })).toHaveProperty("disabled", true);
+  answer = { status: 500, body: "{}" };
+  await ask("Encore ?");
+  await vi.waitFor(() => expect(said()).toContain("Assistant IA indisponible pour le moment. Reessayez plus tard."));
+  await new Promise((resolve) => model.close(resolve));
+});
+
+it("does an action once, although its answer was lost", async () => {
+  const action = { type: "CREATE_CATEGORY", label: "Créer", payload: { name: "Tartes" } };
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("categories");
+  render(<ul><AssistantMessage message={{ id: 1, role: "assistant", content: "Voici", proposedActions: [action] }} /></ul>);
+  fireEvent.click(screen.getByRole("button", { name: "Appliquer" }));
+  await vi.waitFor(() => expect(said()).toHaveLength(1));
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(screen.getByRole("button", { name: "Appliquer" }));
+  await screen.findByRole("button", { name: "Appliqué" });
+  expect(backEnd.context.store.kind<{ id: string; name: string }>("category").list("bistro").filter(({ name }) => name === "Tartes")).toHaveLength(1);
+});
+
+it("checks a proposal before anything is written", async () => {
+  await expect(checkProposedPriceChange(soupId, 12)).resolves.toBeUndefined();
+  await expect(checkProposedPriceChange(soupId, 12.01)).rejects.toThrow("10,00");
+  await expect(checkProposedPriceChange("gone", 12)).rejects.toThrow("introuvable");
+  await expect(executeProposedAction({ type: "UNKNOWN", label: "", payload: {} }, "k")).rejects.toThrow("pas reconnue");
+  expect([{ productId: soupId, newPrice: "9" }, { productId: "", newPrice: 9 }, { productId: soupId, newPrice: -1 }].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload }))).toEqual([undefined, undefined, undefined]);
+  expect([assistantContextFor("/customers/7").label, assistantContextFor("/tables").label]).toEqual(["ecran des clients et de la fidélité", "ecran d'accueil de la caisse"]);
+});

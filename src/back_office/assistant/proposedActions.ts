@@ -1,0 +1,107 @@
+import * as z from "zod/mini";
+import { failedAnswer } from "@/core/http/failures";
+import { getClient } from "@/core/http/client";
+import { asText, toNumber } from "@/core/lib/json";
+import { formatDay, formatMoney, tr } from "@/i18n";
+
+/** What the assistant offers to change. */
+export interface ProposedAction {
+  type: string;
+  label: string;
+  payload: Record<string, unknown>;
+}
+
+const MAX_PROPOSED_PRICE_CHANGE_PERCENT = 20;
+
+const name = z.string().check(z.trim(), z.minLength(1), z.maxLength(200));
+const words = z.optional(z.nullable(z.string().check(z.maxLength(2000))));
+const id = z.string().check(z.minLength(1), z.maxLength(200));
+const amount = z.number().check(z.minimum(0), z.maximum(100_000));
+
+interface Write {
+  method: "post" | "put";
+  path: string;
+  body: unknown;
+  /** What will be written, for the person who decides. */
+  says: string;
+}
+
+interface Kind {
+  read: (payload: unknown) => Write | undefined;
+  isPrice?: boolean;
+}
+
+/** One kind of action: what its payload must hold, and the one call that it becomes. */
+function kind<Schema extends z.core.$ZodType>(schema: Schema, write: (payload: z.output<Schema>) => Write, isPrice = false): Kind {
+  return {
+    read: (payload) => {
+      const result = z.safeParse(schema, payload);
+      return result.success ? write(result.data) : undefined;
+    },
+    isPrice,
+  };
+}
+
+const at = (path: string, key: string) => `/api/admin/${path}/${encodeURIComponent(key)}`;
+const discountText = (type: string, value: number) => (type === "PERCENT" ? `−${value} %` : `−${formatMoney(value)}`);
+
+const promoCode = z.looseObject({ code: name, discountValue: amount, discountType: z.optional(z.enum(["PERCENT", "AMOUNT"])) });
+const offer = z.looseObject({ name, discountValue: z.optional(z.nullable(amount)), discountType: z.optional(z.nullable(z.enum(["PERCENT", "FIXED"]))) });
+
+const KINDS: Readonly<Record<string, Kind>> = {
+  CREATE_PROMO_CODE: kind(promoCode, (body) => ({ method: "post", path: "/api/admin/promo-codes", body, says: tr("Nouveau code promo {{p0}} : {{p1}}", { p0: body.code, p1: discountText(body.discountType ?? "PERCENT", body.discountValue) }) })),
+  CREATE_OFFER: kind(offer, (body) => ({ method: "post", path: "/api/admin/offers", body, says: tr("Nouvelle offre {{p0}} : {{p1}}", { p0: body.name, p1: discountText(body.discountType ?? "PERCENT", body.discountValue ?? 0) }) })),
+  ADJUST_STOCK: kind(z.object({ productId: id, movementType: z.string().check(z.maxLength(40)), quantity: z.number().check(z.minimum(-100_000), z.maximum(100_000)), reason: words }), ({ productId, movementType: type, quantity, reason }) => ({
+    method: "post",
+    path: `${at("stock", productId)}/movements`,
+    body: { type, quantity, ...(reason ? { reason } : {}) },
+    says: tr("Mouvement de stock : {{p0}}", { p0: quantity > 0 ? `+${quantity}` : quantity }),
+  })),
+  TOGGLE_PRODUCT_AVAILABILITY: kind(z.object({ productId: id, active: z.boolean() }), ({ productId, active }) => ({ method: "put", path: at("products", productId), body: { active }, says: active ? tr("Le produit sera en vente") : tr("Le produit ne sera plus en vente") })),
+  PAUSE_PROMO_CODE: kind(z.object({ promoCodeId: id }), ({ promoCodeId }) => ({ method: "put", path: at("promo-codes", promoCodeId), body: { active: false }, says: tr("Le code promo ne sera plus accepté") })),
+  EXTEND_PROMO_CODE: kind(z.object({ promoCodeId: id, validTo: z.string().check(z.regex(/^\d{4}-\d{2}-\d{2}/)) }), ({ promoCodeId, validTo }) => ({ method: "put", path: at("promo-codes", promoCodeId), body: { validTo }, says: tr("Code promo valable jusqu'au {{p0}}", { p0: formatDay(validTo) }) })),
+  CREATE_PRODUCT: kind(z.object({ categoryId: id, name, description: words, price: amount }), ({ categoryId, description, ...product }) => ({
+    method: "post",
+    path: "/api/admin/products",
+    body: { categoryId, ...product, ...(description ? { description } : {}) },
+    says: tr("Nouveau produit {{p0}} à {{p1}}", { p0: product.name, p1: formatMoney(product.price) }),
+  })),
+  CREATE_CATEGORY: kind(z.object({ name, description: words }), ({ name: category, description }) => ({ method: "post", path: "/api/admin/categories", body: { name: category, ...(description ? { description } : {}) }, says: tr("Nouvelle catégorie {{p0}}", { p0: category }) })),
+  RENAME_CATEGORY: kind(z.object({ categoryId: id, name }), ({ categoryId, name: category }) => ({ method: "put", path: at("categories", categoryId), body: { name: category }, says: tr("La catégorie s'appellera {{p0}}", { p0: category }) })),
+  ADJUST_PRODUCT_PRICE: kind(z.object({ productId: id, newPrice: amount }), ({ productId, newPrice }) => ({ method: "put", path: at("products", productId), body: { price: newPrice }, says: tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) }) }), true),
+  CREATE_UPSELL_RULE: kind(z.object({ name, triggerProductId: z.optional(z.nullable(id)), suggestedProductIds: z.array(id).check(z.minLength(1)), message: words }), (body) => ({ method: "post", path: "/api/admin/upsell", body, says: tr("Nouvelle suggestion {{p0}}", { p0: body.name }) })),
+  CREATE_OPTION_GROUP: kind(z.object({ name, type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]), minSelect: z.optional(z.number()), maxSelect: z.optional(z.nullable(z.number())) }), (body) => ({ method: "post", path: "/api/admin/options", body, says: tr("Nouveau groupe d'options {{p0}}", { p0: body.name }) })),
+  ADD_OPTION_ITEM: kind(z.object({ optionGroupId: id, name, price: amount }), ({ optionGroupId, ...item }) => ({ method: "post", path: `${at("options", optionGroupId)}/items`, body: item, says: tr("Nouvelle option {{p0}} à {{p1}}", { p0: item.name, p1: formatMoney(item.price) }) })),
+};
+
+const readAction = ({ type, payload }: ProposedAction) => (Object.hasOwn(KINDS, type) ? KINDS[type]?.read(payload) : undefined);
+
+/** What an action will write; nothing for one that this till does not understand, which cannot be applied. */
+export const describeAction = (action: ProposedAction): string | undefined => readAction(action)?.says;
+
+/** Refuses a price far from the present one: what was proposed may be old. */
+export async function checkProposedPriceChange(productId: string, newPrice: number): Promise<void> {
+  const { data } = await getClient().get<{ products?: ReadonlyArray<{ id: string; price: unknown }> }>("/api/admin/products");
+  const product = data.products?.find((candidate) => candidate.id === productId);
+  if (!product) throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
+  const current = toNumber(product.price);
+  // In whole cents: 10.00 to 12.00 is exactly 20 %.
+  if (current > 0 && Math.round(Math.abs(newPrice - current) * 100) * 100 > Math.round(current * 100) * MAX_PROPOSED_PRICE_CHANGE_PERCENT) {
+    throw new Error(tr("Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.", { p0: formatMoney(current) }));
+  }
+}
+
+/** Carries an action out. `key` is made once for the action: pressed again after a lost answer, it is done once. */
+export async function executeProposedAction(action: ProposedAction, key: string): Promise<void> {
+  const write = readAction(action);
+  if (!write) throw new Error(tr("Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée."));
+  if (KINDS[action.type]?.isPrice) await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
+  await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
+}
+
+export function actionErrorMessage(error: unknown): string {
+  const otherwise = tr("Erreur lors de l'application de l'action");
+  const { status, body } = failedAnswer(error);
+  if (status) return asText(body.error) || asText(body.message) || otherwise;
+  return error instanceof Error && !("isAxiosError" in error) && error.message ? error.message : otherwise;
+}
