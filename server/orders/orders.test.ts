@@ -302,8 +302,10 @@ it("finds orders by what people remember of them, and exports them safely", asyn
   const sale = await order([{ productId: "creme-brulee" }], { customerName: '=HYPERLINK("x")', kitchenNote: "Table 12" });
   await pay(sale.id, "CARD");
   const find = async (query: string) => (await owner("GET", `/api/admin/orders?${query}`)).body;
-  for (const search of ["CREME BRULEE", "hyperlink", "table 12", sale.orderNumber]) expect((await find(`search=${encodeURIComponent(search)}`)).orders[0]?.id, search).toBe(sale.id);
+  for (const search of ["CREME BRULEE", "hyperlink", "table 12", sale.orderNumber, sale.displayOrderNumber, `#${sale.displayOrderNumber.padStart(4, "0")}`]) expect((await find(`search=${encodeURIComponent(search)}`)).orders[0]?.id, search).toBe(sale.id);
   expect((await find("search=100%25")).total).toBe(0);
+  // The year is part of every order's number, and nobody's own.
+  expect((await find(`search=${sale.orderNumber.slice(0, 4)}`)).total).toBe(0);
   expect(await find("paymentMethod=CARD&minTotal=7.9&maxTotal=7.9&origin=MANUAL&limit=1&page=1")).toMatchObject({ total: 1, totalPages: 1 });
   expect((await find("origin=KIOSK")).total).toBe(0);
   const { total, totalPages, orders } = await find("limit=2&page=2");

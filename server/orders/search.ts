@@ -1,4 +1,5 @@
 import { foldText } from "@/core/lib/text";
+import { readOrderSearch } from "@/core/orders/orderSearch";
 import type { Row } from "../kernel/database";
 import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";
@@ -75,7 +76,10 @@ function conditions(restaurantId: string, query: OrderSearch): { where: string; 
   if (query.userId) add("user_id = ?", query.userId);
   if (query.minTotal !== undefined) add("total >= ?", query.minTotal);
   if (query.maxTotal !== undefined) add("total <= ?", query.maxTotal);
-  if (query.search?.trim()) add("text LIKE ? ESCAPE '\\'", likeText(query.search));
+  const search = readOrderSearch(query.search ?? "");
+  // The number shown to people is the second word of the text.
+  if ("number" in search) add("substr(text, instr(text, ' ') + 1) || ' ' LIKE ?", `${search.number} %`);
+  else if (search.text) add("text LIKE ? ESCAPE '\\'", likeText(search.text));
   return { where: clauses.join(" AND "), values };
 }
 

@@ -62,7 +62,8 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { zReport: till.close(till.session(sessionId ?? undefined, openedAt ?? undefined), closingFloat) };
   });
 
-  api.get("/api/admin/cash/x-report", { permission: ["view_reports", "close_cash_session"] }, (call) => {
+  // Everybody who sells may count the drawer; only its closing is kept for some.
+  api.get("/api/admin/cash/x-report", { permission: ["view_reports", "close_cash_session", "view_history"] }, (call) => {
     const till = tillOf(call);
     const session = till.session(call.query.sessionId, call.query.openedAt);
     return { xReport: { reportedAt: call.now.toISOString(), openedAt: session.openedAt, openingFloat: session.openingFloat, ...till.figures(session) } };

@@ -1,7 +1,9 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asList, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order } from "./order";
+import { readOrderSearch } from "./orderSearch";
 
 /** An order as a list holds it after a page of the server. */
 export interface OrderPage {
@@ -132,13 +134,14 @@ export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
 
 /** The page that the history list would have got from the server, as far as this till remembers it. */
 export function queryCachedOrders(page: number, limit: number, search?: string, { status, origin }: OrderListFilters = {}): OrderPage {
-  const wanted = search?.trim().toLowerCase();
+  const wanted = readOrderSearch(search ?? "");
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
     const isKiosk = Boolean(order.kioskId || order.kioskName);
     if ((origin === "MANUAL" && isKiosk) || (origin === "KIOSK" && !isKiosk)) return false;
-    if (!wanted) return true;
-    return [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((text) => text?.toLowerCase().includes(wanted));
+    if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
+    const text = wanted.text.toLowerCase();
+    return !text || [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((part) => part?.toLowerCase().includes(text));
   };
   const found = readHistory().filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));

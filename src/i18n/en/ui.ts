@@ -122,4 +122,5 @@ export const uiTexts = {
   "Réessayer": "Try again",
   "Moins : {{p0}}": "Less: {{p0}}",
   "Plus : {{p0}}": "More: {{p0}}",
+  "Vous n'avez pas accès à ces informations.": "You have no access to this information.",
 } as const satisfies Record<string, string>;

@@ -3,6 +3,7 @@ import type { CashControlEntry, CashControlKind } from "@/core/cash/cashJournal"
 import { fetchCashControls } from "@/core/cash/cashService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
@@ -79,7 +80,7 @@ export function CashControlsTab() {
       </div>
       {error ? (
         <p role="alert" className="py-12 text-center font-medium text-error">
-          {tr("Impossible de charger le journal.")}
+          {loadFailureText(error, tr("Impossible de charger le journal."))}
         </p>
       ) : entries.length === 0 ? (
         <EmptyState title={tr("Aucun mouvement sur cette période.")} />

@@ -9,6 +9,7 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { listCashClosures } from "@/payments/session/cashClosures";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { formatMovementReason } from "@/payments/session/cashTexts";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { type Loaded, useLoaded } from "@/ui/page/useLoaded";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { SalesTable } from "@/ui/tables/SalesTable";
@@ -17,7 +18,7 @@ import { formatSignedAmount } from "./signedAmount";
 const SHOWN_CLOSURES = 8;
 
 /** An empty list that could not be read says so: "nothing" would be taken for the truth. */
-const EmptyList = ({ error, text }: { error: unknown; text: string }) => <EmptyState compact={false} title={error ? tr("Erreur de chargement") : text} className={cn("py-8", Boolean(error) && "text-error")} />;
+const EmptyList = ({ error, text }: { error: unknown; text: string }) => <EmptyState compact={false} title={error ? loadFailureText(error) : text} className={cn("py-8", Boolean(error) && "text-error")} />;
 
 function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | "error" | "isLoading"> }) {
   const movements = answer.value ?? [];

@@ -4,6 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { ds, ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { type CreditNoteStatus, listCreditNotes } from "@/payments/credits/creditNotes";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
 import { CreditNoteTable } from "./CreditNoteTable";
@@ -71,7 +72,7 @@ export function CreditNotesTab() {
       {isLoading ? (
         <PlaceholderRows count={4} />
       ) : error && !shown ? (
-        <ErrorRetry message={tr("Erreur de chargement des avoirs")} onRetry={() => ask(asked.status, asked.page)} />
+        <ErrorRetry message={loadFailureText(error, tr("Erreur de chargement des avoirs"))} onRetry={() => ask(asked.status, asked.page)} />
       ) : (
         <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />
       )}

@@ -46,6 +46,26 @@ async function start() {
   };
 }
 
+it("leaves the next order number to the server, which has counted on, unless somebody chose it", async () => {
+  const till = await start();
+  await till.signIn(ANA);
+  const records = backEnd.context.store.kind<{ id: string; settings: { orderNumberSettings: { next: number; max: number } } }>("device-settings");
+  const saved = () => records.list("resto-1").at(-1);
+  till.state().setOrderNumberSettings({ mode: "cyclic", min: 1, max: 100, next: 5 });
+  await till.settled("synced");
+  const record = saved();
+  if (!record) throw new Error("Nothing was saved");
+  records.put("resto-1", { ...record, settings: { ...record.settings, orderNumberSettings: { ...record.settings.orderNumberSettings, next: 42 } } });
+
+  till.state().setOrderNumberSettings({ ...till.state().orderNumberSettings, max: 500 });
+  await till.settled("synced");
+  expect(saved()?.settings.orderNumberSettings).toMatchObject({ max: 500, next: 42 });
+  till.state().setOrderNumberSettings({ ...till.state().orderNumberSettings, next: 7 });
+  await till.settled("synced");
+  expect(saved()?.settings.orderNumberSettings).toMatchObject({ max: 500, next: 7 });
+  till.close();
+});
+
 it("gives every restaurant and every till its printers back, also after a restart", async () => {
   let till = await start();
   await till.signIn(ANA);

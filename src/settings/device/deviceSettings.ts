@@ -30,7 +30,10 @@ export interface PrintSettings {
 }
 
 /** Some of them; an absent one is not set. */
-export type DeviceSettingsPatch = Partial<PrintSettings>;
+export type DeviceSettingsPatch = Partial<PrintSettings> & {
+  /** Somebody chose the next order number. Otherwise the server's is the right one: it has counted on since this till asked. */
+  isNextOrderNumberChosen?: boolean;
+};
 
 export interface DeviceSettings extends PrintSettings, TillPreferences {
   deviceSettingsSync: DeviceSettingsSync;
@@ -61,10 +64,11 @@ const NULLABLE = ["printerCaisse", "printerKitchen", "autoPrintKitchen", "cashDr
 const FILLED = ["autoPrintMode", "cashDrawerMode", "kitchenPrinterRoutes", "receiptCustomization", "kitchenReceiptCustomization"] as const;
 
 /** What the server keeps of a change. */
-export function buildDeviceSettingsServerPayload(patch: DeviceSettingsPatch): DeviceSettingsPatch {
+export function buildDeviceSettingsServerPayload(patch: DeviceSettingsPatch): Record<string, unknown> {
   const kept = [...NULLABLE.filter((field) => patch[field] !== undefined), ...FILLED.filter((field) => patch[field])].map((field) => [field, patch[field]] as const);
-  const { orderNumberSettings } = patch;
-  return { ...Object.fromEntries(kept), ...(orderNumberSettings ? { orderNumberSettings: normalizeOrderNumberSettings(orderNumberSettings) } : {}) };
+  if (!patch.orderNumberSettings) return Object.fromEntries(kept);
+  const { next, ...numbering } = normalizeOrderNumberSettings(patch.orderNumberSettings);
+  return { ...Object.fromEntries(kept), orderNumberSettings: { ...numbering, ...(patch.isNextOrderNumberChosen ? { next } : {}) } };
 }
 
 /** The whole state of a till for which these settings are known. */

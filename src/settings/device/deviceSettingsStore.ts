@@ -113,7 +113,11 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
     setCashDrawerConfig: (cashDrawerMode, path) => change({ cashDrawerMode, cashDrawerPath: path?.trim() || null }),
     setReceiptCustomization: (layout) => change({ receiptCustomization: normalizeReceiptCustomization(layout) }, SETTING_KEYS.receiptCustomization),
     setKitchenReceiptCustomization: (layout) => change({ kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(layout) }, SETTING_KEYS.kitchenReceiptCustomization),
-    setOrderNumberSettings: (settings) => change({ orderNumberSettings: normalizeOrderNumberSettings(settings) }, SETTING_KEYS.orderNumberSettings),
+    setOrderNumberSettings: (settings) => {
+      const orderNumberSettings = normalizeOrderNumberSettings(settings);
+      const isChosen = orderNumberSettings.next !== get().orderNumberSettings.next;
+      change({ orderNumberSettings, ...(isChosen ? { isNextOrderNumberChosen: true } : {}) }, SETTING_KEYS.orderNumberSettings);
+    },
 
     applyRemoteReceiptCustomization: (layout) => {
       const receiptCustomization = normalizeReceiptCustomization(layout);

@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 import { ErrorRetry } from "../kit/ErrorRetry";
 import { POSButton } from "../kit/POSButton";
 import { LoadingScreen } from "./LoadingScreen";
+import { loadFailureText } from "./loadFailureText";
 import type { Loaded } from "./useLoaded";
 
 interface LoadedListProps<T> {
@@ -18,7 +19,7 @@ interface LoadedListProps<T> {
 /** A list from the server: on its way, not readable, empty or there. An old list stays, and says that it is old. */
 export function LoadedList<T>({ of: { value, error, isLoading, reload }, empty, failure, children }: LoadedListProps<T>) {
   if (value === undefined) {
-    return error ? <ErrorRetry {...(failure ? { message: failure } : {})} onRetry={reload} /> : <LoadingScreen />;
+    return error ? <ErrorRetry message={loadFailureText(error, failure)} onRetry={reload} /> : <LoadingScreen />;
   }
   return (
     <>
