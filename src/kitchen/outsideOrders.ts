@@ -1,4 +1,5 @@
 import type { Order } from "@/core/orders/order";
+import { tableStore } from "@/tables/store/tableStore";
 import { readTableNote } from "@/tables/tableNote";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
@@ -29,4 +30,12 @@ export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: s
     kitchenNote: note.rest || null,
     ...(bill?.covers ? { covers: bill.covers } : {}),
   };
+}
+
+/** The ticket as it came out the first time: with the table that the order belongs to, and who sits there. */
+export function ticketToReprint(order: Order): KitchenOrder {
+  const { sessions, tables } = tableStore.getState();
+  const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
+  const tableName = tables.find(({ id }) => id === session?.tableId)?.name;
+  return tableTicketFromOutsideOrder(order, session && tableName ? { tableName, covers: session.couverts } : undefined);
 }

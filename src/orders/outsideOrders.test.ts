@@ -12,7 +12,8 @@ import { ordersStore } from "./ordersStore";
 import { processKitchenRetryQueue } from "@/kitchen/kitchenRetries";
 import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/kitchen/externalOrderPrinting";
 import { readDonePending, readKitchenRetryQueue } from "@/kitchen/kitchenRetryQueue";
-import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "@/kitchen/outsideOrders";
+import { tableStore } from "@/tables/store/tableStore";
+import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outsideOrders";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
@@ -38,6 +39,14 @@ it("prints an order placed at a table under the table's name", () => {
     [undefined, "sans sel", "TABLE_QR"],
     ["7", "sans sel", "POS"],
   ]);
+});
+
+it("prints a table's ticket again under the table's name, with its covers", () => {
+  const before = tableStore.getState();
+  tableStore.setState({ tables: [{ id: "t7", name: "7" }], sessions: { t7: { tableId: "t7", couverts: 3, backendOrderIds: ["order-7"] } } } as never);
+  const { kitchenTableName, covers } = ticketToReprint({ id: "order-7", source: "POS", kitchenNote: null } as Order);
+  expect([kitchenTableName, covers]).toEqual(["7", 3]);
+  tableStore.setState(before, true);
 });
 
 describe("on a till with printers", () => {

@@ -13,7 +13,7 @@ import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
-import { tableTicketFromOutsideOrder } from "@/kitchen/outsideOrders";
+import { ticketToReprint } from "@/kitchen/outsideOrders";
 
 /** The kitchen has these, or should have. */
 const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
@@ -29,7 +29,7 @@ function printsOf(order: Order) {
     done: tr("Envoyé en cuisine"),
     print: async () => {
       const printer = await getKitchenPrinter();
-      await printer?.printKitchenTickets(tableTicketFromOutsideOrder(order), undefined, printer.createPrintedCopySet());
+      await printer?.printKitchenTickets(ticketToReprint(order), undefined, printer.createPrintedCopySet());
     },
   };
   return { ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [], ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [] };

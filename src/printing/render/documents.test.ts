@@ -90,7 +90,7 @@ describe("what stands on the paper", () => {
     ["bill-fr-80mm", bill],
     ["part-payment-en-58mm", () => receipt({ paperWidth: "58", language: "en" }, { isPaymentReceipt: true, isBill: true, paymentReceipt: { tableName: "12", method: "CARD", amount: 20, paidBefore: 10, remaining: 54.22 } })],
     ["kitchen-fr-80mm", () => kitchen()],
-    ["kitchen-en-58mm", () => kitchen({ paperWidth: "58", language: "en" }, { isKitchenModification: true, kitchenChangeKinds: ["MODIFICATION", "ANNULATION"], items: [{ name: "RETIRE: Frites", quantity: 1, price: 0 }, { name: "AJOUT: Salade", quantity: 1, price: 0 }] })],
+    ["kitchen-en-58mm", () => kitchen({ paperWidth: "58", language: "en" }, { isKitchenModification: true, kitchenChangeKinds: ["MODIFICATION", "ANNULATION"], items: [{ name: "RETIRE: Frites", quantity: 1, price: 0, options: [{ name: "Sauce au poivre", price: 0 }] }, { name: "AJOUT: Salade", quantity: 1, price: 0 }] })],
     ["z-report-fr-80mm", () => zReport({})],
     ["z-report-en-58mm", () => zReport({ paperWidth: "58", language: "en", textSize: "large" })],
   ])("%s", async (name, payload) => {

@@ -1,13 +1,17 @@
 import type { ReceiptTableCell } from "../model/receiptBuilder";
 
+const indentOf = (text: string): number => text.length - text.trimStart().length;
+
+/** Whether further lines of the text are set off like the first. */
+export const keepsIndent = (text: string, limit: number): boolean => indentOf(text) * 5 <= limit;
+
 /**
  * Breaks a text at its spaces; a word longer than the line is cut. Further lines keep the indentation of the first,
  * as long as that leaves them most of the line.
  */
 export function wrapWords(text: string, limit: number): string[] {
   if (text.length <= limit) return [text];
-  const spaces = text.length - text.trimStart().length;
-  const indent = spaces * 5 <= limit ? " ".repeat(spaces) : "";
+  const indent = keepsIndent(text, limit) ? " ".repeat(indentOf(text)) : "";
   const room = limit - indent.length;
   const lines: string[] = [];
   let line = "";

@@ -1,5 +1,5 @@
 import type { ReceiptBuilder, ReceiptTableCell } from "../../model/receiptBuilder";
-import { layoutTableRows, wrapWords } from "../tableRows";
+import { keepsIndent, layoutTableRows, wrapWords } from "../tableRows";
 import { type CodePage, CODE_PAGE_NUMBERS, encodePc858, encodeWpc1252, expandForPc858 } from "./codePages";
 import { type DecodedLogo, maxLogoDots, rasterizeLogo } from "./logo";
 
@@ -72,10 +72,7 @@ export class EscPosEncoder implements ReceiptBuilder {
     const parts = this.measurable(text ?? "")
       .split("\n")
       .filter(Boolean);
-    // Very wide letters leave so few to a line that headings break, or even words. Lists keep one size as long as
-    // they can: a wider line among them would look urgent.
-    const isTooWide = this.size[0] > 1 && parts.some((part) => (this.isCentred ? [part] : part.split(" ")).some((piece) => piece.length > this.columns));
-    this.lessWide(isTooWide ? 1 : undefined, () => this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`));
+    this.lessWide(this.fittingWidth(parts), () => this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`));
   }
 
   drawLine(): void {
@@ -105,6 +102,21 @@ export class EscPosEncoder implements ReceiptBuilder {
     for (const byte of rasterizeLogo(logo, maxLogoDots(this.width))) this.out.push(byte);
   }
 
+  /**
+   * Very wide letters leave so few to a line that headings break, or even words: those come out less wide, at the same
+   * height. Lists keep one size as long as they can: a wider line among them would look urgent. Undefined to change nothing.
+   */
+  private fittingWidth(parts: readonly string[]): number | undefined {
+    const [width] = this.size;
+    const fits = (pieces: readonly string[], letters: number) => pieces.every((piece) => piece.length <= this.columnsAt(letters));
+    const words = parts.flatMap((part) => part.split(" "));
+    // "*** ANNULATION ***" is read as one line. So is a dish's option where there is no room to set off its second one.
+    const isWhole = parts.every((part) => part.startsWith("*** ") || (/^ +> /.test(part) && !keepsIndent(part, this.columns)));
+    const narrower = [width, 1, 0].filter((letters) => letters <= width);
+    const found = narrower.find((letters) => fits(isWhole || (this.isCentred && letters > 1) ? parts : words, letters)) ?? narrower.find((letters) => fits(words, letters));
+    return found === width ? undefined : found;
+  }
+
   /** Writes with letters of this width but the present height; with the present size when none is given. */
   private lessWide(letters: number | undefined, write: () => void): void {
     const [width, height] = this.size;
@@ -115,7 +127,11 @@ export class EscPosEncoder implements ReceiptBuilder {
 
   /** Characters that fit on a line at the present size: left to itself the printer would break the line anywhere. */
   private get columns(): number {
-    return Math.max(1, Math.floor(this.width / (this.size[0] + 1)));
+    return this.columnsAt(this.size[0]);
+  }
+
+  private columnsAt(letters: number): number {
+    return Math.max(1, Math.floor(this.width / (letters + 1)));
   }
 
   /** "œ" prints as two letters: counted as one, its line would run over. */
