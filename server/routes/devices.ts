@@ -30,6 +30,9 @@ const heartbeat = z.object({
   systemInfo: z.record(z.string(), z.unknown()).optional(),
 });
 
+/** The receipt's logo is a picture in the text of its layout. */
+const LOGO_BYTES = 4 * 1024 * 1024;
+
 /** A setting takes the place of the one before as a whole: what it holds is the till's business. */
 const settingsChange = z.object({
   settings: z.object({
@@ -63,7 +66,7 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
 
   api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query }) => ({ settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId) }));
 
-  api.put("/api/device/settings/:deviceId", { body: settingsChange }, ({ restaurantId, session, params, query, body, require }) => {
+  api.put("/api/device/settings/:deviceId", { body: settingsChange, maxBytes: LOGO_BYTES }, ({ restaurantId, session, params, query, body, require }) => {
     // Every till says by itself how it is set up; the printers of another one are the manager's business.
     if (session.deviceId !== params.deviceId) require("manage_printers");
     return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings) };

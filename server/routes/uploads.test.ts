@@ -38,5 +38,6 @@ it("takes nothing but photos of people who are signed in, and gives out nothing 
   expect((await upload(PNG, { field: "file" })).status).toBe(400);
   expect((await upload(PNG, { headers: {} })).status).toBe(401);
   expect((await upload(Buffer.concat([PNG, Buffer.alloc(20 * 1024 * 1024)]))).status).toBe(413);
+  expect((await upload(Buffer.concat([PNG, Buffer.alloc(8 * 1024 * 1024)]))).status).toBe(200);
   for (const path of ["..%2fvarno.db", "%2e%2e%2fvarno.db", "varno.db"]) expect((await fetch(`${server.url}/uploads/${path}`)).status).toBe(404);
 });

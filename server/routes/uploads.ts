@@ -7,6 +7,8 @@ import type { RouteFamily } from "../kernel/api";
 import { ApiError, notFound } from "../kernel/errors";
 
 const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
+/** With the form around the image, and enough over to say that it is too large. */
+const MAX_REQUEST_BYTES = MAX_IMAGE_BYTES + 5 * 1024 * 1024;
 const STORED_NAME = /^[0-9a-f-]{36}\.[a-z]{3,4}$/;
 
 /** Written aside first: a file that is cut short by a power cut must never carry a name that a record uses. */
@@ -32,7 +34,7 @@ async function store(folder: string, name: string, content: Buffer): Promise<voi
 export const uploadRoutes: RouteFamily = (api, { dataDir }) => {
   const folder = join(dataDir, "uploads");
 
-  api.waiting("POST", "/api/upload", {}, async ({ request }) => {
+  api.waiting("POST", "/api/upload", { maxBytes: MAX_REQUEST_BYTES }, async ({ request }) => {
     const file = request.isMultipart() ? await request.file() : undefined;
     if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
     const content = await file.toBuffer();

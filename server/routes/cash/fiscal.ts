@@ -26,6 +26,7 @@ const CLOSES = { permission: "close_cash_session" } as const;
 
 const asFile = ({ reply }: Call, name: string, type: string) => void reply.headers({ "content-type": type, "content-disposition": `attachment; filename="${name}"` });
 
+const MAX_SHEETS_BYTES = 10 * 1024 * 1024;
 const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.union([z.string(), z.number(), z.null()])).max(200)).max(100_000) });
 
 /** What the tax office and the accountant ask for. */
@@ -68,7 +69,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   });
 
   // The till lays out its own sheets; only the file format is made here.
-  api.post("/api/admin/exports/xlsx", { body: z.object({ fileName: z.string().max(200), sheets: z.array(sheet).min(1).max(20) }) }, (call) => {
+  api.post("/api/admin/exports/xlsx", { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets: z.array(sheet).min(1).max(20) }) }, (call) => {
     asFile(call, `${call.body.fileName.replace(/[^\w.-]/g, "_")}.xlsx`, XLSX_TYPE);
     return spreadsheet(call.body.sheets);
   });
