@@ -198,6 +198,21 @@ it("says the same of the VAT on receipts, in the order's panel, and on X and Z",
   expect(zReport.sales.vat.map(({ rate, tva }: Answer) => [rate, tva])).toEqual([20, 10, 5.5].map((rate) => [rate, byRate.get(rate)]));
 });
 
+it("gives the VAT of a dish back at the dish's own rate", async () => {
+  clock = new Date("2026-03-24T10:00:00Z");
+  const session = await openTill("till-8", 0);
+  const { id, items } = await sell({}, "CASH", { items: [{ productId: "soup", quantity: 1 }, { productId: "wine", quantity: 2 }], discount: { type: "percent", value: 10 } }, "till-8");
+  const refund = (body: object) => call("POST", `/api/admin/orders/${id}/refund`, { ...body, deviceId: "till-8" });
+  const vat = async () => (await cash("GET", `x-report?openedAt=${session.openedAt}`)).body.xReport.sales.vat;
+  await refund({ itemIds: [items[1].id] });
+  // 7.15 less ten percent, of which 10 % VAT; nothing is left of the wine.
+  expect(await vat()).toEqual([{ rate: 20, ht: 0, tva: 0 }, { rate: 10, ht: 5.85, tva: 0.58 }]);
+  await refund({});
+  expect(await vat()).toEqual([{ rate: 20, ht: 0, tva: 0 }, { rate: 10, ht: 0, tva: 0 }]);
+  const { sales } = await closeTill(session, 0);
+  expect(sales).toMatchObject({ grossSales: 0, netSales: 0, discounts: { total: 0 } });
+});
+
 it("lists what was given away, and what became of the orders to be paid later", async () => {
   clock = new Date("2026-04-02T12:00:00Z");
   await sell({ lineDiscount: { type: "free", value: 0 } }, "CASH");
@@ -233,7 +248,7 @@ it("exports every sale, and accounting entries that balance", async () => {
   const cents = (row: string[], column: number) => Math.round(Number(row[column]?.replace(",", ".")) * 100);
   const balance = new Map<string, number>();
   for (const row of rows) balance.set(row[2] ?? "", (balance.get(row[2] ?? "") ?? 0) + cents(row, 11) - cents(row, 12));
-  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
+  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0324", "0402"].map((day) => `VE2026${day}`));
   expect([...new Set(balance.values())]).toEqual([0]);
 });
 

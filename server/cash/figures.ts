@@ -4,6 +4,7 @@ import { isGivenAway } from "@/core/orders/discount";
 import { vatOf } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
+import { soldPart } from "./soldPart";
 
 /** Money for orders that are not paid yet: in the drawer, but no turnover. */
 export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
@@ -34,13 +35,9 @@ const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "prom
 export interface SoldOrder {
   order: OrderRecord;
   paid: number;
+  /** The lines that were given back, where it was not a part of everything. */
+  itemIds?: readonly string[];
 }
-
-const vatOfOrder = ({ order, paid }: SoldOrder) =>
-  vatOf(
-    order.items.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate })),
-    round2(paid),
-  );
 
 /** How the turnover came about. Each order counts with the very figures of its receipt. */
 export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
@@ -48,21 +45,21 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   const vat = new Map<number, { ht: number; tva: number }>();
   let deliveryFees = 0;
   let total = 0;
-  for (const sold of orders) {
-    const { order, paid } = sold;
-    const share = order.total > 0 ? paid / order.total : 1;
-    for (const line of order.items) {
+  for (const { order, paid, itemIds } of orders) {
+    const { lines, share, weight, deliveryFee } = soldPart(order, paid, itemIds);
+    for (const line of lines) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;
       discounts.formula += share * line.formulaAmount;
       discounts.group += share * line.groupAmount;
     }
-    discounts.manual += share * order.discountAmount;
-    discounts.promo += share * order.promoDiscountAmount;
-    discounts.loyalty += share * order.loyaltyDiscountAmount;
-    deliveryFees += share * order.deliveryFee;
+    discounts.manual += share * weight * order.discountAmount;
+    discounts.promo += share * weight * order.promoDiscountAmount;
+    discounts.loyalty += share * weight * order.loyaltyDiscountAmount;
+    deliveryFees += deliveryFee;
     total += paid;
-    for (const [rate, { ht, tva }] of Object.entries(vatOfOrder(sold))) {
+    const taxed = lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
+    for (const [rate, { ht, tva }] of Object.entries(vatOf(taxed, round2(paid)))) {
       const known = vat.get(Number(rate)) ?? { ht: 0, tva: 0 };
       vat.set(Number(rate), { ht: known.ht + ht, tva: known.tva + tva });
     }
@@ -95,11 +92,15 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
   const sales = legs.filter((leg) => !isAdvance(leg));
   const all = withAdvances(movements, legs);
   const byMethod = (...methods: Array<PaymentRecord["method"]>) => sales.filter((leg) => methods.includes(leg.method));
-  const paidByOrder = new Map<string, number>();
-  for (const leg of sales) paidByOrder.set(leg.orderId, (paidByOrder.get(leg.orderId) ?? 0) + leg.amount - leg.tip);
-  const orders = [...paidByOrder].flatMap(([id, paid]) => {
+  const paidFor = new Map<string, { id: string; paid: number; itemIds?: readonly string[] }>();
+  for (const { orderId, amount, tip, itemIds } of sales) {
+    const key = [orderId, ...(itemIds ?? [])].join();
+    const paid = (paidFor.get(key)?.paid ?? 0) + amount - tip;
+    paidFor.set(key, { id: orderId, paid, ...(itemIds ? { itemIds } : {}) });
+  }
+  const orders = [...paidFor.values()].flatMap(({ id, ...part }) => {
     const order = orderOf(id);
-    return order ? [{ order, paid }] : [];
+    return order ? [{ order, ...part }] : [];
   });
   const put = sum(
     all.filter((movement) => movement.type === "IN"),

@@ -169,6 +169,8 @@ export interface PaymentRecord {
   amount: number;
   /** How much of `amount` is tip. */
   tip: number;
+  /** The lines that a refund is for. Without them it is for a part of everything. */
+  itemIds?: readonly string[];
   /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
   applied?: true;
   deviceId: string | null;

@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
+import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import type { OrderRecord, PaymentRecord } from "../model";
@@ -75,12 +76,13 @@ export function recordSale(store: Store, restaurantId: string, leg: PaymentRecor
     restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
   );
   if (opensOrder) recordGiven(store, restaurantId, at, order);
+  const part = soldPart(order, paid, leg.itemIds);
   // An order that costs nothing is sold all the same, once.
-  const share = order.total > 0 ? paid / order.total : opensOrder ? 1 : 0;
+  const share = order.total > 0 ? part.share : opensOrder ? 1 : 0;
   const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
   const rate = lines > 0 ? (order.total - order.deliveryFee) / lines : 1;
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
-  order.items.forEach((line, position) => {
+  part.lines.forEach((line, position) => {
     insert.run(restaurantId, at, leg.id, position, line.productId ?? `free:${line.productName}`, line.productName, line.categoryId, line.quantity * share, line.subtotal * rate * share * 100);
   });
 }

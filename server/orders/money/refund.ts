@@ -38,6 +38,9 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const refundAmount = isWhole ? kept : Math.min(kept, shareOfLines(order, chosen));
   if (refundAmount <= 0 && !(isWhole && order.total === 0)) throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a plus rien à rembourser.");
 
+  // What is left of an order of which some lines are settled already is the others.
+  const rest = refunded.size > 0 ? order.items.filter(({ id }) => !refunded.has(id)).map(({ id }) => id) : [];
+  const givenBack = isWhole ? rest : chosen;
   let left = refundAmount;
   const sources = legs
     .filter((leg, index) => legs.findIndex((other) => sameSource(leg, other)) === index)
@@ -48,7 +51,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     const amount = round2(Math.min(left, available));
     if (amount <= 0) continue;
     left = round2(left - amount);
-    bookLeg(desk, order, { kind: "REFUND", method: leg.method, amount: -amount, deviceId: deviceId ?? null, ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}) });
+    bookLeg(desk, order, { kind: "REFUND", method: leg.method, amount: -amount, deviceId: deviceId ?? null, ...(givenBack.length > 0 ? { itemIds: givenBack } : {}), ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}) });
     if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
 
@@ -76,7 +79,7 @@ export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemI
   const kept = keptFor(legsOf(desk, order));
   if (amount > round2(kept + 0.01)) throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
-  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount });
+  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(itemIds.length > 0 ? { itemIds } : {}) });
   desk.save(order, { ...order, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] });
   countForCustomer(desk, order.customerId, 0, -note.amount);
   takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);

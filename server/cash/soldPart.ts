@@ -1,0 +1,28 @@
+import { round2 } from "@/core/lib/money";
+import type { OrderLine, OrderRecord } from "../model";
+
+/** What a movement of money bought, or gave back. */
+export interface SoldPart {
+  lines: readonly OrderLine[];
+  /** How much of these lines: all of them once is 1, all of them given back is -1. */
+  share: number;
+  /** How much of what was taken off the whole order belongs to them. */
+  weight: number;
+  deliveryFee: number;
+}
+
+/** Money pays for the whole order in proportion, unless single lines are given back: those alone, at their own VAT. */
+export function soldPart(order: OrderRecord, paid: number, itemIds?: readonly string[]): SoldPart {
+  const lines = itemIds ? order.items.filter(({ id }) => itemIds.includes(id)) : [];
+  const sum = (some: readonly OrderLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
+  const all = sum(order.items);
+  const weight = all > 0 ? sum(lines) / all : 0;
+  const worth = weight * (order.total - order.deliveryFee);
+  if (worth <= 0) {
+    const share = order.total > 0 ? paid / order.total : 1;
+    return { lines: order.items, share, weight: 1, deliveryFee: share * order.deliveryFee };
+  }
+  // The last lines may be given back together with the delivery.
+  const deliveryFee = Math.sign(paid) * Math.max(0, round2(Math.abs(paid) - worth));
+  return { lines, share: (paid - deliveryFee) / worth, weight, deliveryFee };
+}
