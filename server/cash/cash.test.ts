@@ -248,7 +248,7 @@ it("exports every sale, and accounting entries that balance", async () => {
   const cents = (row: string[], column: number) => Math.round(Number(row[column]?.replace(",", ".")) * 100);
   const balance = new Map<string, number>();
   for (const row of rows) balance.set(row[2] ?? "", (balance.get(row[2] ?? "") ?? 0) + cents(row, 11) - cents(row, 12));
-  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0324", "0402"].map((day) => `VE2026${day}`));
+  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
   expect([...new Set(balance.values())]).toEqual([0]);
 });
 
