@@ -1,5 +1,5 @@
 import { ArrowDownUp, FileJson, FileSpreadsheet, FolderTree, ImagePlus, Languages, LayoutGrid, LoaderCircle, type LucideIcon, Package, SlidersHorizontal, Ticket, UtensilsCrossed } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { EMPTY_COUNTS, fetchMenuCounts } from "@/back_office/shared/catalogue/menuOverview";
@@ -79,6 +79,19 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
   );
 }
 
+/** Whether the row of sections is wider than the page: its end then fades, so that people see that there is more. */
+function useMoreToTheSide() {
+  const [hasMore, setHasMore] = useState(false);
+  const watch = useCallback((element: HTMLElement | null) => {
+    const row = element?.querySelector('[role="tablist"]');
+    if (!row) return undefined;
+    const observer = new ResizeObserver(() => setHasMore(row.scrollWidth > row.clientWidth));
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, []);
+  return { hasMore, watch };
+}
+
 /** What the restaurant sells, in its owner's hands. The tabs share the toolbar's search and the mode of dragging. */
 export function MenuPage() {
   const { section, tab, show } = useMenuPlace();
@@ -99,12 +112,14 @@ export function MenuPage() {
     };
   }, [section, refreshes]);
 
+  const sections = useMoreToTheSide();
   const tabs = tabsOf(section);
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <div className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6">
+      <div ref={sections.watch} className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6">
         <PageHeader title={tr("Menu")} actions={<ModuleSettingsLink section="menu" />} />
         <ModuleTabs
+          className={sections.hasMore ? "mask-r-from-[calc(100%-24px)] mask-r-to-100%" : ""}
           aria-label={tr("Sections du menu")}
           active={section}
           onChange={(next) => show(next)}

@@ -13,7 +13,7 @@ import { kinds } from "../../../server/model";
 import { MenuPage } from "./MenuPage";
 import { importMenuRows } from "./tools/csv/importMenuRows";
 import { applyTemplate } from "./tree/templates/applyTemplate";
-import { starterMenuTemplates } from "./tree/templates/starterMenuTemplates";
+import { STARTER_MENU_TEMPLATES } from "./tree/templates/starterMenuTemplates";
 
 let backEnd: BackEnd;
 const R = COMPTOIR.id;
@@ -162,7 +162,7 @@ it("adds nothing twice when an import or a template is repeated", async () => {
   expect(await importMenuRows(rows)).toEqual({ categories: 1, products: 2, existing: 1, failed: 0 });
   expect(await importMenuRows(rows)).toEqual({ categories: 0, products: 0, existing: 3, failed: 0 });
 
-  const bakery = starterMenuTemplates().find(({ id }) => id === "bakery");
+  const bakery = STARTER_MENU_TEMPLATES.find(({ id }) => id === "bakery");
   if (!bakery) throw new Error("The template is gone");
   const before = records().products.count(R);
   let made = 0;

@@ -15,10 +15,12 @@ interface SidePanelProps {
   tabs?: ReactNode;
   footer?: ReactNode;
   children: ReactNode;
+  /** What is shown now, such as the tab: another one starts at its top. */
+  shown?: string;
   onClose: () => void;
 }
 
-function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, onClose }: SidePanelProps & { titleId: string }) {
+function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose }: SidePanelProps & { titleId: string }) {
   return (
     <>
       <header className="shrink-0 border-b border-border bg-surface">
@@ -36,7 +38,7 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
         </div>
         {tabs}
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
+      <div key={shown} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
       {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
     </>
   );

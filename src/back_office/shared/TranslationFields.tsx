@@ -6,16 +6,18 @@ import { Field } from "./Field";
 
 export interface TargetLanguage {
   code: string;
-  label: string;
+  label: () => string;
+  /** Shown in the place of a flag; its field is then named by the language's code. */
+  tag?: string;
 }
 
 /** French has no entry: it is what the record's own fields are written in. */
-export const targetLanguages = (): TargetLanguage[] => [
-  { code: "en", label: tr("English") },
-  { code: "es", label: tr("Espanol") },
-  { code: "ar", label: "العربية" },
-  { code: "de", label: tr("Deutsch") },
-  { code: "it", label: tr("Italiano") },
+export const TRANSLATION_LANGUAGES: readonly TargetLanguage[] = [
+  { code: "en", label: () => tr("English") },
+  { code: "es", label: () => tr("Espanol") },
+  { code: "ar", label: () => "العربية" },
+  { code: "de", label: () => tr("Deutsch") },
+  { code: "it", label: () => tr("Italiano") },
 ];
 
 const hasText = (text: string | null | undefined) => Boolean(text?.trim());
@@ -33,6 +35,7 @@ export function withTranslation(translations: Translations, code: string, field:
 }
 
 interface TranslationFieldsProps {
+  languages?: readonly TargetLanguage[];
   value: Translations;
   onChange: (translations: Translations) => void;
   /** What the record is called in French. */
@@ -43,12 +46,12 @@ interface TranslationFieldsProps {
 }
 
 /** The names of a record in other languages, one language at a time. */
-export function TranslationFields({ value, onChange, name, description, note, placeholders }: TranslationFieldsProps) {
+export function TranslationFields({ languages = TRANSLATION_LANGUAGES, value, onChange, name, description, note, placeholders }: TranslationFieldsProps) {
   const id = useId();
   const [code, setCode] = useState("en");
   const filled = translatedLanguages(value);
-  const languages = targetLanguages();
-  const label = languages.find((language) => language.code === code)?.label ?? "";
+  const shown = languages.find((language) => language.code === code);
+  const label = shown?.tag ? code : shown?.label();
   const entry = value[code] ?? {};
   const direction = code === "ar" ? "rtl" : "ltr";
   const edit = (field: "name" | "description") => (event: { target: { value: string } }) => onChange(withTranslation(value, code, field, event.target.value));
@@ -68,8 +71,8 @@ export function TranslationFields({ value, onChange, name, description, note, pl
               filled.includes(language.code) && language.code !== code && "bg-success/10 text-main",
             )}
           >
-            <LanguageFlag code={language.code} />
-            {language.label}
+            {language.tag ?? <LanguageFlag code={language.code} />}
+            {language.label()}
             {filled.includes(language.code) && language.code !== code && <span aria-hidden className="size-2 rounded-full bg-success" />}
           </button>
         ))}

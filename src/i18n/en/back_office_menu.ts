@@ -62,7 +62,6 @@ export const backOfficeMenuTexts = {
   "Aucun groupe trouve": "No group found",
   "Aucun menu configure.": "No menu set up.",
   "Aucun menu configure. Cree des menus dans Menus pour gerer les prix par menu.": "No menu set up. Create menus in Menus to set prices per menu.",
-  "Aucun menu ni categorie a simuler.": "No menu or category to simulate.",
   "Aucun resultat": "No result",
   "Aucune (principale)": "None (main category)",
   "Aucune categorie disponible.": "No category available.",
@@ -369,7 +368,6 @@ export const backOfficeMenuTexts = {
   "Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.": "The whole current menu will be archived and replaced with the content of the file. Past orders are not affected.",
   "Traduction IA en masse": "AI translation in bulk",
   Traductions: "Translations",
-  "Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees, sauf si tu retraduis tout. Le francais reste la source.": "Translates names and descriptions into the chosen languages. Existing translations are NOT overwritten, unless you translate everything again. French remains the source.",
   "Trier par {{p0}}": "Sort by {{p0}}",
   "Un article \"{{p0}}\" existe déjà dans cette catégorie. Que voulez-vous faire ?": "An item \"{{p0}}\" already exists in this category. What would you like to do?",
   "Une catégorie qui a des sous-catégories reste une catégorie principale.": "A category that has subcategories stays a main category.",
@@ -457,4 +455,7 @@ export const backOfficeMenuTexts = {
   "La photo de cet article ne peut pas être reprise.": "The photo of this item cannot be taken over.",
   "La carte a deux niveaux : cette catégorie est remontée d'un niveau.": "The menu has two levels: this category was moved up one level.",
   "Ce format est plus récent ou plus ancien que celui attendu : vérifiez le résultat.": "This format is newer or older than expected: check the result.",
+  "Aucune entite a simuler. Passe des menus / categories / offres en props.": "Nothing to simulate. There are no menus, categories or offers yet.",
+  "Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees (sauf si \"Tout retraduire\" coche). Le francais reste la source.": "Translates names and descriptions into the chosen languages. Existing translations are NOT overwritten (unless everything is translated again). French remains the source.",
+  Arabic: "Arabic",
 } as const satisfies Record<string, string>;

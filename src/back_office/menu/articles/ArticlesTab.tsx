@@ -27,10 +27,10 @@ import { filterProducts, nextSortState, productCountLabel, reorderGroupsByCatego
 import { ARTICLE_ROW_HEIGHT, type ArticleActions, ArticleRow } from "./ArticleRow";
 import { useArticleBulkActions } from "./useArticleBulkActions";
 
-const statusFilters = (): ReadonlyArray<readonly [StatusFilter, string]> => [
-  ["all", tr("Tous statuts")],
-  ["available", tr("Disponible")],
-  ["unavailable", tr("Rupture")],
+const PRODUCT_STATUS_FILTERS: ReadonlyArray<readonly [StatusFilter, () => string]> = [
+  ["all", () => tr("Tous statuts")],
+  ["available", () => tr("Disponible")],
+  ["unavailable", () => tr("Rupture")],
 ];
 
 /** Thousands of rows, of which only those in view exist. The list scrolls with what stands above it. */
@@ -177,9 +177,9 @@ export function ArticlesTab() {
             </h2>
             <div className="flex flex-wrap items-center gap-2">
               <SegmentedControl role="group" aria-label={tr("Statut")}>
-                {statusFilters().map(([value, label]) => (
+                {PRODUCT_STATUS_FILTERS.map(([value, label]) => (
                   <SegmentButton key={value} active={value === filterStatus} onClick={() => setFilterStatus(value)} className="h-9 px-3 text-sm">
-                    {label}
+                    {label()}
                   </SegmentButton>
                 ))}
               </SegmentedControl>

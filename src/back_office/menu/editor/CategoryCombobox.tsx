@@ -14,7 +14,8 @@ interface CategoryComboboxProps {
   isInvalid: boolean;
 }
 
-const showOption = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: "nearest" });
+/** The list opens below its field, where a panel may end. */
+const showInPanel = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: "nearest" });
 
 /** One category out of the tree, found by typing. */
 export function CategoryCombobox({ id, value, categories, onChange, isInvalid }: CategoryComboboxProps) {
@@ -78,7 +79,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
         <ChevronDown aria-hidden size={16} className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")} />
       </button>
       {isOpen && (
-        <div className="absolute inset-x-0 top-full z-30 mt-1 rounded-md border border-border bg-surface p-1 shadow-float">
+        <div ref={showInPanel} className="absolute inset-x-0 top-full z-30 mt-1 rounded-md border border-border bg-surface p-1 shadow-float">
           <input
             autoFocus
             role="combobox"
@@ -95,7 +96,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
             onKeyDown={onSearchKey}
             className={ds.form.input}
           />
-          <div id={listId} role="listbox" aria-label={tr("Categories")} className="mt-1 max-h-64 overflow-y-auto overscroll-contain">
+          <div id={listId} role="listbox" aria-label={tr("Categories")} className="mt-1 max-h-40 overflow-y-auto overscroll-contain">
             {found.map((option, index) => (
               // The search field keeps the focus: it is where the keys are heard.
               // oxlint-disable-next-line jsx-a11y/click-events-have-key-events
@@ -105,7 +106,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
                 role="option"
                 tabIndex={-1}
                 aria-selected={option.id === value}
-                ref={index === highlight ? showOption : undefined}
+                ref={index === highlight ? showInPanel : undefined}
                 onPointerMove={() => setHighlight(index)}
                 onClick={() => pick(option.id)}
                 style={indent(option.depth)}

@@ -3,30 +3,29 @@ import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { ProductTabProps } from "./ItemSidePanel";
 
-const dietFlags = () =>
-  [
-    { field: "isVegetarian", label: tr("Vegetarien"), icon: Leaf },
-    { field: "isVegan", label: tr("Vegan"), icon: Sprout },
-    { field: "isGlutenFree", label: tr("Sans gluten"), icon: WheatOff },
-    { field: "isSpicy", label: tr("Epice"), icon: Flame },
-  ] as const;
+const DIET_FLAGS = [
+  { field: "isVegetarian", label: () => tr("Vegetarien"), icon: Leaf },
+  { field: "isVegan", label: () => tr("Vegan"), icon: Sprout },
+  { field: "isGlutenFree", label: () => tr("Sans gluten"), icon: WheatOff },
+  { field: "isSpicy", label: () => tr("Epice"), icon: Flame },
+] as const;
 
 /** The fourteen that must be declared, by the ids that products keep. */
-const allergens = (): ReadonlyArray<readonly [string, string]> => [
-  ["gluten", tr("Gluten")],
-  ["crustaces", tr("Crustacés")],
-  ["oeufs", tr("Œufs")],
-  ["poissons", tr("Poissons")],
-  ["arachides", tr("Arachides")],
-  ["soja", tr("Soja")],
-  ["lait", tr("Lait")],
-  ["fruits-a-coque", tr("Fruits à coque")],
-  ["celeri", tr("Céleri")],
-  ["moutarde", tr("Moutarde")],
-  ["sesame", tr("Sésame")],
-  ["sulfites", tr("Sulfites")],
-  ["lupin", tr("Lupin")],
-  ["mollusques", tr("Mollusques")],
+const ALLERGENS: ReadonlyArray<readonly [string, () => string]> = [
+  ["gluten", () => tr("Gluten")],
+  ["crustaces", () => tr("Crustacés")],
+  ["oeufs", () => tr("Œufs")],
+  ["poissons", () => tr("Poissons")],
+  ["arachides", () => tr("Arachides")],
+  ["soja", () => tr("Soja")],
+  ["lait", () => tr("Lait")],
+  ["fruits-a-coque", () => tr("Fruits à coque")],
+  ["celeri", () => tr("Céleri")],
+  ["moutarde", () => tr("Moutarde")],
+  ["sesame", () => tr("Sésame")],
+  ["sulfites", () => tr("Sulfites")],
+  ["lupin", () => tr("Lupin")],
+  ["mollusques", () => tr("Mollusques")],
 ];
 
 function Toggle({ label, icon: Icon, isOn, onClick }: { label: string; icon?: LucideIcon; isOn: boolean; onClick: () => void }) {
@@ -50,8 +49,8 @@ export function DietTab({ form, set }: ProductTabProps) {
       <section aria-label={tr("Regime alimentaire")}>
         <h3 className={cn(ds.text.sectionTitle, "mb-2")}>{tr("Regime alimentaire")}</h3>
         <div className="grid grid-cols-2 gap-2">
-          {dietFlags().map(({ field, label, icon }) => (
-            <Toggle key={field} label={label} icon={icon} isOn={form[field]} onClick={() => set(field, !form[field])} />
+          {DIET_FLAGS.map(({ field, label, icon }) => (
+            <Toggle key={field} label={label()} icon={icon} isOn={form[field]} onClick={() => set(field, !form[field])} />
           ))}
         </div>
       </section>
@@ -59,8 +58,8 @@ export function DietTab({ form, set }: ProductTabProps) {
         <h3 className={ds.text.sectionTitle}>{tr("Allergenes")}</h3>
         <p className="mb-2 text-sm text-muted">{tr("Allergènes (UE 1169/2011)")}</p>
         <div className="grid grid-cols-2 gap-2">
-          {allergens().map(([id, label]) => (
-            <Toggle key={id} label={label} isOn={form.allergens.includes(id)} onClick={() => toggleAllergen(id)} />
+          {ALLERGENS.map(([id, label]) => (
+            <Toggle key={id} label={label()} isOn={form.allergens.includes(id)} onClick={() => toggleAllergen(id)} />
           ))}
         </div>
       </section>

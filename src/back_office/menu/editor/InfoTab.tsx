@@ -7,11 +7,10 @@ import { AdditionalCategoriesPicker } from "./AdditionalCategoriesPicker";
 import { CategoryCombobox } from "./CategoryCombobox";
 import type { ProductTabProps } from "./ItemSidePanel";
 
-const channels = () =>
-  [
-    { field: "visibleOnKiosk", label: tr("Borne") },
-    { field: "visibleOnline", label: tr("Menu en ligne (Brivon)") },
-  ] as const;
+const VISIBILITY_CHANNELS = [
+  { field: "visibleOnKiosk", label: () => tr("Borne") },
+  { field: "visibleOnline", label: () => tr("Menu en ligne (Brivon)") },
+] as const;
 
 interface InfoTabProps extends ProductTabProps {
   categories: readonly AdminCategory[];
@@ -41,10 +40,10 @@ export function InfoTab({ form, set, missing, categories, onUploadingChange }: I
           {tr("Caisse")}
           <span className="text-muted">{tr("Toujours visible")}</span>
         </p>
-        {channels().map(({ field, label }) => (
+        {VISIBILITY_CHANNELS.map(({ field, label }) => (
           <div key={field} className="flex min-h-12 items-center justify-between gap-3 px-3 text-sm">
-            <span>{label}</span>
-            <ToggleSwitch size="sm" label={label} checked={form[field]} onChange={(isVisible) => set(field, isVisible)} />
+            <span>{label()}</span>
+            <ToggleSwitch size="sm" label={label()} checked={form[field]} onChange={(isVisible) => set(field, isVisible)} />
           </div>
         ))}
       </section>

@@ -12,7 +12,7 @@ import { useUnsavedGuard } from "@/ui/unsaved";
 import { DietTab } from "./DietTab";
 import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
-import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, productPayload, type ProductTab, REQUIRED_PRODUCT_FIELDS, type RequiredProductField, validateProductForm } from "./productForm";
+import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, buildPayload, type ProductTab, REQUIRED_PRODUCT_FIELDS, type RequiredProductField, validateProductForm } from "./productForm";
 import { ProductOptionsTab } from "./ProductOptionsTab";
 import { ProductStockTab } from "./ProductStockTab";
 import type { ProductSave } from "./saveProduct";
@@ -84,11 +84,9 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       setTab(first.tab);
       return false;
     }
-    return onSave({ product, fields: product ? productChanges(form, loaded) : productPayload(form) });
+    return onSave({ product, fields: product ? productChanges(form, loaded) : buildPayload(form) });
   };
-  useUnsavedGuard(isDirty, async () => {
-    if (!(await save())) throw new Error("The product was not saved");
-  });
+  useUnsavedGuard(isDirty, save);
 
   const tabProps: ProductTabProps = { form, set, missing };
   const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;
@@ -113,6 +111,7 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       title={product?.name || tr("Nouveau produit")}
       subtitle={createdAt && `${tr("Créé le")} ${createdAt}`}
       onClose={onClose}
+      shown={tab}
       actions={
         <>
           {product && (

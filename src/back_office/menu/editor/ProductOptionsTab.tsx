@@ -7,7 +7,7 @@ import { tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import type { ProductTabProps } from "./ItemSidePanel";
 
-const typeLabels = () => ({ SINGLE: tr("Unique"), MULTIPLE: tr("Multiple"), QUANTITY: tr("Compteur"), INGREDIENT: tr("Ingredients") });
+const OPTION_TYPE_LABELS = { SINGLE: () => tr("Unique"), MULTIPLE: () => tr("Multiple"), QUANTITY: () => tr("Compteur"), INGREDIENT: () => tr("Ingredients") };
 const TYPE_ICONS = { QUANTITY: Hash, INGREDIENT: Salad };
 
 function GroupSummary({ group }: { group: AdminOptionGroup }) {
@@ -17,7 +17,7 @@ function GroupSummary({ group }: { group: AdminOptionGroup }) {
       <span className="min-w-0 break-words font-semibold">{group.name}</span>
       <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>
         {Icon && <Icon aria-hidden size={12} />}
-        {typeLabels()[group.type] ?? tr("Multiple")}
+        {(OPTION_TYPE_LABELS[group.type] ?? OPTION_TYPE_LABELS.MULTIPLE)()}
       </span>
       {group.minSelect > 0 && <span className={cn(ds.badge.base, ds.badge.warning, "py-0.5")}>{tr("Obligatoire")}</span>}
       <span className="text-xs text-muted">{tr("{{p0}} choix", { p0: group.items.length })}</span>
@@ -30,7 +30,7 @@ export function ProductOptionsTab({ form, set, optionGroups }: ProductTabProps &
   const byId = new Map(optionGroups.map((group) => [group.id, group]));
   const attached = form.optionGroupIds.flatMap((id) => byId.get(id) ?? []);
   const free = optionGroups.filter(({ id }) => !form.optionGroupIds.includes(id));
-  const found = free.filter((group) => matchesSearch([group.name, typeLabels()[group.type] ?? group.type, ...group.items.map(({ name }) => name)], search));
+  const found = free.filter((group) => matchesSearch([group.name, OPTION_TYPE_LABELS[group.type]?.() ?? group.type, ...group.items.map(({ name }) => name)], search));
   const emptyText = () => {
     if (optionGroups.length === 0) return tr("Aucun groupe d'options dans ce restaurant. Cree-en depuis l'onglet Personnalisations.");
     return search.trim() ? tr("Aucun groupe trouve") : tr("Tous les groupes sont deja lies a cet article");

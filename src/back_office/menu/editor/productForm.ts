@@ -84,7 +84,7 @@ export function validateProductForm(form: ProductFormState): RequiredProductFiel
 }
 
 /** The whole product as a save sends it. */
-export function productPayload(form: ProductFormState): NewProduct {
+export function buildPayload(form: ProductFormState): NewProduct {
   const vatRate = parsePrice(form.vatRate);
   return {
     name: form.name.trim(),
@@ -110,13 +110,13 @@ export function productPayload(form: ProductFormState): NewProduct {
 
 /** What was edited and nothing else: a price that somebody changed meanwhile on another till stays. */
 export function productChanges(form: ProductFormState, loaded: ProductFormState): ProductChanges {
-  const before = productPayload(loaded) as unknown as Record<string, unknown>;
-  return Object.fromEntries(Object.entries(productPayload(form)).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field])));
+  const before = buildPayload(loaded) as unknown as Record<string, unknown>;
+  return Object.fromEntries(Object.entries(buildPayload(form)).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field])));
 }
 
 /** The same product again, beside the first. What belongs to one moment or one place stays with the original. */
 export const productCopy = (product: AdminProduct): NewProduct => ({
-  ...productPayload(productForm(product)),
+  ...buildPayload(productForm(product)),
   name: `${product.name} (copie)`,
   isNew: product.isNew,
   isPopular: product.isPopular,

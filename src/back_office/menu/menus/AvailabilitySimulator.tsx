@@ -92,7 +92,7 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
       </div>
       <Group label={tr("Menus")} entries={menus.map((menu) => ({ id: menu.id, name: menu.name, isOn: isMenuActiveAt(menu, moment) }))} />
       <Group label={tr("Categories")} entries={categories.map((category) => ({ id: category.id, name: category.name, isOn: isCategoryActiveAt(category, moment) }))} />
-      {menus.length + categories.length === 0 && <p className="text-sm text-muted">{tr("Aucun menu ni categorie a simuler.")}</p>}
+      {menus.length + categories.length === 0 && <p className="text-sm text-muted">{tr("Aucune entite a simuler. Passe des menus / categories / offres en props.")}</p>}
     </section>
   );
 }

@@ -101,9 +101,7 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       setSaving(false);
     }
   };
-  useUnsavedGuard(isDirty, async () => {
-    if (!(await save())) throw new Error("The menu was not saved");
-  });
+  useUnsavedGuard(isDirty, save);
 
   const saveLabel = () => {
     if (isUploading) return tr("Upload...");

@@ -37,12 +37,14 @@ export interface CatalogueLists extends Lists {
 export function useCatalogueLists(failure: string): CatalogueLists {
   const [lists, setLists] = useState(EMPTY);
   const [status, setStatus] = useState<CatalogueLists["status"]>("loading");
-  /** An answer that was asked for earlier must not put back what a later one has replaced. */
-  const asked = useRef(0);
+  /** When each list was last asked for or changed: an older answer must not put back what a newer one has replaced. */
+  const versions = useRef({ last: 0, categories: 0, products: 0, optionGroups: 0, menus: 0 });
   const read = useCallback(async <Part extends Partial<Lists>>(load: () => Promise<Part>) => {
-    const own = ++asked.current;
+    const version = ++versions.current.last;
     const part = await load();
-    if (own === asked.current) setLists((current) => ({ ...current, ...part }));
+    const news = Object.entries(part).filter(([name]) => versions.current[name as keyof Lists] < version);
+    for (const [name] of news) versions.current[name as keyof Lists] = version;
+    setLists((current) => ({ ...current, ...Object.fromEntries(news) }));
   }, []);
 
   const reload = useCallback(async () => {
@@ -64,8 +66,10 @@ export function useCatalogueLists(failure: string): CatalogueLists {
 
   const setter =
     <Name extends keyof Lists>(name: Name) =>
-    (change: (list: Lists[Name]) => Lists[Name]) =>
+    (change: (list: Lists[Name]) => Lists[Name]) => {
+      versions.current[name] = ++versions.current.last;
       setLists((current) => ({ ...current, [name]: change(current[name]) }));
+    };
   return {
     ...lists,
     status,

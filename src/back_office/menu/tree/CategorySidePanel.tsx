@@ -4,7 +4,7 @@ import { Field } from "@/back_office/shared/Field";
 import { type AdminCategory, formatCreatedAt } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
-import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
+import { type TargetLanguage, translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
 import { tr, trPlural } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
@@ -26,6 +26,14 @@ export interface CategorySidePanelProps {
   defaultIsSubcategory: boolean;
   defaultParentId: string;
 }
+
+const CATEGORY_TRANSLATION_LANGUAGES: readonly TargetLanguage[] = [
+  { code: "en", tag: "EN", label: () => tr("English") },
+  { code: "es", tag: "ES", label: () => tr("Espanol") },
+  { code: "ar", tag: "AR", label: () => tr("Arabic") },
+  { code: "de", tag: "DE", label: () => tr("Deutsch") },
+  { code: "it", tag: "IT", label: () => tr("Italiano") },
+];
 
 type Tab = "info" | "schedule" | "translations" | "children";
 
@@ -58,9 +66,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
   const isReady = form.name.trim() !== "" && (!needsParent || form.parentId !== "");
   const canSave = isReady && !isSaving && !isUploading;
   const save = async () => canSave && onSave(category, form, loaded);
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), async () => {
-    if (!(await save())) throw new Error("The category was not saved");
-  });
+  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
 
   const title = () => {
     if (category) return category.parentId ? tr("Modifier la sous-categorie") : tr("Modifier la categorie");
@@ -84,6 +90,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
     <SidePanel
       title={title()}
       onClose={onClose}
+      shown={tab}
       tabs={<PanelTabs label={tr("Categorie")} tabs={tabs} active={tab} onChange={setTab} />}
       actions={
         <>
@@ -159,6 +166,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
       )}
       {tab === "translations" && (
         <TranslationFields
+          languages={CATEGORY_TRANSLATION_LANGUAGES}
           value={form.translations}
           onChange={(translations) => set({ translations })}
           name={form.name}

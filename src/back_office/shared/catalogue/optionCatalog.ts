@@ -1,6 +1,7 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
-import { asRecord, toNumber } from "@/core/lib/json";
+import { asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type FlatOptionItem, mergeFlatOptionItems } from "./flatOptionItems";
@@ -81,4 +82,10 @@ export async function deleteCatalogEntry(id: string): Promise<void> {
 export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
   const rows = (await readList(`${PATH}/items-flat`, "items")) as unknown as FlatOptionItem[];
   return mergeFlatOptionItems(rows.map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
+}
+
+/** A page of what happened to the stock of shared ingredients, as the server sends it. */
+export async function fetchCatalogMovements({ page = 1, limit = 20, type, search }: { page?: number; limit?: number; type?: string; search?: string } = {}): Promise<JsonRecord> {
+  const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
+  return asRecord((await getClient().get<unknown>(`${PATH}/movements`, { params })).data);
 }

@@ -1,5 +1,4 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -95,10 +94,4 @@ export async function reorderOptionItems(groupId: string, itemIds: string[]): Pr
   await sendOrQueueAdminMutation("put", `${PATH}/${groupId}/items/reorder`, { itemIds });
   const places = new Map(itemIds.map((id, place) => [id, place]));
   changeItems((items) => items.map((item) => ({ ...item, order: places.get(item.id) ?? item.order })), groupId);
-}
-
-/** A page of what happened to the stock of shared ingredients, as the server sends it. */
-export async function fetchCatalogMovements({ page = 1, limit = 20, type, search }: { page?: number; limit?: number; type?: string; search?: string } = {}): Promise<JsonRecord> {
-  const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
-  return asRecord((await getClient().get<unknown>("/api/admin/option-catalog/movements", { params })).data);
 }

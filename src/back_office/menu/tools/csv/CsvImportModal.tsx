@@ -146,12 +146,10 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
             <span className="text-sm text-muted">{tr("Colonnes : nom, prix, categorie (optionnel), description (optionnel), tva (optionnel)")}</span>
             <input id={`${id}file`} type="file" accept=".csv,.tsv,.txt" disabled={isBusy} onChange={(event) => void chooseFile(event)} className="sr-only" />
           </label>
-          {rows.length === 0 && (
-            <div className="rounded-md bg-surface-2 p-3">
-              <p className="mb-1 text-sm font-semibold">{tr("Exemple de format CSV :")}</p>
-              <pre className="overflow-x-auto text-xs text-muted">{EXAMPLE}</pre>
-            </div>
-          )}
+          <div className="rounded-md bg-surface-2 p-3">
+            <p className="mb-1 text-sm font-semibold">{tr("Exemple de format CSV :")}</p>
+            <pre className="overflow-x-auto text-xs text-muted">{EXAMPLE}</pre>
+          </div>
           {rows.length > 0 && <Preview rows={rows} />}
           {error && (
             <p role="alert" className={cn("rounded-md border px-3 py-2 text-sm", rows.length > 0 ? "border-warning-solid/40 bg-warning-solid/10 text-warning" : "border-error/20 bg-error/10 text-error")}>

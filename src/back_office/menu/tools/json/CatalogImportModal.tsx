@@ -9,7 +9,7 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type CatalogCategory, type CatalogImportFile, catalogSummaryText, countMissingVat, flattenCatalogCategories, parseCatalogFile, parseVatRatesByCategory } from "./catalogFile";
-import { analyzeCatalogImport, canRunCatalogImport, type CatalogImportAnalysis, type CatalogImportRequest, type CatalogImportResult, importCatalog, type ImportMode, importModes } from "./catalogImport";
+import { analyzeCatalogImport, canRunCatalogImport, type CatalogImportAnalysis, type CatalogImportRequest, type CatalogImportResult, importCatalog, type ImportMode, IMPORT_MODES } from "./catalogImport";
 import { ImportAnalysis, ImportResult } from "./ImportFindings";
 
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -216,10 +216,10 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
             <div role="group" aria-label={tr("Que faire de la carte actuelle ?")}>
               <p className={cn(ds.text.sectionTitle, "mb-2")}>{tr("Que faire de la carte actuelle ?")}</p>
               <div className="grid gap-2 sm:grid-cols-2">
-                {importModes().map(({ mode: each, title, description }) => (
+                {IMPORT_MODES.map(({ mode: each, title, description }) => (
                   <button key={each} type="button" aria-pressed={each === mode} disabled={isBusy} onClick={() => setMode(each)} className={cn("focus-halo rounded-md border p-3 text-start", each === mode ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2")}>
-                    <span className="block font-semibold">{title}</span>
-                    <span className="block text-sm text-muted">{description}</span>
+                    <span className="block font-semibold">{title()}</span>
+                    <span className="block text-sm text-muted">{description()}</span>
                   </button>
                 ))}
               </div>

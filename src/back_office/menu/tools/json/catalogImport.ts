@@ -5,9 +5,9 @@ import { tr } from "@/i18n";
 import type { CatalogImportFile } from "./catalogFile";
 
 export type ImportMode = "merge" | "replace";
-export const importModes = (): ReadonlyArray<{ mode: ImportMode; title: string; description: string }> => [
-  { mode: "merge", title: tr("Completer"), description: tr("Ajoute ce qui manque et conserve la carte en place. Un article deja present garde son prix.") },
-  { mode: "replace", title: tr("Remplacer"), description: tr("Archive la carte actuelle et la remplace par le contenu du fichier.") },
+export const IMPORT_MODES: ReadonlyArray<{ mode: ImportMode; title: () => string; description: () => string }> = [
+  { mode: "merge", title: () => tr("Completer"), description: () => tr("Ajoute ce qui manque et conserve la carte en place. Un article deja present garde son prix.") },
+  { mode: "replace", title: () => tr("Remplacer"), description: () => tr("Archive la carte actuelle et la remplace par le contenu du fichier.") },
 ];
 
 export interface CatalogImportRequest {
@@ -59,15 +59,15 @@ interface RunConditions {
 export const canRunCatalogImport = ({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy }: RunConditions): boolean =>
   !isBusy && catalog !== undefined && analysis?.ok !== false && (missingVatCount === 0 || defaultVatRate !== undefined || vatRateByCategory !== undefined);
 
-const severityLabels = (): ReadonlyArray<readonly [Severity, string]> => [
-  ["error", tr("A corriger")],
-  ["warning", tr("A verifier")],
-  ["info", tr("Pour information")],
+const FINDING_SEVERITY_LABELS: ReadonlyArray<readonly [Severity, () => string]> = [
+  ["error", () => tr("A corriger")],
+  ["warning", () => tr("A verifier")],
+  ["info", () => tr("Pour information")],
 ];
 
 export const groupFindingsBySeverity = (analysis: CatalogImportAnalysis | undefined) =>
-  severityLabels()
-    .map(([severity, label]) => ({ severity, label, findings: (analysis?.findings ?? []).filter((finding) => finding.severity === severity) }))
+  FINDING_SEVERITY_LABELS
+    .map(([severity, label]) => ({ severity, label: label(), findings: (analysis?.findings ?? []).filter((finding) => finding.severity === severity) }))
     .filter(({ findings }) => findings.length > 0);
 
 export function describeImportCreated({ categories, products, optionGroups, formulasAsProducts }: CatalogImportResult["created"]): string {

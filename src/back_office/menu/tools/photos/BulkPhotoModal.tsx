@@ -118,9 +118,7 @@ export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose,
     if (failed === 0 && !photos.hasErrors) onClose();
     return failed === 0;
   };
-  useUnsavedGuard(readyCount > 0 || photos.isUploading, async () => {
-    if (!(await save())) throw new Error("Some photos were not saved");
-  });
+  useUnsavedGuard(readyCount > 0 || photos.isUploading, save);
   const close = () => guardedNavigate(onClose);
   const onPicked = (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];

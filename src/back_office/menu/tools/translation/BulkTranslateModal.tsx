@@ -2,7 +2,7 @@ import { CircleCheck, LoaderCircle, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
-import { targetLanguages } from "@/back_office/shared/TranslationFields";
+import { TRANSLATION_LANGUAGES } from "@/back_office/shared/TranslationFields";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -78,12 +78,12 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       <DialogHeader {...(isBusy ? {} : { onClose })}>{tr("Traduction IA en masse")}</DialogHeader>
       <DialogBody className="flex flex-col gap-4">
         <p className="text-sm text-muted">
-          {tr("Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees, sauf si tu retraduis tout. Le francais reste la source.")}
+          {tr('Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees (sauf si "Tout retraduire" coche). Le francais reste la source.')}
         </p>
         <div role="group" aria-label={tr("Langues cibles")}>
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("Langues cibles")}</p>
           <div className="flex flex-wrap gap-2">
-            {targetLanguages().map(({ code, label }) => {
+            {TRANSLATION_LANGUAGES.map(({ code, label }) => {
               const isChosen = languages.includes(code);
               return (
                 <button
@@ -95,7 +95,7 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
                   className={cn("focus-halo flex h-11 items-center gap-2 rounded-md border px-3 text-sm font-semibold disabled:opacity-50", isChosen ? "border-action-text bg-action/12 text-action-text" : "border-border text-muted")}
                 >
                   <LanguageFlag code={code} />
-                  {label}
+                  {label()}
                 </button>
               );
             })}

@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { applyTemplate } from "./applyTemplate";
-import { type StarterMenuTemplate, starterMenuTemplates } from "./starterMenuTemplates";
+import { type StarterMenuTemplate, STARTER_MENU_TEMPLATES } from "./starterMenuTemplates";
 
 const productCount = ({ categories }: StarterMenuTemplate) => categories.reduce((count, { products }) => count + products.length, 0);
 
@@ -19,11 +19,10 @@ interface TemplatePickerModalProps {
 }
 
 export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProps) {
-  const templates = starterMenuTemplates();
   const [chosenId, setChosenId] = useState<string>();
   /** What is being made; none while nothing is. */
   const [progress, setProgress] = useState<string>();
-  const chosen = templates.find(({ id }) => id === chosenId);
+  const chosen = STARTER_MENU_TEMPLATES.find(({ id }) => id === chosenId);
   const isApplying = progress !== undefined;
 
   const apply = async () => {
@@ -31,7 +30,7 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
     setProgress("");
     try {
       const created = await applyTemplate(chosen, setProgress);
-      toast(tr('Template "{{p0}}" applique — {{p1}} articles crees', { p0: chosen.name, p1: created }), "success");
+      toast(tr('Template "{{p0}}" applique — {{p1}} articles crees', { p0: chosen.name(), p1: created }), "success");
       onDone();
     } catch {
       toast(tr("Erreur lors de l'application du template"), "error");
@@ -49,7 +48,7 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
       </DialogHeader>
       <DialogBody>
         <div className="grid grid-cols-2 gap-2">
-          {templates.map((template) => {
+          {STARTER_MENU_TEMPLATES.map((template) => {
             const { id, name, description, icon: Icon, categories } = template;
             const isChosen = id === chosenId;
             return (
@@ -62,8 +61,8 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
                 className={cn("focus-halo relative flex flex-col items-start gap-1 rounded-md border p-3 text-start", isChosen ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2")}
               >
                 <Icon aria-hidden size={24} className={isChosen ? "text-action-text" : "text-muted"} />
-                <span className="font-semibold">{name}</span>
-                <span className="text-sm text-muted">{description}</span>
+                <span className="font-semibold">{name()}</span>
+                <span className="text-sm text-muted">{description()}</span>
                 <span className="text-xs text-muted">
                   {categories.length} {tr("categories ·")} {tr("{{p0}} articles", { p0: productCount(template) })}
                 </span>

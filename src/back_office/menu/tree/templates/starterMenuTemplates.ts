@@ -9,8 +9,8 @@ interface TemplateProduct {
 
 export interface StarterMenuTemplate {
   id: string;
-  name: string;
-  description: string;
+  name: () => string;
+  description: () => string;
   icon: LucideIcon;
   /** What the restaurant gets, in the language of its menu. */
   categories: ReadonlyArray<{ name: string; products: readonly TemplateProduct[] }>;
@@ -19,11 +19,11 @@ export interface StarterMenuTemplate {
 const product = (name: string, price: number, description?: string): TemplateProduct => ({ name, price, ...(description ? { description } : {}) });
 
 /** Menus to start from. */
-export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
+export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
   {
     id: "fast-food",
-    name: tr("Fast-food"),
-    description: tr("Burgers, tacos, accompagnements et boissons"),
+    name: () => tr("Fast-food"),
+    description: () => tr("Burgers, tacos, accompagnements et boissons"),
     icon: Beef,
     categories: [
       {
@@ -63,8 +63,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "restaurant",
-    name: tr("Restaurant"),
-    description: tr("Entrees, plats, desserts et boissons"),
+    name: () => tr("Restaurant"),
+    description: () => tr("Entrees, plats, desserts et boissons"),
     icon: Utensils,
     categories: [
       {
@@ -105,8 +105,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "snack",
-    name: tr("Snack"),
-    description: tr("Sandwichs, salades et boissons"),
+    name: () => tr("Snack"),
+    description: () => tr("Sandwichs, salades et boissons"),
     icon: Sandwich,
     categories: [
       {
@@ -135,8 +135,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "food-truck",
-    name: tr("Food Truck"),
-    description: tr("Specialites et boissons"),
+    name: () => tr("Food Truck"),
+    description: () => tr("Specialites et boissons"),
     icon: Truck,
     categories: [
       {
@@ -159,8 +159,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "bakery",
-    name: tr("Boulangerie"),
-    description: tr("Pains, viennoiseries et patisseries"),
+    name: () => tr("Boulangerie"),
+    description: () => tr("Pains, viennoiseries et patisseries"),
     icon: Croissant,
     categories: [
       {
@@ -191,8 +191,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "retail",
-    name: tr("Commerce"),
-    description: tr("Epicerie, fromages et boissons"),
+    name: () => tr("Commerce"),
+    description: () => tr("Epicerie, fromages et boissons"),
     icon: ShoppingBasket,
     categories: [
       {
@@ -223,8 +223,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "bar-cafe",
-    name: tr("Bar / Café"),
-    description: tr("Boissons chaudes, softs, alcools et petite restauration"),
+    name: () => tr("Bar / Café"),
+    description: () => tr("Boissons chaudes, softs, alcools et petite restauration"),
     icon: Coffee,
     categories: [
       {
@@ -262,8 +262,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "dark-kitchen",
-    name: tr("Dark Kitchen"),
-    description: tr("Menu optimise livraison, formules et boissons"),
+    name: () => tr("Dark Kitchen"),
+    description: () => tr("Menu optimise livraison, formules et boissons"),
     icon: ChefHat,
     categories: [
       {
@@ -292,8 +292,8 @@ export const starterMenuTemplates = (): readonly StarterMenuTemplate[] => [
   },
   {
     id: "hotel-room-service",
-    name: tr("Hôtel / Room Service"),
-    description: tr("Petit-dejeuner, plats et boissons en chambre"),
+    name: () => tr("Hôtel / Room Service"),
+    description: () => tr("Petit-dejeuner, plats et boissons en chambre"),
     icon: BedDouble,
     categories: [
       {
