@@ -2,13 +2,14 @@ import { AlertCircle, Loader2 } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
+import { validateApiUrlInput } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { FIELD } from "./fieldStyle";
 import { PasswordField } from "./PasswordField";
 import { PasswordResetDialog } from "./PasswordResetDialog";
 import { ServerField } from "./ServerField";
-import { LAST_EMAIL_KEY, loginInitialFocus, resolveLoginApiUrl, validateApiUrlInput } from "./signIn";
+import { LAST_EMAIL_KEY, loginInitialFocus, resolveLoginApiUrl } from "./signIn";
 import { useSignIn } from "./useSignIn";
 
 /** Where a till is signed in to its restaurant, once. */

@@ -9,12 +9,6 @@ export const LAST_EMAIL_KEY = "caisse_last_email";
 export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string, sessionUrl: string): string =>
   normalizeApiUrl(isAdvancedOpen ? serverField : sessionUrl);
 
-/** An empty address is right: the till then talks to the server that its page came from. */
-export function validateApiUrlInput(text: string): string | undefined {
-  const url = text.trim();
-  return url === "" || /^https?:\/\//.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
-}
-
 export const validateLoginEmail = (text: string): string | undefined => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : tr("Email invalide"));
 
 export function loginErrorMessage(status: number | undefined, serverUrl: string): string {

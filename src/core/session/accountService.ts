@@ -5,7 +5,7 @@ import { getDeviceId } from "./device";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
 /** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
-const plainClient = () => axios.create({ adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+export const plainClient = () => axios.create({ adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
   const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, { email, password, clientApp: "caisse-app", deviceId: getDeviceId() });

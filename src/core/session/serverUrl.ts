@@ -1,4 +1,5 @@
 import { getPlatform } from "@/core/platform/platform";
+import { tr } from "@/i18n";
 
 /**
  * Where the servers are. All of it is set per build; a build without settings talks to the address that its
@@ -16,6 +17,12 @@ export const DEFAULT_API_URL = apiUrlForPageHost() ?? MAKER_API_URL;
 
 export function normalizeApiUrl(url: string | null | undefined): string {
   return (url ?? "").trim().replace(/\/+$/, "");
+}
+
+/** An empty address is right: the till then talks to the server that its page came from. */
+export function validateApiUrlInput(text: string): string | undefined {
+  const url = text.trim();
+  return url === "" || /^https?:\/\/[^/]/i.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
 }
 
 export const isLocalhostUrl = (url: string): boolean => /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?(\/|$)/i.test(url.trim());

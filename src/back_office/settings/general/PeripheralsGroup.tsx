@@ -1,0 +1,41 @@
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { tpeIntegrationStatus } from "@/back_office/shared/tpeStatus";
+import { tr } from "@/i18n";
+import { getTpeConfig } from "@/payments/terminal/tpeConfig";
+import { lastScanLabel, scannerStore } from "@/register/barcode/scannerStore";
+import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { SettingsRow, SettingsSection } from "@/ui/settings";
+
+const drawerModeLabels = (): Readonly<Record<CashDrawerMode, string>> => ({
+  printer: tr("Via l'imprimante"),
+  independent: tr("Indépendant"),
+  disabled: tr("Désactivé"),
+});
+
+/** What is plugged into this till, each leading to its own setting. */
+export function PeripheralsGroup() {
+  const navigate = useNavigate();
+  const { printerCaisse, cashDrawerMode } = useStore(deviceSettingsStore);
+  const lastScanAt = useStore(scannerStore, (state) => state.lastScanAt);
+  // Wrapped: "no terminal" is an answer too.
+  const { value: terminal } = useLoaded("terminal", async () => ({ config: await getTpeConfig() }));
+  const open = (section: string) => () => void navigate(`/settings?section=${section}`);
+  return (
+    <SettingsSection title={tr("Périphériques")} footer={tr("Le ticket des clients servis sur cette caisse sort sur son imprimante ticket.")}>
+      <SettingsRow label={tr("Ticket comptoir")} onClick={open("impression&tab=printers")}>
+        {printerCaisse ? tr("Imprimante choisie") : tr("Non configuré")}
+      </SettingsRow>
+      <SettingsRow label={tr("Tiroir-caisse")} onClick={open("impression&tab=drawer")}>
+        {drawerModeLabels()[cashDrawerMode]}
+      </SettingsRow>
+      <SettingsRow label={tr("Terminal de paiement")} onClick={open("paiement")}>
+        {terminal && tpeIntegrationStatus(terminal.config).text}
+      </SettingsRow>
+      <SettingsRow label={tr("Lecteur code-barres")} description={tr("Branche un lecteur USB, puis scanne un produit depuis l'écran de vente.")}>
+        {lastScanLabel(lastScanAt)}
+      </SettingsRow>
+    </SettingsSection>
+  );
+}
