@@ -15,6 +15,7 @@ const providerLabels = (): Readonly<Record<string, string>> => ({
   adyen: tr("Adyen"),
   worldline: tr("Worldline"),
   generic: tr("Passerelle bancaire"),
+  simulator: tr("Simulateur"),
 });
 
 export const tpeProviderLabel = (provider: string): string => providerLabels()[provider] ?? provider;

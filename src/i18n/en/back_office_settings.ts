@@ -171,6 +171,7 @@ export const settingsScreensTexts = {
   "Sans photo, jusqu'à": "Without photos, up to",
   "Service worker actif": "Service worker active",
   "Seul un responsable peut modifier le design de l'établissement.": "Only a manager can change the restaurant's design.",
+  "Simulateur": "Simulator",
   "Stripe Terminal": "Stripe Terminal",
   "Suppression annulee": "Deletion cancelled",
   "Suppression programmee dans 30 jours": "Deletion planned in 30 days",

@@ -7,6 +7,7 @@ import { lastScanLabel, scannerStore } from "@/register/barcode/scannerStore";
 import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { useSectionLink } from "../screen/offeredSections";
 
 const drawerModeLabels = (): Readonly<Record<CashDrawerMode, string>> => ({
   printer: tr("Via l'imprimante"),
@@ -21,16 +22,16 @@ export function PeripheralsGroup() {
   const lastScanAt = useStore(scannerStore, (state) => state.lastScanAt);
   // Wrapped: "no terminal" is an answer too.
   const { value: terminal } = useLoaded("terminal", async () => ({ config: await getTpeConfig() }));
-  const open = (section: string) => () => void navigate(`/settings?section=${section}`);
+  const link = useSectionLink((address) => void navigate(address));
   return (
     <SettingsSection title={tr("Périphériques")} footer={tr("Le ticket des clients servis sur cette caisse sort sur son imprimante ticket.")}>
-      <SettingsRow label={tr("Ticket comptoir")} onClick={open("impression&tab=printers")}>
+      <SettingsRow label={tr("Ticket comptoir")} {...link("impression", "&tab=printers")}>
         {printerCaisse ? tr("Imprimante choisie") : tr("Non configuré")}
       </SettingsRow>
-      <SettingsRow label={tr("Tiroir-caisse")} onClick={open("impression&tab=drawer")}>
+      <SettingsRow label={tr("Tiroir-caisse")} {...link("impression", "&tab=drawer")}>
         {drawerModeLabels()[cashDrawerMode]}
       </SettingsRow>
-      <SettingsRow label={tr("Terminal de paiement")} onClick={open("paiement")}>
+      <SettingsRow label={tr("Terminal de paiement")} {...link("paiement")}>
         {terminal && tpeIntegrationStatus(terminal.config).text}
       </SettingsRow>
       <SettingsRow label={tr("Lecteur code-barres")} description={tr("Branche un lecteur USB, puis scanne un produit depuis l'écran de vente.")}>

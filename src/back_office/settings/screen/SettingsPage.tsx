@@ -12,6 +12,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { BackLink, SettingsAsideContext, ToneIcon } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
+import { OfferedSectionsContext } from "./offeredSections";
 import { SettingsSidebar } from "./SettingsSidebar";
 import { SECTION_SCREENS } from "./sectionScreens";
 import { type SettingsEntry, settingsSections, visibleSettingsSections } from "./sections";
@@ -93,9 +94,11 @@ export function SettingsPage() {
             <SectionHeader section={active} onOpenModule={(route) => go(route)} />
             <div className="flex gap-6 max-xl:flex-col">
               <div className="flex min-w-0 flex-1 flex-col gap-6">
-                <SettingsAsideContext value={aside}>
-                  <LazyPage component={screen} />
-                </SettingsAsideContext>
+                <OfferedSectionsContext value={new Set(visible.map(({ id }) => id))}>
+                  <SettingsAsideContext value={aside}>
+                    <LazyPage component={screen} />
+                  </SettingsAsideContext>
+                </OfferedSectionsContext>
               </div>
               <div ref={setAside} className="shrink-0 empty:hidden xl:w-[316px]" />
             </div>

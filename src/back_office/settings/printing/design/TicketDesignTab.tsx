@@ -10,6 +10,7 @@ import { printerNameForPath } from "@/settings/printers/printerRoles";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { CollapsibleSettingsRow, SegmentedChoiceRow, SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
+import { useSectionLink } from "../../screen/offeredSections";
 import { receiptDisplayOptions } from "../model/layoutOptions";
 import { usePrinting } from "../printingContext";
 import { EditableTextRow } from "./EditableTextRow";
@@ -29,13 +30,13 @@ export const TextLink = ({ onClick, children }: { onClick: () => void; children:
 function HeaderGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
   const navigate = useNavigate();
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
-  const openEstablishment = () => guardedNavigate(() => void navigate("/settings?section=etablissement"));
+  const { onClick: openEstablishment } = useSectionLink((address) => guardedNavigate(() => void navigate(address)))("etablissement");
   return (
     <SettingsSection
       title={tr("En-tête")}
       footer={
         <>
-          {tr("Dénomination, adresse, téléphone, SIRET et n° de TVA viennent de la")} <TextLink onClick={openEstablishment}>{tr("fiche Établissement")}</TextLink>
+          {tr("Dénomination, adresse, téléphone, SIRET et n° de TVA viennent de la")} {openEstablishment ? <TextLink onClick={openEstablishment}>{tr("fiche Établissement")}</TextLink> : tr("fiche Établissement")}
           {tr(". N° de ticket, date et détail de la TVA s’impriment automatiquement.")}
         </>
       }
