@@ -22,7 +22,7 @@ export function normalizeApiUrl(url: string | null | undefined): string {
 /** An empty address is right: the till then talks to the server that its page came from. */
 export function validateApiUrlInput(text: string): string | undefined {
   const url = text.trim();
-  return url === "" || /^https?:\/\/[^/]/i.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
+  return url === "" || /^https?:\/\/[^/]/.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
 }
 
 export const isLocalhostUrl = (url: string): boolean => /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?(\/|$)/i.test(url.trim());

@@ -64,7 +64,6 @@ export const settingsScreensTexts = {
   "Annuler la suppression": "Cancel the deletion",
   "Aperçu de la caisse": "Till preview",
   "Aperçu de la grille · la grille qui ne défile jamais": "Grid preview · the grid that never scrolls",
-  "Aperçu": "Preview",
   "Appareil": "Device",
   "Apparence": "Appearance",
   "Assistant VARNO IA": "VARNO AI assistant",
