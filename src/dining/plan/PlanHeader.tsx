@@ -22,11 +22,11 @@ export interface PlanHeaderProps {
   onEdit?: () => void;
 }
 
-function Action({ icon, label, title = label, isOn = false, onClick, children }: { icon: ReactNode; label: string; title?: string; isOn?: boolean; onClick: () => void; children?: ReactNode }) {
+function Action({ icon, label, title = label, isOn = false, isMinor = false, onClick, children }: { icon: ReactNode; label: string; title?: string; isOn?: boolean; isMinor?: boolean; onClick: () => void; children?: ReactNode }) {
   return (
     <button type="button" title={title} aria-label={children ? undefined : title} onClick={onClick} className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
       {icon}
-      <span className="max-xl:hidden">{label}</span>
+      <span className={isMinor ? "max-2xl:hidden" : "max-xl:hidden"}>{label}</span>
       {children}
     </button>
   );
@@ -46,7 +46,7 @@ export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect
           <span className="rounded-sm bg-warning-solid px-1.5 text-varno-green-900 tabular-nums">{toCollect}</span>
         </Action>
       )}
-      <Action icon={<History aria-hidden size={18} />} label={tr("Tables fermées")} title={tr("Historique des tables")} onClick={onHistory} />
+      <Action icon={<History aria-hidden size={18} />} label={tr("Tables fermées")} title={tr("Historique des tables")} isMinor onClick={onHistory} />
       {!isEditing && <ViewModeToggle label={tr("Affichage des tables")} view={view} onChange={onView} />}
       {onEdit && <Action icon={isEditing ? <Check aria-hidden size={18} /> : <Pencil aria-hidden size={18} />} label={editPlanLabel(isEditing)} isOn={isEditing} onClick={onEdit} />}
     </header>

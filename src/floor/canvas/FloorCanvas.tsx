@@ -36,7 +36,7 @@ export function useRoomHeight(room: FloorRoom | undefined, height: number, isKno
 }
 
 /** From here on what stands under a table's name could not be read. */
-const FAR_ZOOM = 0.4;
+export const FAR_ZOOM = 0.4;
 
 const placeOf = ({ x, y, width, height, rotation }: Rect & { rotation?: number }): CSSProperties => ({ left: x, top: y, width, height, ...(rotation ? { rotate: `${rotation}deg` } : {}) });
 

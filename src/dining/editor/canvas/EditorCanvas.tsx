@@ -1,9 +1,9 @@
 import "@xyflow/react/dist/base.css";
-import { Background, BackgroundVariant, type NodeChangeset, ReactFlow, ReactFlowProvider, SelectionMode, useReactFlow } from "@xyflow/react";
+import { Background, BackgroundVariant, type NodeChangeset, ReactFlow, ReactFlowProvider, SelectionMode, useReactFlow, useViewportStore } from "@xyflow/react";
 import { Armchair, Grid3x3, Redo2, Undo2 } from "lucide-react";
-import { type MouseEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
-import { type FloorCanvasProps, useRoomHeight } from "@/floor/canvas/FloorCanvas";
+import { FAR_ZOOM, type FloorCanvasProps, useRoomHeight } from "@/floor/canvas/FloorCanvas";
 import { coveredByNavigation } from "@/floor/canvas/useFittedView";
 import { useImageAspect } from "@/floor/canvas/useImageAspect";
 import { fitToViewport, planSize, type Rect } from "@/floor/geometry";
@@ -117,6 +117,8 @@ function Canvas(props: EditorCanvasProps) {
     focusedId,
   );
   const { screenToFlowPosition } = useReactFlow();
+  // In steps: a pinch would otherwise draw everything anew at each of its frames.
+  const zoom = useViewportStore(({ transform }) => Math.max(MIN_PLAN_ZOOM, Math.round(transform[2] * 10) / 10));
   const isDrawing = wallDrawingPoints !== null;
 
   const built = useMemo(
@@ -184,7 +186,7 @@ function Canvas(props: EditorCanvasProps) {
   const nodes = collidingIds.size === 0 ? shown.nodes : shown.nodes.map((node) => (collidingIds.has(node.id) ? { ...node, className: "ring-6 ring-error rounded-lg" } : node));
   return (
     // The plan is a map: its left stays left in every language.
-    <div ref={box} dir="ltr" className="relative size-full touch-none overflow-hidden rounded-lg border border-border bg-background">
+    <div ref={box} dir="ltr" data-far={zoom < FAR_ZOOM || undefined} style={{ "--plan-zoom": zoom } as CSSProperties} className="relative size-full touch-none overflow-hidden rounded-lg border border-border bg-background">
       {/* The picture of the frame tells nobody its size. */}
       {backgroundUrl && <img src={backgroundUrl} alt="" onLoad={onLoad} className="hidden" />}
       <ReactFlow<FloorNode>
