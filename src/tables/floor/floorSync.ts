@@ -81,7 +81,7 @@ export class FloorSync {
 
   async created<K extends FloorKind>(kind: K, item: FloorItems[K]): Promise<void> {
     if (!this.isShared()) return;
-    const { entityKind, createdUnder, newBody, read } = ON_SERVER[kind];
+    const { entityKind, reportAs, createdUnder, newBody, read } = ON_SERVER[kind];
     const body = newBody(item);
     this.creating.add(item.id);
     try {
@@ -89,7 +89,7 @@ export class FloorSync {
       const record = asRecord(answer).data;
       if (isRecord(record) && record.id !== item.id) this.heard(kind, String(record.id), read(record));
     } catch (error) {
-      reportError(`tableStore:sync${entityKind}Create`, error);
+      reportError(`${reportAs}Create`, error);
       sayNotSaved(error);
       this.onSettled();
     } finally {
@@ -101,11 +101,11 @@ export class FloorSync {
   async removed(kind: FloorKind, id: string): Promise<void> {
     if (!this.isShared()) return;
     this.changes += 1;
-    const { entityKind, pathOf } = ON_SERVER[kind];
+    const { entityKind, reportAs, pathOf } = ON_SERVER[kind];
     try {
       await sendOrQueueAdminMutation("delete", pathOf(id), undefined, { message: "ok" }, { entityKind });
     } catch (error) {
-      reportError(`tableStore:sync${entityKind}Delete`, error);
+      reportError(`${reportAs}Delete`, error);
       sayNotSaved(error);
     }
   }
@@ -149,7 +149,7 @@ export class FloorSync {
   /** False when the rest has to wait. */
   private async sendOnce<K extends FloorKind>(kind: K, item: FloorItems[K], isOurs: () => boolean): Promise<boolean> {
     const { id } = item;
-    const { entityKind, pathOf, toWire, read } = ON_SERVER[kind];
+    const { reportAs, pathOf, toWire, read } = ON_SERVER[kind];
     const values = valuesOf(item);
     const version: { version?: number } = kind === "tables" ? { version: (item as FloorTable).version ?? 0 } : {};
     try {
@@ -176,7 +176,7 @@ export class FloorSync {
         this.sendLater();
         return false;
       }
-      reportError(`tableStore:sync${entityKind}Update`, error);
+      reportError(`${reportAs}Update`, error);
       sayNotSaved(error);
       // Sent again it would be refused again. The next load of the plan shows what holds.
       this.change(kind, id, (current) => afterSent(kind, current, values));

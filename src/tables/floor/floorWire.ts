@@ -7,6 +7,8 @@ type Body = Record<string, unknown>;
 interface KindOnServer<T> {
   /** What the queue of edits made offline calls a record of this kind. */
   entityKind: string;
+  /** What its failures are reported under. */
+  reportAs: string;
   pathOf: (id: string) => string;
   createdUnder: (item: T) => string;
   newBody: (item: T) => Body;
@@ -30,6 +32,7 @@ const roomToWire = ({ backgroundUrl, zones, ...same }: Body & Partial<Pick<Floor
 export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]> } = {
   rooms: {
     entityKind: "floorRoom",
+    reportAs: "tableStore:syncRoom",
     pathOf: (id) => `${FLOOR}/rooms/${id}`,
     createdUnder: () => `${FLOOR}/rooms`,
     newBody: ({ name, order }) => ({ name, order }),
@@ -38,6 +41,7 @@ export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]>
   },
   tables: {
     entityKind: "floorTable",
+    reportAs: "tableStore:syncTable",
     pathOf: (id) => `${FLOOR}/tables/${id}`,
     createdUnder: ({ roomId }) => `${FLOOR}/rooms/${roomId}/tables`,
     newBody: ({ name, seats, x, y, width, height, rotation, shape }: FloorTable) => ({ name, seats, x, y, width, height, rotation: rotation ?? 0, shape }),
@@ -46,6 +50,7 @@ export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]>
   },
   decor: {
     entityKind: "floorDecor",
+    reportAs: "tableStore:syncDecor",
     pathOf: (id) => `${FLOOR}/decor/${id}`,
     createdUnder: ({ roomId }) => `${FLOOR}/rooms/${roomId}/decor`,
     newBody: decorToWire,

@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import { fetchActiveTableBills, type TableBill } from "@/tables/sync/tableBills";
+
+const POLL_MS = 10_000;
+
+/** The tables that waiters serve with their app. A read that fails leaves what was known. */
+export function useActiveTableBills(): readonly TableBill[] {
+  const [bills, setBills] = useState<readonly TableBill[]>([]);
+  useEffect(() => {
+    let latest = 0;
+    let shown = 0;
+    const poll = async () => {
+      const number = ++latest;
+      const next = await fetchActiveTableBills().catch(() => null);
+      // A slow answer must not bring back what a later one has ended.
+      if (!next || number < shown) return;
+      shown = number;
+      setBills((current) => (JSON.stringify(current) === JSON.stringify(next) ? current : next));
+    };
+    void poll();
+    const timer = setInterval(() => void poll(), POLL_MS);
+    return () => {
+      clearInterval(timer);
+      shown = Number.POSITIVE_INFINITY;
+    };
+  }, []);
+  return bills;
+}
