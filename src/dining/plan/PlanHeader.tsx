@@ -5,6 +5,7 @@ import { tr } from "@/i18n";
 import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableViewMode } from "@/tables/store/tableViewMode";
+import { TABLES_TO_COLLECT_TITLE } from "@/tables/sync/externalBills";
 import { cn, ds } from "@/ui/kit";
 import { StatusLegend } from "./StatusLegend";
 import { TableSearch } from "./TableSearch";
@@ -42,7 +43,7 @@ export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect
       <TableSearch onPick={onFind} />
       <StatusLegend />
       {toCollect > 0 && (
-        <Action icon={<ReceiptText aria-hidden size={18} />} label={tr("Tables à encaisser")} onClick={onCollect}>
+        <Action icon={<ReceiptText aria-hidden size={18} />} label={tr(TABLES_TO_COLLECT_TITLE)} onClick={onCollect}>
           <span className="rounded-sm bg-warning-solid px-1.5 text-varno-green-900 tabular-nums">{toCollect}</span>
         </Action>
       )}

@@ -10,6 +10,7 @@ import { saveTableViewMode } from "@/tables/store/tableViewMode";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
 import { TablePlanPage } from "./TablePlanPage";
 
 let backEnd: BackEnd;
@@ -79,4 +80,14 @@ it("finds a table of any room, and takes its guests to the payment", async () =>
   fireEvent.change(search, { target: { value: " t2" } });
   fireEvent.click(await screen.findByRole("button", { name: /^T2/ }));
   await screen.findByText("/tables/table-t2?pay=1");
+});
+
+it("takes over a table that a waiter serves with the app", async () => {
+  const waiter = demoClient(backEnd, "lea");
+  const { id } = (await waiter("POST", "/api/waiter/bills", { tableId: "table-5", covers: 3 })).body.data.bill;
+  await waiter("POST", `/api/waiter/bills/${id}/orders`, { items: [{ productId: "frites", quantity: 2 }], idempotencyKey: "plan-1" });
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^5.*Occupée · Serveur.*3\/4/ }));
+  await screen.findByText("/tables/table-5");
+  expect(tableStore.getState().sessions["table-5"]).toMatchObject({ couverts: 3, externalBillIds: [id], items: [{ quantity: 2 }] });
 });

@@ -12,6 +12,9 @@ import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
+import { isBillToCollect, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
+import type { TableBill } from "@/tables/sync/tableBills";
+import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
@@ -24,14 +27,23 @@ import { reservationsByTable } from "./tableReservations";
 import { countTablesToCollect } from "./tablesToCollect";
 import { TableStatusList } from "./TableStatusList";
 import { buildTableStatusRows } from "./tableStatusRows";
+import { useActiveTableBills } from "./useActiveTableBills";
 import { useTableOpening } from "./useTableOpening";
 import { useTodayReservations } from "./useTodayReservations";
 import { ZoneBar } from "./ZoneBar";
 
 const TICK_MS = 60_000;
 const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
-const noBill = () => null;
-const takesNothingOver = () => false;
+
+/** Of each table the bill of the waiters' app, the first where it has several. */
+function billsByTable(bills: readonly TableBill[], tables: readonly FloorTable[]): Map<string, TableBill> {
+  const byTable = new Map<string, TableBill>();
+  for (const bill of bills) {
+    const id = resolveBillTable(bill, tables)?.id;
+    if (id !== undefined && !byTable.has(id)) byTable.set(id, bill);
+  }
+  return byTable;
+}
 
 /** The dining room during service: who sits where, who waits, and the way to every table. */
 export function TablePlanPage() {
@@ -51,15 +63,26 @@ export function TablePlanPage() {
 
   const reservations = useTodayReservations();
   const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
-  const { opened, choose, find, cancel, confirm } = useTableOpening(takesNothingOver);
+  const bills = useActiveTableBills();
+  const billByTableId = useMemo(() => billsByTable(bills, tables), [bills, tables]);
+  const billOf = useCallback((table: FloorTable) => billByTableId.get(table.id) ?? null, [billByTableId]);
+  const takeOver = useCallback(
+    (table: FloorTable) => {
+      const bill = billOf(table);
+      if (bill) adoptExternalBill(table.id, bill);
+      return bill !== null;
+    },
+    [billOf],
+  );
+  const { opened, choose, find, cancel, confirm } = useTableOpening(takeOver);
 
   const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(() => selectRoomView(rooms, currentRoomId, tables, decor, sessions), [rooms, currentRoomId, tables, decor, sessions]);
   const zones = currentRoom?.zones ?? [];
   const zone = (activeZone?.roomId === currentRoom?.id && zones.find(({ id }) => id === activeZone?.id)) || null;
 
   const rows = useMemo(
-    () => buildTableStatusRows(zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom, { sessions, reservationByTableId, history, billOf: noBill }, now),
-    [zone, tablesInRoom, sessions, reservationByTableId, history, now],
+    () => buildTableStatusRows(zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom, { sessions, reservationByTableId, history, billOf }, now),
+    [zone, tablesInRoom, sessions, reservationByTableId, history, billOf, now],
   );
   const chooseById = useCallback(
     (id: string) => {
@@ -91,6 +114,7 @@ export function TablePlanPage() {
         focusRect={zone}
         sessions={sessions}
         reservationByTableId={reservationByTableId}
+        billOf={billOf}
         onTableClick={choose}
       />
     </RoomSwipeNav>
@@ -103,14 +127,14 @@ export function TablePlanPage() {
         view={view}
         onView={setView}
         onFind={isEditing ? (table) => setFound({ table }) : find}
-        toCollect={countTablesToCollect(tables, sessions)}
+        toCollect={countTablesToCollect(tables, sessions) + unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length}
         onCollect={() => void navigate("/tables/bills")}
         onHistory={() => setHistoryShown(true)}
         isEditing={isEditing}
         {...(mayEdit ? { onEdit: toggleEditing } : {})}
       />
       {isEditing ? (
-        <LazyPage component={floorEditor} props={{ reservationByTableId, billOf: noBill, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
+        <LazyPage component={floorEditor} props={{ reservationByTableId, billOf, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
       ) : (
         <>
       <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2">
