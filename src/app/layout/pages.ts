@@ -24,7 +24,7 @@ export interface PageRoute {
 export const PAGES: readonly PageRoute[] = [
   { path: "/manual", page: lazyComponent(() => import("../routes/till").then((module) => module.ManualOrderPage)) },
   { path: "/tables", page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)), feature: "tables" },
-  { path: "/tables/bills", page: null, feature: "tables" },
+  { path: "/tables/bills", page: lazyComponent(() => import("@/dining/bills/TableBillsPage").then((module) => module.TableBillsPage)), feature: "tables" },
   { path: "/tables/:tableId", page: lazyComponent(() => import("@/dining/table/TableSessionPage").then((module) => module.TableSessionPage)), feature: "tables" },
   { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)) },
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },

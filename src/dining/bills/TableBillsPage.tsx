@@ -1,0 +1,116 @@
+import { ArrowLeft, LayoutGrid, List, ReceiptText } from "lucide-react";
+import { type ReactNode, useMemo, useState } from "react";
+import { useNavigate } from "react-router";
+import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
+import { type ExternalBillMethod, NO_TABLE_TO_COLLECT, resolveBillTable, TABLES_TO_COLLECT_TITLE, unadoptedBills } from "@/tables/sync/externalBills";
+import type { TableBill } from "@/tables/sync/tableBills";
+import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
+import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { CollectTableCard } from "./CollectTableCard";
+import { payWaiterBill } from "./payWaiterBill";
+import { buildTablesToCollect, type CollectView, loadCollectView, saveCollectView } from "./tablesToCollect";
+import { useBillRequestedBills } from "./useBillRequestedBills";
+import { WaiterBillCard } from "./WaiterBillCard";
+
+const VIEWS = [
+  { view: "list", label: "Liste", Icon: List },
+  { view: "grid", label: "Grille", Icon: LayoutGrid },
+] as const;
+
+const CollectViewToggle = ({ view, onChange }: { view: CollectView; onChange: (view: CollectView) => void }) => (
+  <SegmentedControl role="group" aria-label={tr("Affichage des tables à encaisser")}>
+    {VIEWS.map(({ view: value, label, Icon }) => (
+      <SegmentButton key={value} active={value === view} onClick={() => onChange(value)} className="h-11 px-4 text-sm">
+        <Icon aria-hidden size={16} />
+        {tr(label)}
+      </SegmentButton>
+    ))}
+  </SegmentedControl>
+);
+
+const Section = ({ title, view, children }: { title: string; view: CollectView; children: ReactNode }) => (
+  <section className="flex flex-col gap-3">
+    <h2 className="text-base font-semibold text-muted">{title}</h2>
+    <div className={view === "grid" ? "grid items-start gap-3 sm:grid-cols-2 xl:grid-cols-3" : "flex flex-col gap-2"}>{children}</div>
+  </section>
+);
+
+/** Everybody who still has to pay: the tables of this till, and those of the waiters' app that asked for the bill. */
+export function TableBillsPage() {
+  const navigate = useNavigate();
+  const { can } = usePermissions();
+  const tables = useStore(tableStore, (state) => state.tables);
+  const sessions = useStore(tableStore, (state) => state.sessions);
+  const { bills, error, refresh } = useBillRequestedBills();
+  const [view, setView] = useState(loadCollectView);
+  const [openBillId, setOpenBillId] = useState<string | null>(null);
+  const [isBusy, setBusy] = useState(false);
+  const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
+  const external = useMemo(() => unadoptedBills(bills, tables, sessions), [bills, tables, sessions]);
+
+  const collect = (bill: TableBill) => {
+    const table = resolveBillTable(bill, tables);
+    if (!table) return setOpenBillId(bill.id);
+    adoptExternalBill(table.id, bill);
+    void navigate(`/tables/${table.id}`);
+  };
+  const pay = async (bill: TableBill, method: ExternalBillMethod) => {
+    setBusy(true);
+    if (await payWaiterBill(bill, method)) setOpenBillId(null);
+    await refresh();
+    setBusy(false);
+  };
+  const changeView = (next: CollectView) => {
+    setView(next);
+    saveCollectView(next);
+  };
+
+  return (
+    <div className="h-full overflow-y-auto bg-background text-main">
+      <div className="mx-auto flex w-full max-w-7xl flex-col gap-5 p-4 md:p-6">
+        <PageHeader
+          title={tr(TABLES_TO_COLLECT_TITLE)}
+          leading={
+            <button type="button" aria-label={tr("Retour au plan de salle")} title={tr("Retour au plan de salle")} onClick={() => void navigate("/tables")} className={ds.iconButton}>
+              <ArrowLeft aria-hidden size={20} />
+            </button>
+          }
+          actions={<CollectViewToggle view={view} onChange={changeView} />}
+        />
+        {error && (
+          <p role="alert" className={cn(ds.badge.base, ds.badge.warning, "h-auto rounded-md px-4 py-3 text-sm")}>
+            {tr("Serveur injoignable : la liste peut être incomplète.")}
+          </p>
+        )}
+        {own.length + external.length === 0 && !error && <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />}
+        {own.length > 0 && (
+          <Section title={tr("Tables de la caisse ({{p0}})", { p0: own.length })} view={view}>
+            {own.map((table) => (
+              <CollectTableCard key={table.tableId} table={table} view={view} onCollect={() => void navigate(`/tables/${table.tableId}`)} />
+            ))}
+          </Section>
+        )}
+        {external.length > 0 && (
+          <Section title={tr("Additions de l'app serveur ({{p0}})", { p0: external.length })} view={view}>
+            {external.map((bill) => (
+              <WaiterBillCard
+                key={bill.id}
+                bill={bill}
+                view={view}
+                isOpen={bill.id === openBillId}
+                isBusy={isBusy}
+                mayCollect={can("process_payment")}
+                onCollect={() => collect(bill)}
+                onPay={(method) => void pay(bill, method)}
+                onCancel={() => setOpenBillId(null)}
+              />
+            ))}
+          </Section>
+        )}
+      </div>
+    </div>
+  );
+}

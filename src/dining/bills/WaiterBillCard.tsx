@@ -1,0 +1,82 @@
+import { LoaderCircle } from "lucide-react";
+import { formatMoney, tr } from "@/i18n";
+import { EXTERNAL_BILL_PAYMENT_METHODS, type ExternalBillMethod, externalBillSummary, isPartiallyPaid } from "@/tables/sync/externalBills";
+import type { TableBill } from "@/tables/sync/tableBills";
+import { cn, ds, POSButton } from "@/ui/kit";
+import type { CollectView } from "./tablesToCollect";
+import { BillHandoffList, WaiterBillLines } from "./WaiterBillDetails";
+
+export interface WaiterBillCardProps {
+  bill: TableBill;
+  view: CollectView;
+  /** Its means of payment are shown. */
+  isOpen: boolean;
+  isBusy: boolean;
+  mayCollect: boolean;
+  onCollect: () => void;
+  onPay: (method: ExternalBillMethod) => void;
+  onCancel: () => void;
+}
+
+/** A table of the waiters' app that asked for the bill. */
+export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onCollect, onPay, onCancel }: WaiterBillCardProps) {
+  const isCompact = view === "list" && !isOpen;
+  const collect = mayCollect && (
+    <POSButton variant="action" disabled={isBusy} onClick={onCollect} className={cn("h-12 px-5", !isCompact && "w-full")}>
+      {tr("Encaisser")}
+    </POSButton>
+  );
+  return (
+    <article aria-label={`Addition ${bill.tableName}`} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1 basis-56">
+          <h3 className="flex flex-wrap items-center gap-2 text-lg font-bold">
+            {bill.tableName}
+            <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("App serveur")}</span>
+          </h3>
+          <p className="mt-0.5 text-sm text-muted tabular-nums">{externalBillSummary(bill)}</p>
+          {isPartiallyPaid(bill) && (
+            <p className="text-sm font-semibold text-warning tabular-nums">
+              {tr("Déjà encaissé :")} {formatMoney(bill.paidAmount)}
+            </p>
+          )}
+        </div>
+        <p className="font-display text-xl font-bold tabular-nums">{formatMoney(bill.remainingAmount)}</p>
+        {isCompact && collect}
+      </div>
+      {!isCompact && (
+        <>
+          <WaiterBillLines bill={bill} />
+          <BillHandoffList bill={bill} />
+          {isOpen ? <PaymentPanel remaining={bill.remainingAmount} isBusy={isBusy} onPay={onPay} onCancel={onCancel} /> : collect}
+        </>
+      )}
+    </article>
+  );
+}
+
+function PaymentPanel({ remaining, isBusy, onPay, onCancel }: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
+  return (
+    <div className="flex flex-col gap-2 border-t border-border pt-3">
+      <p className="text-sm">
+        {tr("Moyen de paiement pour")} <strong className="tabular-nums">{formatMoney(remaining)}</strong> :
+      </p>
+      <div className="grid grid-cols-3 gap-2">
+        {EXTERNAL_BILL_PAYMENT_METHODS.map(({ value, label }) => (
+          <POSButton key={value} variant="secondary" disabled={isBusy} onClick={() => onPay(value)} className="h-auto min-h-12 px-2 text-sm leading-tight">
+            {label()}
+          </POSButton>
+        ))}
+      </div>
+      <POSButton variant="ghost" disabled={isBusy} onClick={onCancel} className="h-11">
+        {tr("Annuler")}
+      </POSButton>
+      {isBusy && (
+        <p role="status" className="flex items-center justify-center gap-2 text-sm text-muted">
+          <LoaderCircle aria-hidden size={18} className="animate-spin" />
+          {tr("Encaissement en cours…")}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { storage } from "@/core/lib/storage";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { Sessions } from "@/tables/rules/sessions";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { FloorTable } from "@/tables/store/floorData";
+
+/** A table of this till on which something is left to pay. */
+export interface TableToCollect {
+  tableId: string;
+  name: string;
+  remaining: number;
+  itemCount: number;
+  covers: number;
+  openedAt: string;
+  billRequested: boolean;
+}
+
+/** Whoever asked for the bill comes first, then whoever sits longest. */
+export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Sessions): TableToCollect[] {
+  return tables
+    .flatMap(({ id, name }): TableToCollect[] => {
+      const session = sessions[id];
+      if (!session) return [];
+      const remaining = computeSessionTotals(session).remainingToPay;
+      const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
+      if (remaining <= 0 && itemCount === 0) return [];
+      return [{ tableId: id, name, remaining, itemCount, covers: session.couverts, openedAt: session.openedAt, billRequested: session.status === "bill_requested" }];
+    })
+    .sort((a, b) => Number(b.billRequested) - Number(a.billRequested) || (a.openedAt < b.openedAt ? -1 : Number(a.openedAt > b.openedAt)));
+}
+
+export type CollectView = "list" | "grid";
+
+const VIEW_KEY = "caisse_collect_view";
+
+export const loadCollectView = (): CollectView => (storage.get(VIEW_KEY) === "grid" ? "grid" : "list");
+export const saveCollectView = (view: CollectView): void => void storage.set(VIEW_KEY, view);

@@ -1,0 +1,28 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { fetchBillRequestedTableBills, type TableBill } from "@/tables/sync/tableBills";
+
+const BILL_POLL_INTERVAL_MS = 10_000;
+
+/** Who asked for the bill in the waiters' app, read again and again while the screen is shown. */
+export function useBillRequestedBills(): { bills: readonly TableBill[]; error: boolean; refresh: () => Promise<void> } {
+  const [answer, setAnswer] = useState<{ bills: readonly TableBill[]; error: boolean }>({ bills: [], error: false });
+  const asked = useRef(0);
+  const applied = useRef(0);
+
+  const refresh = useCallback(async () => {
+    asked.current += 1;
+    const number = asked.current;
+    const bills = await fetchBillRequestedTableBills().catch(() => null);
+    // A slow answer must not bring back a bill that was paid meanwhile.
+    if (number < applied.current) return;
+    applied.current = number;
+    setAnswer((known) => (bills ? { bills, error: false } : { ...known, error: true }));
+  }, []);
+
+  useEffect(() => {
+    void refresh();
+    const timer = setInterval(() => void refresh(), BILL_POLL_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [refresh]);
+  return { ...answer, refresh };
+}
