@@ -14,7 +14,7 @@ export function CollectTableCard({ table, view, onCollect }: CollectTableCardPro
   const isGrid = view === "grid";
   return (
     <article aria-label={tr("Table {{p0}}", { p0: name })} className={cn(ds.card, "p-4", isGrid ? "flex flex-col gap-3" : "flex flex-wrap items-center gap-x-4 gap-y-2")}>
-      <div className="min-w-0 flex-1 basis-56">
+      <div className={cn("min-w-0", !isGrid && "flex-1 basis-56")}>
         <h3 className="flex flex-wrap items-center gap-2 text-lg font-bold">
           {name}
           <span className={cn(ds.badge.base, billRequested ? ds.badge.warning : ds.badge.neutral)}>{billRequested ? tr("Addition demandée") : tr("Ouverte")}</span>

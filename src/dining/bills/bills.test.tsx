@@ -1,0 +1,128 @@
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { MemoryRouter, Route, Routes, useLocation } from "react-router";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
+import { TableBillsPage } from "./TableBillsPage";
+import { buildTablesToCollect } from "./tablesToCollect";
+
+let backEnd: BackEnd;
+/** An order whose payment the server cannot book. */
+let broken = "";
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url, body }) => {
+        if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+      });
+    },
+  });
+});
+afterAll(() => backEnd.dispose());
+
+const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+let keys = 0;
+
+/** A bill of the waiters' app with so many orders. */
+async function requestBill(table: object, orders: number): Promise<string[]> {
+  const waiter = demoClient(backEnd, "lea");
+  const { id } = (await waiter("POST", "/api/waiter/bills", { covers: 2, ...table })).body.data.bill;
+  const ids: string[] = [];
+  for (let number = 0; number < orders; number += 1) {
+    ids.push((await waiter("POST", `/api/waiter/bills/${id}/orders`, { items: [{ productId: "frites", quantity: 1 }], idempotencyKey: `bill-${(keys += 1)}` })).body.order.id);
+  }
+  await waiter("POST", `/api/admin/table-bills/${id}/request`, {});
+  return ids;
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
+  await tableStore.getState().loadFloorPlanFromBackend();
+  tableStore.setState({ sessions: {} });
+  notifStore.setState({ notifs: [] });
+});
+afterEach(() => {
+  cleanup();
+  broken = "";
+  trainingModeStore.setState({ isTraining: false });
+});
+
+const Address = () => <output>{useLocation().pathname}</output>;
+const open = () =>
+  render(
+    <MemoryRouter initialEntries={["/tables/bills"]}>
+      <Routes>
+        <Route path="/tables/bills" element={<TableBillsPage />} />
+        <Route path="*" element={<Address />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+
+it("pays a bill of which no plan has the table, and only what is left of it after a refusal", async () => {
+  const orderIds = await requestBill({ tableName: "Péniche" }, 3);
+  const paid = () => orderIds.map((id) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id).paymentStatus === "SUCCEEDED");
+  open();
+  const card = within(await screen.findByRole("article", { name: "Addition Péniche" }));
+  await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+  trainingModeStore.setState({ isTraining: true });
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await waitFor(() => expect(messages()).toEqual([expect.stringMatching(/^Mode formation/)]));
+  trainingModeStore.setState({ isTraining: false });
+
+  broken = orderIds[1] ?? "";
+  await waitFor(() => expect(card.getByRole("button", { name: "Espèces" }).hasAttribute("disabled")).toBe(false));
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await waitFor(() => expect(messages()).toContain("Péniche : encaissement interrompu, 2 commande(s) restent à encaisser."));
+  expect(paid()).toEqual([true, false, false]);
+  broken = "";
+  await waitFor(() => expect(card.getByRole("button", { name: "Espèces" }).hasAttribute("disabled")).toBe(false));
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await screen.findByText("Aucune table à encaisser");
+  expect(paid()).toEqual([true, true, true]);
+});
+
+it("takes a bill onto its table, and pays it there", async () => {
+  await requestBill({ tableId: "table-t4" }, 1);
+  open();
+  await userEvent.click(await screen.findByRole("button", { name: "Encaisser" }));
+  expect(screen.getByRole("status").textContent).toBe("/tables/table-t4");
+  expect(tableStore.getState().sessions["table-t4"]).toMatchObject({ status: "bill_requested", items: [{ sent: true }] });
+  cleanup();
+  open();
+  expect(await screen.findByRole("article", { name: "Table T4" })).toBeTruthy();
+  await userEvent.click(screen.getByRole("button", { name: "Grille" }));
+  expect(localStorage.getItem("caisse_collect_view")).toBe("grid");
+});
+
+it("lists who asked for the bill first, then who sits longest, and nobody who has paid", () => {
+  const table = (id: string) => ({ id, name: id, seats: 2, roomId: "r", x: 0, y: 0, width: 1, height: 1, shape: "rect" }) as const;
+  const session = (fields: Partial<TableSession>, paidQuantity = 0): TableSession => ({
+    tableId: "",
+    couverts: 2,
+    openedAt: "2026-03-02T20:00:00Z",
+    status: "open",
+    items: [{ id: "l", menuItemId: "x", name: "x", price: 10, quantity: 1, paidQuantity, sent: true }],
+    ...fields,
+  });
+  const sessions = {
+    late: session({ status: "bill_requested" }),
+    early: session({ openedAt: "2026-03-02T19:00:00Z" }),
+    settledByAmount: session({ amountPaid: 10, openedAt: "2026-03-02T19:30:00Z" }),
+    paid: session({}, 1),
+  };
+  const rows = buildTablesToCollect(["paid", "settledByAmount", "early", "late", "free"].map(table), sessions);
+  expect(rows.map(({ tableId, remaining }) => [tableId, remaining])).toEqual([["late", 10], ["early", 10], ["settledByAmount", 0]]);
+});
