@@ -1,0 +1,184 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import type { TablePayment } from "./service/payTable";
+
+const TABLE = "default-t1";
+const CONFIRM = "/api/payments/counter/confirm";
+
+let backEnd: BackEnd;
+
+/** A till with free tables; reloaded, it has modules of its own over what the device has kept. */
+async function openPage({ isReloaded = false } = {}) {
+  if (isReloaded) vi.resetModules();
+  const { authStore } = await import("@/core/session/authStore");
+  const { sessions } = backEnd.context;
+  const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
+  const { tableStore } = await import("@/tables/store/tableStore");
+  if (!isReloaded) tableStore.setState({ sessions: {} });
+  const { sendTableItemsToKitchen } = await import("@/kitchen/sendTableItems");
+  const { notifStore } = await import("@/core/notify/notifStore");
+  const { payTableSelection, payTableAmount, figuresOf, wholeRest } = await import("./service/payTable");
+  const { readTableBill } = await import("./service/tableBillStore");
+  const { finishBooking } = await import("./service/bookTable");
+  const session = () => tableStore.getState().sessions[TABLE];
+  const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
+  return {
+    store: tableStore.getState,
+    session,
+    finishBooking: () => finishBooking(TABLE),
+    readBill: () => readTableBill(TABLE),
+    left: () => figuresOf(session()!).left,
+    messages: () => notifStore.getState().notifs.map(({ message }) => message),
+    /** One order a price. */
+    order: async (...prices: number[]) => {
+      tableStore.getState().openSession(TABLE, 2);
+      for (const [index, price] of prices.entries()) {
+        const items = tableStore.getState().addLinesToTable(TABLE, [{ menuItemId: `custom-${index}-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
+        await sendTableItemsToKitchen({ tableId: TABLE, tableName: "T1", restaurantId: COMPTOIR.id, items });
+      }
+      await readTableBill(TABLE);
+    },
+    pay: (lineIndexes: number[] | "rest", method: "CASH" | "COUNTER", shown: number, { legs, loyalty }: Pick<TablePayment, "legs" | "loyalty"> = {}) => {
+      const current = session()!;
+      const selection = lineIndexes === "rest" ? wholeRest(current) : lineIndexes.map((index) => ({ itemId: current.items[index]?.id ?? "", quantity: 1 }));
+      return payTableSelection(table, { selection, method, shown, legs, loyalty });
+    },
+    payAmount: (amount: number, method: "CASH" | "COUNTER") => payTableAmount(table, amount, method),
+  };
+}
+
+/** Those of this test. */
+const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ id }) => !before.has(id));
+let before = new Set<string>();
+/** What the server has taken for them, by means. */
+const taken = () => {
+  const sums: Record<string, number> = {};
+  for (const { kind, method, amount, orderId } of kinds(backEnd.context.store).payments.list(COMPTOIR.id)) {
+    if (before.has(orderId)) continue;
+    const name = kind === "SALE" ? method : kind;
+    sums[name] = Math.round(((sums[name] ?? 0) + amount) * 100) / 100;
+  }
+  return sums;
+};
+
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd();
+});
+beforeEach(() => {
+  localStorage.clear();
+  backEnd.faults.dropAnswer = () => false;
+  before = new Set(kinds(backEnd.context.store).orders.list(COMPTOIR.id).map(({ id }) => id));
+});
+afterAll(() => backEnd.dispose());
+
+it("books a table's money on its orders to the cent, tip included", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  expect(await page.pay([0], "CASH", 30)).toBe("part");
+  expect(await page.payAmount(5, "COUNTER")).toBe("part");
+  page.store().setSessionTip(TABLE, 4);
+  expect(page.left()).toBe(19);
+  expect(await page.pay("rest", "COUNTER", 19)).toBe("closed");
+  expect(page.session()).toBeUndefined();
+  expect(page.store().history[0]).toMatchObject({ closeReason: "paid", tableId: TABLE });
+  expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, TABLE_PARTIAL: 0 }));
+});
+
+it("asks nobody for money again whose booking got no answer, also after a reload", async () => {
+  const first = await openPage();
+  await first.order(30, 20);
+  expect(await first.payAmount(25, "CASH")).toBe("part");
+  let confirmations = 0;
+  // The first order is booked; nobody hears of the second.
+  backEnd.faults.dropAnswer = ({ url }) => url === CONFIRM && ++confirmations > 1;
+  expect(await first.pay("rest", "COUNTER", 25)).toBe("refused");
+  expect(first.messages()).toContain("Confirmation backend echouee pour 1 commande(s). La table reste ouverte.");
+  expect(first.session()).toMatchObject({ confirmedBackendOrderIds: [expect.any(String)], booking: { orders: [{ method: "MIXED" }, { method: "COUNTER" }] } });
+  expect(first.left()).toBe(0);
+
+  const page = await openPage({ isReloaded: true });
+  expect(page.left()).toBe(0);
+  backEnd.faults.dropAnswer = () => false;
+  expect(await page.finishBooking()).toBe(true);
+  expect(page.session()).toBeUndefined();
+  expect(orders().map(({ paymentMethod }) => paymentMethod).sort()).toEqual(["COUNTER", "MIXED"]);
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));
+}, 20_000);
+
+it("counts what was paid elsewhere before it asks for anything", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const { startCounterPayment, confirmCounterPayment } = await import("@/core/payments/counterPayments");
+  const [first] = page.session()?.backendOrderIds ?? [];
+  await startCounterPayment(first ?? "");
+  await confirmCounterPayment(first ?? "", "CASH");
+  // The dialog was open meanwhile: it shows too much, and nothing is taken.
+  expect(await page.pay("rest", "COUNTER", 50)).toBe("refused");
+  expect(page.messages().at(-1)).toMatch(/^Le montant a changé : 20,00\s€ au lieu de 50,00\s€/);
+  expect(page.left()).toBe(20);
+  expect(await page.pay("rest", "COUNTER", 20)).toBe("closed");
+  expect(taken()).toEqual({ CASH: 30, COUNTER: 20 });
+});
+
+it("takes one payment at a time", async () => {
+  const page = await openPage();
+  await page.order(30);
+  expect(await Promise.all([page.pay("rest", "CASH", 30), page.pay("rest", "CASH", 30), page.payAmount(10, "CASH")])).toEqual(["closed", "refused", "refused"]);
+  expect(taken()).toEqual({ CASH: 30 });
+});
+
+it("takes nothing for the last guest while the server is away, and keeps the parts of the others", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const { authStore } = await import("@/core/session/authStore");
+  authStore.setState({ apiUrl: "http://127.0.0.1:9" });
+  expect(await page.pay([0], "COUNTER", 30)).toBe("part");
+  expect(await page.pay("rest", "CASH", 20)).toBe("refused");
+  authStore.setState({ apiUrl: "" });
+  expect(page.session()?.pendingPayments).toEqual([{ method: "COUNTER", amount: 30 }]);
+  expect(await page.pay("rest", "CASH", 20)).toBe("closed");
+  expect(taken()).toEqual({ CASH: 20, COUNTER: 30 });
+}, 20_000);
+
+it("hands back what was taken for a dish that is cancelled since", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  expect(await page.payAmount(40, "CASH")).toBe("part");
+  const [first] = page.session()?.backendOrderIds ?? [];
+  const { rejectCounterPayment } = await import("@/core/payments/counterPayments");
+  await rejectCounterPayment(first ?? "");
+  await page.readBill();
+  expect(page.left()).toBe(-20);
+  expect(await page.pay("rest", "COUNTER", 0)).toBe("closed");
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 20, TABLE_PARTIAL: 0 }));
+});
+
+it("shares a discount and a credit note among all guests, and gives points once the table is closed", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const shared = kinds(backEnd.context.store);
+  const note = shared.creditNotes.put(COMPTOIR.id, {
+    ...{ id: "note", code: "AV-TABLE1", amount: 15, remainingAmount: 15, status: "ACTIVE", expiresAt: null, usedAt: null, usedOnOrderNumber: null },
+    ...{ orderId: "", orderNumber: "", reason: "", customer: null, itemIds: null, createdAt: new Date().toISOString() },
+  });
+  page.store().setSessionDiscount(TABLE, { type: "amount", value: 5 });
+  page.store().setSessionCreditNote(TABLE, { code: note.code, available: 15 });
+  await page.readBill();
+  expect(page.left()).toBe(30);
+
+  const payer = { phone: "06 99 88 77 66", name: "Nora" };
+  const balance = () => shared.loyaltyAccounts.findByRef("0699887766", COMPTOIR.id)?.record.points ?? 0;
+  // Two guests with one number: a couple, each paying their own.
+  expect(await page.pay([0], "CASH", 18, { loyalty: { payer, shareKey: "nora-1" } })).toBe("part");
+  expect(balance()).toBe(0);
+  expect(await page.pay("rest", "COUNTER", 12, { legs: [{ method: "CASH", amount: 2 }, { method: "COUNTER", amount: 10 }], loyalty: { payer, shareKey: "nora-2" } })).toBe("closed");
+  expect(taken()).toMatchObject({ CASH: 20, COUNTER: 10, CREDIT_NOTE: 15 });
+  expect(shared.creditNotes.get(COMPTOIR.id, "note")).toMatchObject({ remainingAmount: 0, status: "USED" });
+  expect(orders().reduce((sum, { total }) => sum + total, 0)).toBe(45);
+  expect(balance()).toBe(30);
+});
