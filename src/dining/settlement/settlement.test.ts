@@ -163,8 +163,20 @@ it("shares a discount and a credit note among all guests, and gives points once 
   await page.order(30, 20);
   const shared = kinds(backEnd.context.store);
   const note = shared.creditNotes.put(COMPTOIR.id, {
-    ...{ id: "note", code: "AV-TABLE1", amount: 15, remainingAmount: 15, status: "ACTIVE", expiresAt: null, usedAt: null, usedOnOrderNumber: null },
-    ...{ orderId: "", orderNumber: "", reason: "", customer: null, itemIds: null, createdAt: new Date().toISOString() },
+    id: "note",
+    code: "AV-TABLE1",
+    amount: 15,
+    remainingAmount: 15,
+    status: "ACTIVE",
+    expiresAt: null,
+    usedAt: null,
+    usedOnOrderNumber: null,
+    orderId: "",
+    orderNumber: "",
+    reason: "",
+    customer: null,
+    itemIds: null,
+    createdAt: new Date().toISOString(),
   });
   page.store().setSessionDiscount(TABLE, { type: "amount", value: 5 });
   page.store().setSessionCreditNote(TABLE, { code: note.code, available: 15 });

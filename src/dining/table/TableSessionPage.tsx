@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
@@ -15,7 +15,9 @@ import { OptionsModal } from "@/register/options/OptionsModal";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { reopenTableBills, requestTableBills } from "@/tables/sync/tableBills";
+import { findExternalBillForTable } from "@/tables/sync/externalBills";
+import { fetchActiveTableBills, reopenTableBills, requestTableBills } from "@/tables/sync/tableBills";
+import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useConfirm } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
@@ -32,12 +34,33 @@ import { TablePayment } from "./TablePayment";
 import { tableProduct, useTableProducts } from "./useTableProducts";
 import { vatRateOf } from "./vatRateOf";
 
-/** A table that nobody has opened has no bill to show. */
-function useLeaveWhenFree(isOpen: boolean) {
+/**
+ * A table that this till does not serve may be served by the waiters' app: whoever comes to it takes it over. Else there
+ * is no bill to show. One that was open a moment ago was closed just now, and its bill may not know yet.
+ */
+function useWaiterTable(tableId: string, isOpen: boolean) {
   const navigate = useNavigate();
+  const openedId = useRef<string | null>(null);
   useEffect(() => {
-    if (!isOpen) void navigate("/tables", { replace: true });
-  }, [isOpen, navigate]);
+    if (isOpen) {
+      openedId.current = tableId;
+      return;
+    }
+    let isLeft = false;
+    const look = async () => {
+      const { tables } = tableStore.getState();
+      const table = openedId.current === tableId ? undefined : tables.find(({ id }) => id === tableId);
+      const bills = table ? await fetchActiveTableBills().catch(() => []) : [];
+      if (isLeft || tableStore.getState().sessions[tableId]) return;
+      const bill = table && findExternalBillForTable(bills, table, tables);
+      if (bill) adoptExternalBill(tableId, bill);
+      else void navigate("/tables", { replace: true });
+    };
+    void look();
+    return () => {
+      isLeft = true;
+    };
+  }, [tableId, isOpen, navigate]);
 }
 
 /** The screen of one open table: what it can order beside what it has ordered. */
@@ -45,7 +68,7 @@ export function TableSessionPage() {
   const { tableId = "" } = useParams();
   const session = useStore(tableStore, (state) => state.sessions[tableId]);
   const tableName = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
-  useLeaveWhenFree(session !== undefined);
+  useWaiterTable(tableId, session !== undefined);
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
 }
 
