@@ -13,8 +13,8 @@ import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
 
-export const deliveryFields = (request: OrderEditRequest): Partial<OrderRecord> => {
-  const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = request;
+export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
+  const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = from;
   return definedOnly({ deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions });
 };
 
@@ -111,7 +111,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   if (known) return known;
 
   if (request.paymentDeferred) desk.require("defer_payment");
-  let order: OrderRecord = draftOrder(desk, request, desk.now);
+  let order: OrderRecord = draftOrder(desk, request, desk.now, "menu-shown");
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);

@@ -61,8 +61,10 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
   const order = desk.order(orderId);
   requireUnpaid(order);
   const serviceMode = request.serviceMode ?? order.serviceMode;
-  const { discountType: _type, discountValue: _value, ...rest } = order;
-  const zoneId = request.deliveryZoneId ?? order.deliveryZoneId;
+  const { discountType: _type, discountValue: _value, ...kept } = order;
+  // An address comes whole: its zone, door code and instructions are not those of the former one.
+  const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
+  const { deliveryZoneId: _zone, deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryPostalCode: _code, deliveryCity: _city, deliveryInstructions: _instructions, ...rest } = kept;
   // The register knows the menu of now: it leaves out what is on offer now.
   const changed = price(
     desk,
@@ -73,8 +75,8 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
       tip: request.tip ?? 0,
       ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy ?? order.discountGrantedBy }) } : {}),
       applyFormulas: request.applyFormulas === true,
-      deliveryFee: deliveryFeeOf(desk, serviceMode, zoneId),
-      ...deliveryFields(request),
+      deliveryFee: deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
+      ...delivery,
     },
     desk.now,
   );

@@ -69,6 +69,15 @@ describe("what an order costs", () => {
     expect(sales).toMatchObject({ grossSales: 8, netSales: 4, discounts: { offers: 2, line: 2, total: 4 } });
   });
 
+  it("holds to the price on the tile for some minutes after the happy hour has ended, and to no other", async () => {
+    // It ends at 19:00 in Paris.
+    clock = Date.parse("2026-03-03T18:09:00Z");
+    const priceOf = async (shownPrice?: number) => (await order([{ productId: "blonde", shownPrice }])).total;
+    expect([await priceOf(3), await priceOf(1), await priceOf()]).toEqual([3, 4, 4]);
+    clock += 10 * 60_000;
+    expect(await priceOf(3)).toBe(4);
+  });
+
   it("keeps the price of the hour at which an offline sale was made", async () => {
     clock = Date.parse("2026-03-03T21:00:00Z");
     const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });
@@ -242,6 +251,16 @@ it("rewrites an unpaid order, and keeps the lines that did not change", async ()
   expect(edited.items[0].id).toBe(first.items[1].id);
   await pay(first.id);
   expect((await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "the", quantity: 1 }], tip: 0 })).body.code).toBe("ORDER_PAID");
+});
+
+it("changes a delivery address as a whole: nothing of the former one stays, and the total follows", async () => {
+  const items = [{ productId: "curry", quantity: 1 }];
+  const first = await order(items, { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "1 rue X", deliveryAddressComplement: "Code 1234", deliveryInstructions: "Sonner" });
+  const rewrite = async (more: object) => (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0, serviceMode: "DELIVERY", ...more })).body.order;
+  expect(await rewrite({})).toMatchObject({ total: first.total, deliveryAddressComplement: "Code 1234" });
+  const moved = await rewrite({ deliveryAddress: "9 chemin Y", deliveryZoneId: null, deliveryAddressComplement: null });
+  expect(moved).toMatchObject({ deliveryAddress: "9 chemin Y", deliveryFee: 0 });
+  for (const field of ["deliveryZoneId", "deliveryAddressComplement", "deliveryInstructions"]) expect(moved[field] ?? null).toBeNull();
 });
 
 it("keeps the price of what was ordered before the menu changed", async () => {

@@ -13,8 +13,14 @@ import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requ
 
 const DEFAULT_VAT = 10;
 
-/** What a sale costs: by the menu, by the menu for a till that was away, or what the customer paid there. */
-export type Prices = "menu" | "menu-offline" | "paid";
+/** A price that was on the tile this long ago still holds: the lunch menu may end while somebody looks for their card. */
+const SHOWN_PRICE_HOLDS_MINUTES = 15;
+
+/**
+ * What a sale costs: by the menu of its moment, by that of the last minutes where the till shows its price, by the menu
+ * for a till that was away, or what the customer paid there.
+ */
+export type Prices = "menu" | "menu-shown" | "menu-offline" | "paid";
 
 /** When and how the order is sold: an offline sale keeps the prices of its own hour. */
 export interface SaleMoment {
@@ -29,26 +35,28 @@ interface PricedOptions {
 }
 
 /**
- * Prices lines from the menu alone, with the rules of the till. Whatever a request claims a thing costs is
- * never read, except for the free-price line, which has no other price, and for what was sold offline.
+ * Prices lines from the menu alone, with the rules of the till. What a request says a thing costs only chooses between
+ * the prices of now and of some minutes ago. It is never taken as it is, except for the free-price line, which has no
+ * other price, and for what was sold offline.
  */
 export class LinePricer {
-  private readonly overrides: ReadonlyMap<string, number>;
+  private readonly menus;
 
   constructor(
     private readonly desk: Desk,
     private readonly moment: SaleMoment,
   ) {
-    const menus = desk.kinds.menus
+    this.menus = desk.kinds.menus
       .list(desk.restaurantId)
       .sort((a, b) => a.position - b.position)
       .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
-    this.overrides = menuPriceOverrides(menusInForce(menus, moment.at, desk.catalogue.timeZone));
   }
 
   product(request: ProductLineRequest): OrderLine {
     const { offline } = request;
-    if (!offline || !this.moment.prices || this.moment.prices === "menu") return this.fromMenu(request);
+    const { prices = "menu" } = this.moment;
+    if (prices === "menu-shown") return this.asShown(request);
+    if (!offline || prices === "menu") return this.fromMenu(request);
     try {
       return this.fromMenu(request);
     } catch (error) {
@@ -58,13 +66,26 @@ export class LinePricer {
     }
   }
 
-  private fromMenu(request: ProductLineRequest): OrderLine {
+  private asShown(request: ProductLineRequest): OrderLine {
+    const line = this.fromMenu(request);
+    const { shownPrice } = request;
+    if (shownPrice === undefined || request.comboMenuId) return line;
+    const isShown = ({ grossUnitPrice }: OrderLine) => Math.abs(grossUnitPrice - shownPrice) < 0.005;
+    if (isShown(line)) return line;
+    for (let minutes = 1; minutes <= SHOWN_PRICE_HOLDS_MINUTES; minutes += 1) {
+      const earlier = this.fromMenu(request, new Date(this.moment.at.getTime() - minutes * 60_000));
+      if (isShown(earlier)) return earlier;
+    }
+    return line;
+  }
+
+  private fromMenu(request: ProductLineRequest, at = this.moment.at): OrderLine {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
     const record = this.desk.catalogue.product(request.productId);
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
-    const sold = this.desk.catalogue.sold(record, this.moment.at);
+    const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;
-    const override = this.overrides.get(record.id);
+    const override = menuPriceOverrides(menusInForce(this.menus, at, this.desk.catalogue.timeZone)).get(record.id);
     const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
     const base = effectivePriceOf(applyMenuPrice(sold, serviceMode, override));
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);

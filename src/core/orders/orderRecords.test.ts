@@ -84,5 +84,7 @@ it("sends an order without what the server works out by itself", () => {
     deliveryCity: "Lyon",
   });
   expect(buildCreateOrderPayload({ ...input, paymentDeferred: true })).toMatchObject({ paymentDeferred: true, deferReason: "d".repeat(120) });
-  expect(Object.keys(buildOrderEditPayload({ ...input, customerId: "c", idempotencyKey: "k" }))).toEqual(["items", "customItems", "tip", "deliveryCity"]);
+  expect(Object.keys(buildOrderEditPayload({ ...input, customerId: "c", idempotencyKey: "k" }))).toEqual(["items", "customItems", "tip"]);
+  // The former address had a zone and a door code.
+  expect(buildOrderEditPayload({ ...input, deliveryAddress: "1 rue X" })).toMatchObject({ deliveryAddress: "1 rue X", deliveryCity: "Lyon", deliveryZoneId: null, deliveryAddressComplement: null, deliveryInstructions: null });
 });

@@ -97,6 +97,8 @@ export interface SentItem extends LineTail {
   comboMenuId?: string;
   comboSelections?: Array<{ stepId: string; productId: string; selectedOptions?: SentOption[] }>;
   lineDiscount?: LineDiscount;
+  /** What the customer was told: the server holds to it for some minutes after a menu or an offer has ended. */
+  shownPrice?: number;
   /** The customer of an offline sale has paid and gone: this is what it was sold at. */
   offline?: { name: string; price: number; taxRate?: number; formula?: AppliedFormula };
 }
@@ -118,8 +120,10 @@ export interface CreateOrderPayload extends Omit<RegisterOrderInput, "items" | "
 
 const DELIVERY_FIELDS = ["deliveryZoneId", "deliveryAddress", "deliveryAddressComplement", "deliveryPostalCode", "deliveryCity", "deliveryInstructions"] as const;
 
+type DeliveryField = (typeof DELIVERY_FIELDS)[number];
+
 /** The body of PATCH /api/orders/{id}/full-edit. */
-export type OrderEditPayload = Pick<CreateOrderPayload, "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode" | (typeof DELIVERY_FIELDS)[number]> & { tip: number };
+export type OrderEditPayload = Pick<CreateOrderPayload, "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode"> & Partial<Record<DeliveryField, string | null>> & { tip: number };
 
 const NOTE_LENGTH = 200;
 const DEFER_REASON_LENGTH = 120;
@@ -153,6 +157,11 @@ const sentCustomItem = (line: RequestLine): SentCustomItem => ({
   ...lineTail(line),
 });
 
+const priceSaid = ({ name = "", price, soldOffline }: RequestLine, isOffline: boolean): Pick<SentItem, "shownPrice" | "offline"> => {
+  if (price === undefined) return {};
+  return isOffline ? { offline: { name, price, ...soldOffline } } : { shownPrice: price };
+};
+
 function sentItem(line: RequestLine, isOffline: boolean): SentItem {
   const discount = line.lineDiscount ? { lineDiscount: line.lineDiscount } : {};
   const choices = line.comboMenuId
@@ -161,7 +170,7 @@ function sentItem(line: RequestLine, isOffline: boolean): SentItem {
         comboSelections: (line.comboSelections ?? []).map(({ stepId, productId, selectedOptions }) => ({ stepId, productId, ...sentOptions(selectedOptions) })),
       }
     : sentOptions(line.selectedOptions);
-  return { productId: line.menuItemId, quantity: line.quantity, ...choices, ...discount, ...(isOffline && line.price !== undefined ? { offline: { name: line.name ?? "", price: line.price, ...line.soldOffline } } : {}), ...lineTail(line) };
+  return { productId: line.menuItemId, quantity: line.quantity, ...choices, ...discount, ...priceSaid(line, isOffline), ...lineTail(line) };
 }
 
 const isCustomLine = (line: RequestLine): boolean => line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
@@ -211,6 +220,7 @@ export function buildOrderEditPayload(input: RegisterOrderInput): OrderEditPaylo
     ...(customItems ? { customItems } : {}),
     tip: tip ?? 0,
     ...whenSet({ discount, applyFormulas, serviceMode }),
-    ...Object.fromEntries(DELIVERY_FIELDS.filter((field) => rest[field]).map((field) => [field, rest[field]])),
+    // Whole, with its empty fields: the door code of the former address must not stay.
+    ...(rest.deliveryAddress ? Object.fromEntries(DELIVERY_FIELDS.map((field) => [field, rest[field] ?? null])) : {}),
   };
 }

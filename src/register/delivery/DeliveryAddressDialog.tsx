@@ -8,6 +8,7 @@ import { useAddressSuggestions } from "@/customers/picker/useAddressSuggestions"
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
 import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
@@ -75,6 +76,7 @@ function DraftField({ label, placeholder, value, onChange, className }: DraftFie
 export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDialogProps) {
   const draft = useStore(deliveryDraftStore, (state) => state.draft);
   const customer = useStore(CartStore, (state) => state.customer);
+  const isEditing = useStore(editingOrderStore, ({ editingOrder }) => editingOrder !== null);
   const [isListOpen, setListOpen] = useState(false);
   const [hasTried, setTried] = useState(false);
   const [savesAddress, setSavesAddress] = useState(false);
@@ -126,10 +128,13 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
     >
       {/* As tall with its suggestions as without: the field must not move under the finger that types in it. */}
       <div data-no-popup-editor="true" className="flex min-h-[26.5rem] flex-col gap-4">
-        <div>
-          <p className={cn(ds.form.label, "mb-1.5")}>{tr("Client (optionnel)")}</p>
-          <CustomerPicker customer={customer} onChange={changeCustomer} size="compact" />
-        </div>
+        {/* An order keeps its customer, whatever becomes of its lines and its address. */}
+        {!isEditing && (
+          <div>
+            <p className={cn(ds.form.label, "mb-1.5")}>{tr("Client (optionnel)")}</p>
+            <CustomerPicker customer={customer} onChange={changeCustomer} size="compact" />
+          </div>
+        )}
         <AddressField
           address={draft.address}
           onType={(address) => editByHand("address", address)}
