@@ -78,6 +78,12 @@ export class Kind<T extends StoredRecord> {
     return Number((this.db.prepare(`SELECT COUNT(*) AS n FROM records ${sql}`).get(...values) as Row).n);
   }
 
+  /** Every state that records of this kind are in. */
+  states(restaurantId: string): string[] {
+    const rows = this.db.prepare("SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state IS NOT NULL").all(restaurantId, this.kind) as Row[];
+    return rows.map((row) => String(row.state));
+  }
+
   /** Stores the record whole, new or not. */
   put(restaurantId: string, record: T): T {
     const { ref, state, at } = this.options;

@@ -30,7 +30,7 @@ interface Reduction {
 
 const isShort = (until: string | null | undefined, at: Date) => !until || Number.isNaN(Date.parse(until)) || Date.parse(until) > at.getTime();
 
-const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
+export const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
   !stock || !((stock.quantity ?? 1) <= 0 || (!stock.isAvailable && isShort(stock.temporaryUnavailableUntil, at)));
 
 interface Window {

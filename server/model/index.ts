@@ -1,7 +1,7 @@
 import type { Store } from "../kernel/store";
 import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
-import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, UpsellRuleRecord } from "./menu";
+import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, SupplierRecord, UpsellRuleRecord } from "./menu";
 import type { CreditNoteRecord, DeliveryZoneRecord, OrderRecord, PaymentRecord, TraceRecord } from "./orders";
 import type { ReservationRecord } from "./reservations";
 
@@ -30,6 +30,7 @@ export function kinds(store: Store) {
     dailySpecials: store.kind<DailySpecialRecord>("daily-special", { label: "Plat du jour" }),
     deliveryZones: store.kind<DeliveryZoneRecord>("delivery-zone", { label: "Zone de livraison" }),
     upsellRules: store.kind<UpsellRuleRecord>("upsell-rule", { label: "Suggestion" }),
+    suppliers: store.kind<SupplierRecord>("supplier", { label: "Fournisseur" }),
     stockMovements: store.kind<StockMovementRecord>("stock-movement", { state: (movement) => movement.productId }),
     optionMovements: store.kind<OptionMovementRecord>("option-movement", { state: (movement) => movement.catalogId }),
     customers: store.kind<CustomerRecord>("customer", { ref: (customer) => phoneDigits(customer.phone), state: (customer) => customer.customerGroupId, label: "Client" }),

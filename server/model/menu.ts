@@ -1,3 +1,5 @@
+import type { MovementType } from "@/core/menu/stockRules";
+
 export interface StockState {
   /** Null: not followed, always sellable. */
   quantity: number | null;
@@ -245,12 +247,22 @@ export interface StockMovementRecord {
   id: string;
   productId: string;
   productName: string;
-  type: "IN" | "OUT" | "WASTE" | "ADJUSTMENT";
+  type: MovementType;
   quantity: number;
   reason: string;
   createdAt: string;
   createdBy: string | null;
   orderId?: string;
+}
+
+export interface SupplierRecord {
+  id: string;
+  name: string;
+  contactName: string | null;
+  email: string | null;
+  phone: string | null;
+  notes: string | null;
+  createdAt: string;
 }
 
 /** The same for a shared option ingredient. */

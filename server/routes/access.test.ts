@@ -58,6 +58,7 @@ const ANYTHING_ELSE: ReadonlyArray<readonly [url: string, fields: object]> = [
   ["/waiter/", { idempotencyKey: "x", items: [{ productId: "x", quantity: 1 }] }],
   ["/kiosks/", { cardPayment: false }],
   ["/kiosk-profiles/", { hoursFrom: null, hoursTo: null, serviceModes: { dineIn: true, takeaway: true }, hiddenCategoryIds: [], flow: { upsell: true, loyalty: true }, kioskIds: [] }],
+  ["/stock/", { type: "IN", quantity: 1, supplierId: null }],
   ["/formulas/", { kind: "FIXED_PRICE", groups: [{ role: "COMPONENT", name: "x", quantity: 1 }] }],
 ];
 

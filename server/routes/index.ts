@@ -25,6 +25,7 @@ import { promoCodeRoutes } from "./menu/promoCodes";
 import { productRoutes } from "./menu/products";
 import { menuRoutes } from "./menu/soldMenu";
 import { stockRoutes } from "./menu/stock";
+import { supplierRoutes } from "./menu/suppliers";
 import { creditNoteRoutes } from "./orders/creditNotes";
 import { deliveryRoutes } from "./orders/delivery";
 import { depositRoutes } from "./orders/deposits";
@@ -72,6 +73,7 @@ export const ROUTES: readonly RouteFamily[] = [
   promoCodeRoutes,
   menuRoutes,
   stockRoutes,
+  supplierRoutes,
   creditNoteRoutes,
   deliveryRoutes,
   depositRoutes,

@@ -4,6 +4,7 @@ import type { RouteFamily } from "../kernel/api";
 import { notFound } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";
 import { kinds } from "../model";
+import { stockOf } from "../stock/products";
 
 const salesRules = z
   .object({
@@ -31,6 +32,7 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
     const found = shared.products.findByRef(params.code ?? "", restaurantId);
     if (!found) throw notFound("Produit");
-    return { product: new Catalogue(store, shared, restaurantId).sold(found.record, now) };
+    // The stock screens ask too, and read the other half.
+    return { product: new Catalogue(store, shared, restaurantId).sold(found.record, now), data: stockOf(shared, restaurantId, found.record, now) };
   });
 };

@@ -1,6 +1,7 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
+import { createTurns } from "@/core/lib/turns";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -92,19 +93,10 @@ const opensOf = (tableId: string) => {
   return { free: free.filter((request) => tableOf(request) === tableId), isSomeBusy };
 };
 
-/** The latest send of each table, or what is done about its open ones: one after the other. */
-const turns = new Map<string, Promise<unknown>>();
+/** The sends of a table, and what is done about its open ones. */
+const { inTurn, clear } = createTurns();
 // What this page still waited for is written down, and waits for whoever looks next.
-globalThis.addEventListener?.("pagehide", () => turns.clear());
-
-function inTurn<T>(tableId: string, work: () => Promise<T>): Promise<T> {
-  const turn = (turns.get(tableId) ?? Promise.resolve()).then(work);
-  const ended = turn.catch(() => undefined).then(() => {
-    if (turns.get(tableId) === ended) turns.delete(tableId);
-  });
-  turns.set(tableId, ended);
-  return turn;
-}
+globalThis.addEventListener?.("pagehide", clear);
 
 /** Ends the table's open sends. The orders that came of it, or null while some of them still wait. */
 async function finishSendsOf(tableId: string): Promise<Order[] | null> {

@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
+import { saleAfter } from "@/core/menu/stockRules";
 import type { RouteFamily } from "../../kernel/api";
-import { paged } from "../../kernel/paging";
 import { id, ids, image, price, text } from "../../menu/fields";
 import { kinds, type OptionCatalogRecord } from "../../model";
+import { searchMovements } from "../../stock/journal";
 
 const stock = z.number().int().min(-100_000).max(1_000_000).nullable();
 const entryFields = z
@@ -53,7 +54,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields }, ({ restaurantId, params, body, session, now, emit }) => {
     const before = optionCatalog.get(restaurantId, params.id ?? "");
     const at = now.toISOString();
-    const entry = optionCatalog.put(restaurantId, { ...before, ...body, updatedAt: at });
+    const entry = optionCatalog.put(restaurantId, { ...before, ...body, ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }), updatedAt: at });
     if (typeof entry.stock === "number" && entry.stock !== before.stock) {
       optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
     }
@@ -111,10 +112,5 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     };
   });
 
-  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => {
-    const search = foldText(query.search?.trim() ?? "");
-    const found = optionMovements.list(restaurantId, { order: "newest" }).filter((movement) => (!query.type || movement.type === query.type) && foldText(movement.itemName).includes(search));
-    const { rows, ...part } = paged(found, query, 20);
-    return { data: rows, ...part };
-  });
+  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query));
 };

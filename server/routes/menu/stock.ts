@@ -1,7 +1,12 @@
 import { z } from "zod";
+import { editedStock, MOVEMENT_TYPES, movedStock } from "@/core/menu/stockRules";
 import type { RouteFamily } from "../../kernel/api";
-import { text } from "../../menu/fields";
-import { kinds, type StockState } from "../../model";
+import { keyAlreadyUsed } from "../../kernel/errors";
+import { id, text } from "../../menu/fields";
+import { kinds, type ProductRecord, type StockState } from "../../model";
+import { Desk } from "../../orders/desk";
+import { movementsOf, searchMovements } from "../../stock/journal";
+import { stockList } from "../../stock/products";
 
 const count = z.number().int().min(-100_000).max(1_000_000).nullable();
 const stockUpdate = z
@@ -13,30 +18,68 @@ const stockUpdate = z
     lowStockThreshold: count,
     autoReorder: z.boolean(),
     reorderQuantity: count,
+    supplier: text(200).nullable(),
   })
   .partial();
 
+const newMovement = z
+  .object({
+    /** Made by the till, once: the same movement sent again is the same one. */
+    id: id.optional(),
+    type: z.enum(MOVEMENT_TYPES),
+    quantity: z.number().int().min(0).max(1_000_000),
+    reason: text(500).default(""),
+    /** Who recorded it, when it is only sent now under another session. */
+    userId: id.optional(),
+  })
+  .refine(({ type, quantity }) => quantity > 0 || type === "ADJUSTMENT", { path: ["quantity"] });
+
 const UNCOUNTED: StockState = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null };
 
-/** What is left of each product. */
-export const stockRoutes: RouteFamily = (api, { store }) => {
-  const { products } = kinds(store);
+const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
+
+/** What is left of each product, and how it came to that. */
+export const stockRoutes: RouteFamily = (api, context) => {
+  const shared = kinds(context.store);
+  const { products, stockMovements } = shared;
+  const save = (restaurantId: string, product: ProductRecord, stock: StockState) => products.put(restaurantId, { ...product, stock }).stock;
+
+  api.get("/api/admin/stock/products", COUNTS, ({ restaurantId, now }) => ({ data: stockList(shared, restaurantId, now) }));
+
+  api.get("/api/admin/stock/alerts", COUNTS, ({ restaurantId, now }) => ({
+    data: stockList(shared, restaurantId, now).flatMap(({ id: productId, name: productName, quantity, lowStockThreshold }) =>
+      quantity !== null && quantity <= lowStockThreshold ? [{ productId, productName, quantity, lowStockThreshold }] : [],
+    ),
+  }));
 
   /** Only the fields that are named change: what was sold since the screen was read stays counted. */
-  api.put("/api/admin/stock/:id", { permission: ["manage_menu", "manage_stock"], body: stockUpdate }, ({ restaurantId, params, body, now, emit }) => {
+  api.put("/api/admin/stock/:id", { ...COUNTS, body: stockUpdate }, ({ restaurantId, params, body, now, emit }) => {
     const product = products.get(restaurantId, params.id ?? "");
     const { lowStockThreshold, ...changes } = body;
-    const stock: StockState = {
-      ...UNCOUNTED,
-      ...product.stock,
-      ...changes,
-      ...(body.isAvailable ? { temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : {}),
-      ...("quantity" in body ? { lastRestockedAt: now.toISOString() } : {}),
-    };
+    const stock: StockState = editedStock({ ...UNCOUNTED, ...product.stock }, changes, now.toISOString());
     if (lowStockThreshold === null) delete stock.lowStockThreshold;
     else if (lowStockThreshold !== undefined) stock.lowStockThreshold = lowStockThreshold;
-    products.put(restaurantId, { ...product, stock });
+    save(restaurantId, product, stock);
     emit("stock:updated", { productId: product.id });
     return { stock };
+  });
+
+  api.get("/api/admin/stock/movements", COUNTS, ({ restaurantId, query }) => searchMovements(stockMovements, ({ productName }) => productName, restaurantId, query));
+
+  api.get("/api/admin/stock/:id/movements", COUNTS, ({ restaurantId, params, query }) => movementsOf(shared, restaurantId, products.get(restaurantId, params.id ?? "").id, query));
+
+  api.post("/api/admin/stock/:id/movements", { ...COUNTS, body: newMovement }, (call) => {
+    const { restaurantId, params, body, now, emit } = call;
+    const product = products.get(restaurantId, params.id ?? "");
+    const known = body.id === undefined ? undefined : stockMovements.find(restaurantId, body.id);
+    if (known && known.productId !== product.id) throw keyAlreadyUsed();
+    if (known) return { data: known, stock: { ...UNCOUNTED, ...product.stock } };
+    const { userId, ...movement } = body;
+    const desk = Desk.of(call, context, shared);
+    const by = (userId ? desk.colleagueHere(userId) : undefined) ?? desk.actor;
+    const stock = save(restaurantId, product, movedStock({ ...UNCOUNTED, ...product.stock }, movement, now.toISOString()));
+    const data = stockMovements.create(restaurantId, { ...movement, productId: product.id, productName: product.name, createdAt: now.toISOString(), createdBy: by?.name ?? null });
+    emit("stock:updated", { productId: product.id });
+    return { data, stock };
   });
 };

@@ -4,7 +4,7 @@ import { type AdminCategory, type AdminProduct, normalizeAdminCategory, normaliz
 import { mergeShownOrder, movedTo } from "@/back_office/shared/SortableList";
 import { withTranslation } from "@/back_office/shared/TranslationFields";
 import { filterProducts, nextSortState, reorderGroupsByCategory, type Sort, sortProducts, subcategoryChips, topCategoryChips } from "./articles/articleList";
-import { stockChanges, stockForm } from "./editor/productStock";
+import { stockChanges, stockForm } from "@/back_office/shared/stock/stockForm";
 import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, validateProductForm } from "./editor/productForm";
 import { formatMenuDays, isMenuActiveAt, slotBars } from "./menus/availability";
 import { deriveMenuCategoryIds, menuSelection, menuSelectionRows, toggleProduct, toggleRow } from "./menus/menuSelectionForm";
@@ -144,6 +144,7 @@ describe("the form of a product's stock", () => {
     ["nothing left, on sale", on, { quantity: "0" }, { quantity: null }],
     ["back on sale with nothing counted", off, { isAvailable: true }, { isAvailable: true, quantity: null, temporaryUnavailableUntil: null, temporaryUnavailableReason: null }],
     ["off sale for a while", on, { isAvailable: false, until: "2026-03-02T09:00", reason: "1h" }, { isAvailable: false, temporaryUnavailableUntil: new Date("2026-03-02T09:00").toISOString(), temporaryUnavailableReason: "1h" }],
+    ["goods that came in, still off sale", off, { quantity: "12" }, { quantity: 12, isAvailable: false }],
     ["a later return, the reason kept", off, { until: "2026-03-03T09:00" }, { temporaryUnavailableUntil: new Date("2026-03-03T09:00").toISOString() }],
   ])("sends %s", (_what, loaded, edit, sent) => {
     expect(stockChanges({ ...loaded, ...edit }, loaded)).toEqual(sent);

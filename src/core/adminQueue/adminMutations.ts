@@ -17,6 +17,8 @@ export interface MutationOptions {
   tempId?: string;
   /** Where the server's answer holds the created record. */
   responseKey?: string;
+  /** The address of the record whose earlier writes must arrive before this one, for a write that has its own address. */
+  follows?: string;
   /** Options of the HTTP client for the direct send. */
   config?: object;
 }
@@ -30,11 +32,12 @@ export async function enqueueAdminMutation(mutation: NewAdminMutation, retryInMs
 }
 
 /** An earlier change of the same record must not arrive after this one and undo it. */
-async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation): Promise<boolean> {
-  if (method === "post" || !hasAdminOfflineDb()) return true;
+async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation, follows: string | undefined): Promise<boolean> {
+  if ((method === "post" && !follows) || !hasAdminOfflineDb()) return true;
+  const isOfRecord = (earlier: string) => earlier === path || (follows !== undefined && `${earlier}/`.startsWith(`${follows}/`));
   const isEarlier = async () => {
     const waiting = (await listAdminMutations().catch(() => [])).filter((entry) => !entry.refusal && entry.restaurantId === restaurantId);
-    return (await Promise.all(waiting.map((entry) => currentPath(entry.path)))).includes(path);
+    return (await Promise.all(waiting.map((entry) => currentPath(entry.path)))).some(isOfRecord);
   };
   if (!(await isEarlier())) return true;
   await replayAdminMutations();
@@ -59,7 +62,7 @@ async function sendNow(client: MutationClient, mutation: NewAdminMutation, confi
  * the record as it will be, so that the screen goes on as if the server had taken it.
  */
 export async function sendOrQueueMutation<T>(client: MutationClient, method: MutationMethod, path: string, data: unknown, optimistic: T, options: MutationOptions = {}): Promise<T> {
-  const { config, ...kept } = options;
+  const { config, follows, ...kept } = options;
   const restaurantId = authStore.getState().user?.restaurantId;
   const mutation: NewAdminMutation = { method, path, data, ...kept, idempotencyKey: uuid(), ...(restaurantId ? { restaurantId } : {}) };
   if (path.includes(OFFLINE_TEMP_PREFIX) || containsOfflineTempId(data)) {
@@ -67,7 +70,7 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
     replayNow();
     return optimistic;
   }
-  if (!(await sendEarlierEdits(mutation))) {
+  if (!(await sendEarlierEdits(mutation, follows))) {
     await enqueueAdminMutation(mutation);
     return optimistic;
   }

@@ -13,6 +13,7 @@ import { diningTexts } from "./dining";
 import { printingScreensTexts } from "./back_office_printing";
 import { settingsScreensTexts } from "./back_office_settings";
 import { backOfficeMenuTexts } from "./back_office_menu";
+import { stockTexts } from "./back_office_stock";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
@@ -38,6 +39,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...diningTexts,
   ...settingsScreensTexts,
   ...backOfficeMenuTexts,
+  ...stockTexts,
   ...printingScreensTexts,
   ...customersTexts,
   ...displaysTexts,

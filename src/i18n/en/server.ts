@@ -27,6 +27,7 @@ export const serverTexts = {
   "Option introuvable": "Option not found",
   "Formule introuvable": "Combo not found",
   "Menu introuvable": "Menu not found",
+  "Fournisseur introuvable": "Supplier not found",
   "Offre introuvable": "Offer not found",
   "Suggestion introuvable": "Suggestion not found",
   "Client introuvable": "Customer not found",

@@ -2,7 +2,7 @@ import { Copy } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { DEFAULT_MENU_SETTINGS, useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { type AdminCategory, type AdminOptionGroup, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
-import type { AdminStock } from "@/back_office/shared/catalogue/stock";
+import type { StockRecord } from "@/back_office/shared/stock/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
@@ -35,7 +35,7 @@ export interface ItemSidePanelProps {
   onSave: (save: ProductSave) => Promise<boolean>;
   onClose: () => void;
   onDuplicate?: (product: AdminProduct) => void;
-  onStockUpdated?: (productId: string, stock: AdminStock) => void;
+  onStockUpdated?: (productId: string, stock: StockRecord) => void;
   defaultCategoryId?: string;
 }
 

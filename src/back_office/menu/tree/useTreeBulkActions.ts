@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { backOnSale, OFF_SALE, offSaleUntil, type StockUpdate, updateStockQuantity } from "@/back_office/shared/catalogue/stock";
+import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
+import type { StockUpdate } from "@/back_office/shared/stock/records";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";

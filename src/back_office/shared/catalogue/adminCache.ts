@@ -1,8 +1,9 @@
 import { getClient } from "@/core/http/client";
 import { asRecord, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { authStore } from "@/core/session/authStore";
 
-/** What the back office last read of the menu, changed by each edit: it is what can be seen and sold without the server. */
+/** What the back office last read of the menu and the stock, changed by each edit: it is what can be seen and sold without the server. */
 export const ADMIN_CACHES = {
   products: "caisse_admin_products_cache",
   categories: "caisse_admin_categories_cache",
@@ -10,6 +11,9 @@ export const ADMIN_CACHES = {
   optionCatalog: "caisse_admin_option_catalog_cache",
   dailySpecials: "caisse_admin_daily_specials_cache",
   menus: "caisse_admin_menus_cache",
+  stockProducts: "caisse_stock_products_cache",
+  stockAlerts: "caisse_stock_alerts_cache",
+  stockMovements: "caisse_stock_movements_cache",
 } as const;
 
 /** A large menu is a megabyte of text: it is parsed again only after somebody changed it. */
@@ -24,6 +28,15 @@ export function readAdminCache<T>(key: string, fallback: T): T {
   if (value === undefined) return fallback;
   lastRead.set(key, { text, value });
   return value as T;
+}
+
+/**
+ * Whether the restaurant that was signed in when this was called still is. What its server answers must not be written
+ * into the storage of the next one.
+ */
+export function sameRestaurant(): () => boolean {
+  const restaurantId = authStore.getState().user?.restaurantId;
+  return () => authStore.getState().user?.restaurantId === restaurantId;
 }
 
 /** A full storage keeps what it had: the screen goes on with what it holds. */
@@ -51,11 +64,13 @@ export async function readList(path: string, field: string): Promise<JsonRecord[
  * never look like an empty one.
  */
 export async function readListOrCache<T>(key: string, read: () => Promise<T[]>): Promise<T[]> {
+  const isOurs = sameRestaurant();
   try {
     const list = await read();
-    writeAdminCache(key, list);
+    if (isOurs()) writeAdminCache(key, list);
     return list;
   } catch (error) {
+    if (!isOurs()) throw error;
     const cached = readAdminCache<T[] | null>(key, null);
     if (Array.isArray(cached)) return cached;
     throw error;

@@ -13,7 +13,7 @@ import { parseOptionalPrice, parsePrice } from "./prices";
 import { createProduct, deleteProduct, fetchAdminProducts, updateProduct } from "./products";
 import type { AdminProduct } from "./records";
 import { matchesSearch } from "./search";
-import { backOnSale, OFF_SALE, updateStockQuantity } from "./stock";
+import { backOnSale, OFF_SALE, updateStockQuantity } from "../stock/products";
 
 const backEnd = await openPageOnBackEnd();
 backEnd.addMember("bistro", "ana@bistro.test");

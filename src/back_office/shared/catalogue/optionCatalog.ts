@@ -2,6 +2,7 @@ import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/a
 import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
 import { asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type FlatOptionItem, mergeFlatOptionItems } from "./flatOptionItems";
@@ -60,7 +61,7 @@ export async function createCatalogEntry(input: EntryFields & { name: string }):
 export async function updateCatalogEntry(id: string, changes: EntryFields): Promise<OptionCatalogEntry> {
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { entry: { ...known, ...changes, updatedAt: now } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;

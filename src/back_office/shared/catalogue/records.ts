@@ -1,4 +1,4 @@
-import type { ProductStock } from "@/core/menu/menu";
+import type { StockRecord } from "../stock/records";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { asList, asRecord, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { dateLocale } from "@/i18n";
@@ -52,7 +52,7 @@ export interface AdminProduct {
   imageUrls: string[] | null;
   translations: Translations | null;
   tieredPricing: unknown[] | null;
-  stock?: (Partial<ProductStock> & { lowStockThreshold?: number | null; temporaryUnavailableReason?: string | null }) | null;
+  stock?: StockRecord | null;
 }
 
 /** A category as the back office edits it. The list holds every category; a top one also carries its subcategories. */

@@ -1,5 +1,5 @@
-import type { AdminStock, StockUpdate } from "@/back_office/shared/catalogue/stock";
 import { toDatetimeLocalValue } from "@/core/menu/availability";
+import type { StockRecord, StockUpdate } from "./records";
 
 export interface StockForm {
   quantity: string;
@@ -10,7 +10,7 @@ export interface StockForm {
   reason: string;
 }
 
-export const stockForm = (stock: Partial<AdminStock> | null | undefined): StockForm => ({
+export const stockForm = (stock: StockRecord | null | undefined): StockForm => ({
   quantity: String(stock?.quantity ?? ""),
   threshold: String(stock?.lowStockThreshold ?? ""),
   isAvailable: stock?.isAvailable ?? true,
@@ -36,6 +36,8 @@ export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
   if (form.threshold !== loaded.threshold) update.lowStockThreshold = parseStockInteger(form.threshold) ?? null;
   if (form.isAvailable !== loaded.isAvailable) update.isAvailable = form.isAvailable;
   if (form.isAvailable) return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;
+  // Goods that come in would put it back on sale.
+  if (update.quantity !== undefined) update.isAvailable = false;
   if (form.until !== loaded.until || loaded.isAvailable) update.temporaryUnavailableUntil = new Date(form.until).toISOString();
   if (form.reason !== loaded.reason || loaded.isAvailable) update.temporaryUnavailableReason = form.reason.trim() || null;
   return update;

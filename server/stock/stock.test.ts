@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { COMPTOIR } from "../demo/signIn";
+import { kinds, type StockState } from "../model";
+import { type DemoClient, demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+
+const TONIGHT = "2026-03-03T18:00:00.000Z";
+let server: TestServer;
+let owner: DemoClient;
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date("2026-03-03T09:00:00Z") });
+  owner = demoClient(server);
+});
+afterAll(() => server.dispose());
+beforeEach(() => setStock({ quantity: 3, isAvailable: true, temporaryUnavailableUntil: null }));
+
+const setStock = (stock: StockState) => kinds(server.context.store).products.patch(COMPTOIR.id, "risotto", { stock });
+const move = (type: string, quantity: number, more = {}) => owner("POST", "/api/admin/stock/risotto/movements", { type, quantity, ...more });
+
+it.each([
+  ["IN", 2, { quantity: 5, isAvailable: true, temporaryUnavailableUntil: null }],
+  ["ADJUSTMENT", 8, { quantity: 8, isAvailable: true, temporaryUnavailableUntil: null }],
+  ["ADJUSTMENT", 0, { quantity: 0, isAvailable: false, temporaryUnavailableUntil: TONIGHT }],
+  ["OUT", 1, { quantity: 2, isAvailable: false, temporaryUnavailableUntil: TONIGHT }],
+  ["WASTE", 5, { quantity: 0, isAvailable: false, temporaryUnavailableUntil: TONIGHT }],
+])("answers %s %i with the stock, whose shortage only goods end", async (type, quantity, stock) => {
+  setStock({ quantity: 3, isAvailable: false, temporaryUnavailableUntil: TONIGHT });
+  expect((await move(type, quantity)).body.stock).toMatchObject(stock);
+});
+
+it("sells again what was restocked, unless the same edit keeps it off sale", async () => {
+  const edit = async (update: object) => (await owner("PUT", "/api/admin/stock/risotto", update)).body.stock;
+  await edit({ isAvailable: false, temporaryUnavailableUntil: TONIGHT, temporaryUnavailableReason: "Jusqu a demain" });
+  expect(await edit({ lowStockThreshold: 4 })).toMatchObject({ isAvailable: false, temporaryUnavailableUntil: TONIGHT });
+  expect(await edit({ quantity: 10, isAvailable: false })).toMatchObject({ quantity: 10, isAvailable: false, temporaryUnavailableUntil: TONIGHT });
+  expect(await edit({ quantity: 12 })).toMatchObject({ quantity: 12, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null });
+  await edit({ isAvailable: false, temporaryUnavailableUntil: null });
+  expect(await edit({ quantity: null })).toMatchObject({ quantity: null, isAvailable: true });
+});
+
+it("makes a movement once, whoever sends it again, and finds it in the journal", async () => {
+  const delivery = { id: "livraison-1", reason: "Livraison du mardi" };
+  const first = await move("IN", 4, delivery);
+  expect((await demoClient(server, "karim")("POST", "/api/admin/stock/risotto/movements", { type: "IN", quantity: 4, ...delivery })).body).toEqual(first.body);
+  expect((await owner("POST", "/api/admin/stock/cola/movements", { type: "IN", quantity: 4, ...delivery })).status).toBe(409);
+  expect((await move("IN", 0)).status).toBe(400);
+  const journal = async (query: string) => (await owner("GET", `/api/admin/stock/movements?${query}`)).body;
+  expect(await journal("type=IN&search=RISO&limit=1")).toMatchObject({ totalPages: 2, data: [{ productName: expect.stringContaining("isotto") }] });
+  expect(await journal("search=inconnu")).toMatchObject({ total: 0, data: [] });
+  expect((await owner("GET", "/api/admin/stock/risotto/movements")).body.data.filter(({ id }: { id: string }) => id === delivery.id)).toMatchObject([{ reason: "Livraison du mardi", createdBy: "Claire" }]);
+});
+
+it("links a product to its supplier until that one is deleted", async () => {
+  const { data: supplier } = (await owner("POST", "/api/admin/stock/suppliers", { name: "Rizerie du Port" })).body;
+  await owner("PUT", "/api/admin/stock/risotto/supplier", { supplierId: supplier.id });
+  const row = async () => (await owner("GET", "/api/admin/stock/products")).body.data.find(({ id }: { id: string }) => id === "risotto");
+  expect(await row()).toMatchObject({ quantity: 3, supplierId: supplier.id, supplierName: "Rizerie du Port" });
+  expect((await owner("PUT", `/api/admin/stock/suppliers/${supplier.id}`, { phone: "04" })).body.data).toMatchObject({ name: "Rizerie du Port", phone: "04", productCount: 1 });
+  await owner("DELETE", `/api/admin/stock/suppliers/${supplier.id}`);
+  expect(await row()).toMatchObject({ supplierId: null, supplierName: null });
+});

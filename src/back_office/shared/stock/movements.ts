@@ -1,0 +1,88 @@
+import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
+import { getClient } from "@/core/http/client";
+import { mayHaveBeenDone } from "@/core/http/failures";
+import { asList, asRecord, toNumber } from "@/core/lib/json";
+import { uuid } from "@/core/lib/ids";
+import { movedStock } from "@/core/menu/stockRules";
+import { authStore } from "@/core/session/authStore";
+import { sameRestaurant } from "../catalogue/adminCache";
+import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./products";
+import type { NewStockMovement, StockMovement, StockRecord } from "./records";
+import { cacheStockMovements, patchCachedStockProduct, readCachedStockMovements } from "./stockCaches";
+
+export interface MovementPage<Movement> {
+  data: Movement[];
+  total: number;
+  page: number;
+  totalPages: number;
+}
+
+/** Movements that failed without an answer, and the ids under which they may have been made: the same again is the same one. */
+const unconfirmed = new Map<string, string>();
+
+/** Records a movement, once. The stock as it then is comes with it. */
+export const addStockMovement = (productId: string, movement: NewStockMovement): Promise<{ data: StockMovement; stock: StockRecord }> =>
+  inStockTurn(productId, async () => {
+    const isOurs = sameRestaurant();
+    const createdAt = new Date().toISOString();
+    const write = JSON.stringify([productId, movement]);
+    const id = unconfirmed.get(write) ?? uuid();
+    const tempId = `${OFFLINE_TEMP_PREFIX}stock-movement:${id}`;
+    const optimistic: StockMovement = { id: tempId, productId, ...movement, createdAt, createdBy: null };
+    // Sent later, it may be somebody else who is signed in.
+    const userId = authStore.getState().user?.id;
+    const body = { id, ...movement, ...(userId ? { userId } : {}) };
+    let answer;
+    try {
+      const options = { entityKind: "stockMovement", tempId, responseKey: "data", follows: stockPath(productId) };
+      answer = asRecord(await sendOrQueueAdminMutation<unknown>("post", `${stockPath(productId)}/movements`, body, { data: optimistic }, options));
+      unconfirmed.delete(write);
+    } catch (error) {
+      if (mayHaveBeenDone(error)) unconfirmed.set(write, id);
+      throw error;
+    }
+    const data = answer.data as StockMovement;
+    const saved = answer.stock as StockRecord | undefined;
+    const move = (stock: StockRecord): StockRecord => movedStock(stock, movement, createdAt);
+    const stock = saved ?? move(lastSeenStock(productId));
+    if (isOurs()) {
+      patchCachedStockProduct(productId, saved ? () => saved : move);
+      cacheStockMovements(productId, [data, ...(readCachedStockMovements(productId) ?? []).filter((known) => known.id !== data.id && known.id !== tempId)]);
+    }
+    return { data, stock };
+  });
+
+function movementPage<Movement>(body: unknown, page: number): MovementPage<Movement> {
+  const { data, total, totalPages } = asRecord(body);
+  if (!Array.isArray(data)) throw new Error("The movements were answered without a list");
+  return { data: asList(data) as Movement[], total: toNumber(total), page, totalPages: toNumber(totalPages) };
+}
+
+/** What happened to one product, newest first. Without the server, all that was last seen. */
+export const fetchProductStockMovements = (productId: string, { page = 1, limit = 20 } = {}): Promise<MovementPage<StockMovement>> =>
+  readOrLastSeen(
+    `${stockPath(productId)}/movements`,
+    (body) => movementPage<StockMovement>(body, page),
+    ({ data }) => {
+      if (page === 1) cacheStockMovements(productId, data);
+    },
+    () => {
+      const data = readCachedStockMovements(productId);
+      return data && { data, total: data.length, page: 1, totalPages: data.length > 0 ? 1 : 0 };
+    },
+    { page, limit },
+  );
+
+export interface MovementQuery {
+  page?: number;
+  limit?: number;
+  type?: string | undefined;
+  search?: string | undefined;
+}
+
+/** A page of what happened to all products. Needs the server. */
+export async function fetchStockMovements({ page = 1, limit = 20, type, search }: MovementQuery = {}): Promise<MovementPage<StockMovement & { productName: string }>> {
+  const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
+  return movementPage((await getClient().get<unknown>("/api/admin/stock/movements", { params })).data, page);
+}

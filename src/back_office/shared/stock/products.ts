@@ -1,0 +1,95 @@
+import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { getClient } from "@/core/http/client";
+import { failedAnswer, isNetworkError } from "@/core/http/failures";
+import { asRecord, isRecord } from "@/core/lib/json";
+import { createTurns } from "@/core/lib/turns";
+import { editedStock } from "@/core/menu/stockRules";
+import { ADMIN_CACHES, readAdminCache, sameRestaurant, writeAdminCache } from "../catalogue/adminCache";
+import type { AdminProduct } from "../catalogue/records";
+import { computeLowStockAlerts, normalizeStockAlerts, normalizeStockProducts, type StockAlert, type StockProduct, type StockRecord, type StockUpdate } from "./records";
+import { patchCachedStockProduct, readCachedStockProducts, stockOf, writeCachedStockProducts } from "./stockCaches";
+
+export const stockPath = (productId: string): string => `/api/admin/stock/${productId}`;
+
+/** Changes of one product's stock arrive in the order in which they were made, and so do their answers. */
+export const { inTurn: inStockTurn } = createTurns();
+
+/** What the server says, else what was last seen while it cannot be reached. With neither it fails. */
+export async function readOrLastSeen<T>(path: string, read: (body: unknown) => T, keep: (value: T) => void, lastSeen: () => T | undefined, params?: object): Promise<T> {
+  const isOurs = sameRestaurant();
+  try {
+    const value = read((await getClient().get<unknown>(path, { params })).data);
+    if (isOurs()) keep(value);
+    return value;
+  } catch (error) {
+    const known = isOurs() && isNetworkError(error) ? lastSeen() : undefined;
+    if (known === undefined) throw error;
+    return known;
+  }
+}
+
+export const fetchStockProducts = async (): Promise<{ data: StockProduct[] }> => ({
+  data: await readOrLastSeen("/api/admin/stock/products", normalizeStockProducts, writeCachedStockProducts, readCachedStockProducts),
+});
+
+export const fetchStockAlerts = async (): Promise<{ data: StockAlert[] }> => ({
+  data: await readOrLastSeen(
+    "/api/admin/stock/alerts",
+    normalizeStockAlerts,
+    (alerts) => writeAdminCache(ADMIN_CACHES.stockAlerts, alerts),
+    () => {
+      const products = readCachedStockProducts();
+      const alerts = readAdminCache<StockAlert[]>(ADMIN_CACHES.stockAlerts, []);
+      return alerts.length > 0 ? alerts : products && computeLowStockAlerts(products);
+    },
+  ),
+});
+
+/** The product with this barcode; null when there is none. */
+export async function lookupStockBarcode(code: string): Promise<{ data: StockProduct | null }> {
+  const keep = (found: StockProduct | null) => {
+    const known = readCachedStockProducts();
+    if (!found || !known) return;
+    writeCachedStockProducts(known.some(({ id }) => id === found.id) ? known.map((product) => (product.id === found.id ? found : product)) : [found, ...known]);
+  };
+  const read = (body: unknown) => {
+    const { data } = asRecord(body);
+    return isRecord(data) ? (data as unknown as StockProduct) : null;
+  };
+  const lastSeen = () => readCachedStockProducts()?.find(({ barcode }) => barcode === code) ?? null;
+  try {
+    return { data: await readOrLastSeen(`/api/admin/stock/barcode/${encodeURIComponent(code)}`, read, keep, lastSeen) };
+  } catch (error) {
+    if (failedAnswer(error).status === 404) return { data: null };
+    throw error;
+  }
+}
+
+/** The stock as this till knows it: the stock screens and the menu each keep what they read. */
+export function lastSeenStock(productId: string): StockRecord {
+  const counted = readCachedStockProducts()?.find(({ id }) => id === productId);
+  if (counted) return stockOf(counted);
+  return readAdminCache<AdminProduct[]>(ADMIN_CACHES.products, []).find(({ id }) => id === productId)?.stock ?? {};
+}
+
+export const NEVER_COUNTED: StockRecord = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
+
+export const updateStockQuantity = (productId: string, update: StockUpdate): Promise<{ data: StockRecord }> =>
+  inStockTurn(productId, async () => {
+    const isOurs = sameRestaurant();
+    const at = new Date().toISOString();
+    const edit = (stock: StockRecord): StockRecord => editedStock({ ...NEVER_COUNTED, ...stock }, update, at);
+    const answer = asRecord(await sendOrQueueAdminMutation<unknown>("put", stockPath(productId), update, null, { entityKind: "stock", follows: stockPath(productId) }));
+    const saved = (answer.stock ?? answer.data) as StockRecord | undefined;
+    const data = saved ?? edit(lastSeenStock(productId));
+    if (isOurs()) patchCachedStockProduct(productId, saved ? () => saved : edit);
+    return { data };
+  });
+
+/** Back on sale. A count of nothing would keep it off all the same, so it is no longer counted; any other count goes on. */
+export const backOnSale = (stock: StockRecord | null | undefined): StockUpdate => ({ isAvailable: true, ...(typeof stock?.quantity === "number" && stock.quantity <= 0 ? { quantity: null } : {}) });
+
+/** Off sale until somebody says otherwise. What was counted is still there when it comes back. */
+export const OFF_SALE: StockUpdate = { isAvailable: false, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
+
+export const offSaleUntil = (until: string, reason: string | null): StockUpdate => ({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason });
