@@ -79,6 +79,7 @@ export function buildOfflineOrder(
     fiscalNumber: null,
     isFinalized: false,
     source: "POS",
+    ...(request.serviceMode ? { serviceMode: request.serviceMode } : {}),
     kitchenNote: request.kitchenNote ?? null,
     customerName: request.customerName ?? null,
     customerPhone: request.customerPhone ?? null,

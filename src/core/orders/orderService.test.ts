@@ -87,8 +87,8 @@ it("shows a sale made offline with its price, its notes and the choices of its c
     { menuItemId: "c1", comboMenuId: "c1", name: "Menu midi", price: 1.2, quantity: 1, comboSelections: [{ stepId: "s", productId: "cola" }] },
   ];
   localStorage.setItem("caisse_combos_cache", JSON.stringify([{ id: "c1", steps: [{ id: "s", name: "Boisson", products: [{ productId: "cola", extraPrice: 0.5, product: { name: "Cola" } }] }] }]));
-  const offline = buildOfflineOrder("offline-00c9e41b", { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1 }, "CARD");
-  expect(offline).toMatchObject({ orderNumber: "OFF-C9E41B", totalAmount: 6.58, paymentMethod: "COUNTER", status: "PAID", createdAt: "2026-03-02T10:00:00.000Z" });
+  const offline = buildOfflineOrder("offline-00c9e41b", { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1, serviceMode: "TAKEAWAY" }, "CARD");
+  expect(offline).toMatchObject({ orderNumber: "OFF-C9E41B", totalAmount: 6.58, paymentMethod: "COUNTER", status: "PAID", serviceMode: "TAKEAWAY", createdAt: "2026-03-02T10:00:00.000Z" });
   expect(offline.items).toMatchObject([{ totalPrice: 5, note: "sans noix" }, { options: [{ name: "Cola", price: 0.5, groupName: "Boisson" }] }]);
   vi.useRealTimers();
 });

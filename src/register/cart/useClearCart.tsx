@@ -1,4 +1,5 @@
 import { type ReactElement, useCallback } from "react";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
@@ -19,6 +20,7 @@ export function useClearCart(): { clearCart: () => void; dialog: ReactElement } 
       if (!isSure || editingOrderStore.getState().editingOrder !== editingOrder) return;
       exitEditMode();
     }
+    deliveryDraftStore.getState().reset();
     CartStore.getState().clear();
   }, [confirm]);
   return { clearCart: useCallback(() => void clearCart(), [clearCart]), dialog };

@@ -2,6 +2,7 @@ import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { thankOnDisplay } from "@/core/display/cartDisplay";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
 import { formatLoyaltyResult, type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
@@ -52,10 +53,12 @@ export function printInBackground(order: Order, print: (service: Awaited<ReturnT
 }
 
 /** What follows a payment that the server has booked: the drawer and the prints. */
-export function finishPaidSale({ method, cart }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
+export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   openDrawerFor(order, method, payment);
-  if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty }));
+  // The kitchen was told of the changes when they were saved.
+  const isInKitchen = editedOrder !== null && isUnpaidKitchenOrder(editedOrder);
+  if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty, isInKitchen }));
 }

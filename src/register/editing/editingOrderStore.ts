@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { isRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import type { Order } from "@/core/orders/order";
+import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
@@ -11,6 +11,8 @@ import { serviceModeStore } from "../serviceModeStore";
 interface EditingOrderState {
   /** The order that the register is rewriting. */
   editingOrder: Order | null;
+  /** How the register was selling before: it goes on so afterwards. */
+  modeBefore: ServiceMode;
   enterEditMode: (order: Order) => void;
   exitEditMode: () => void;
 }
@@ -37,24 +39,30 @@ function bringAlong(order: Order) {
   setLockedLoyaltyDiscount(toNumber(order.loyaltyDiscountAmount));
 }
 
+type KeptEdit = Pick<EditingOrderState, "editingOrder" | "modeBefore">;
+
 /** The order of before a reload, if the cart still holds its lines. */
-function keptOrder(): Order | null {
+function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
-  const order = storage.getJson(KEY);
-  return editedOrder && isRecord(order) && order.id === editedOrder.id ? (order as unknown as Order) : null;
+  const kept = storage.getJson(KEY);
+  const isSame = editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
+  return isSame ? (kept as unknown as KeptEdit) : { editingOrder: null, modeBefore: serviceModeStore.getState().mode };
 }
 
-export const editingOrderStore = createStore<EditingOrderState>()((set) => ({
-  editingOrder: keptOrder(),
+export const editingOrderStore = createStore<EditingOrderState>()((set, get) => ({
+  ...keptEdit(),
   enterEditMode: (order) => {
     // The register brings the order's own lines once it has the menu. Until then nothing may be written over the order.
     const { setItems, setEditedOrder } = CartStore.getState();
     setItems([]);
     setEditedOrder(null);
-    serviceModeStore.getState().setMode(order.serviceMode ?? "DINE_IN");
+    const { mode, setMode } = serviceModeStore.getState();
+    const { editingOrder, modeBefore } = get();
+    const edit: KeptEdit = { editingOrder: order, modeBefore: editingOrder ? modeBefore : mode };
+    setMode(order.serviceMode ?? "DINE_IN");
     bringAlong(order);
-    storage.setJson(KEY, order);
-    set({ editingOrder: order });
+    storage.setJson(KEY, edit);
+    set(edit);
   },
   exitEditMode: () => {
     deliveryDraftStore.getState().reset();
@@ -62,7 +70,9 @@ export const editingOrderStore = createStore<EditingOrderState>()((set) => ({
     setLockedLoyaltyDiscount(0);
     if (editedOrder) setEditedOrder(null);
     storage.remove(KEY);
+    const { editingOrder, modeBefore } = get();
     set({ editingOrder: null });
+    if (editingOrder) serviceModeStore.getState().setMode(modeBefore);
   },
 }));
 

@@ -1,11 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -105,13 +108,39 @@ it("keeps the deals of the hour at which the order was taken", async () => {
   await formulasStore.getState().load();
 });
 
+it("prints for the kitchen only what it has not had when an order is changed and paid", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.getState().setPrinters(null, KITCHEN);
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
+  try {
+    const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }] });
+    records().orders.patch(restaurantId, order.id, { status: "PREPARING" });
+    const taken = await fetchOrder(order.id);
+    editingOrderStore.getState().enterEditMode(taken);
+    loadOrderIntoCart(taken);
+    CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+    await processOrder("CASH", { cashAmount: 100 });
+    expect(findOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED" });
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN).join()).toContain("Expresso"));
+    await wait(300);
+    // Those of the tests before may only come now.
+    const tickets = shell.tickets(KITCHEN).filter((ticket) => ticket.includes(getDisplayOrderNumber(order)));
+    expect(tickets).toHaveLength(1);
+    expect(tickets[0]).not.toMatch(/Th[ée]/);
+  } finally {
+    deviceSettingsStore.setState({ autoPrintKitchen: false });
+    shell.close();
+  }
+});
+
 it("keeps the fee of a delivery", async () => {
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   expect(currentAmounts().grandTotal).toBe(order.totalAmount);
   editingOrderStore.getState().exitEditMode();
-  serviceModeStore.getState().setMode("DINE_IN");
+  // The next customer is served as before.
+  expect(serviceModeStore.getState().mode).toBe("DINE_IN");
 });
 
 it("saves an order without its payment, and keeps what is tapped meanwhile for the next one", async () => {

@@ -44,6 +44,8 @@ export interface PrintedSale {
   kitchenNote: string;
   /** What the customer's points or stamps paid. */
   loyalty?: LoyaltyRedemption | null;
+  /** The kitchen had the order before it was paid. */
+  isInKitchen?: boolean;
 }
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
@@ -58,10 +60,11 @@ const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => str
 };
 
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
-export async function printPaidSale({ order: paidOrder, payment, cartLines, kitchenNote, loyalty }: PrintedSale): Promise<void> {
+export async function printPaidSale({ order: paidOrder, payment, cartLines, kitchenNote, loyalty, isInKitchen = false }: PrintedSale): Promise<void> {
   try {
     const order = withLoyaltyRewardName(paidOrder, loyalty);
-    const settings = getPrinterSettings();
+    const printers = getPrinterSettings();
+    const settings = { ...printers, autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
