@@ -1,4 +1,4 @@
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
@@ -9,7 +9,6 @@ import { digestSecret } from "../../../server/kernel/secrets";
 import { StaffLockScreen } from "./StaffLockScreen";
 
 // Secrets are slow to check by design, here by the till and the back end in one process.
-configure({ asyncUtilTimeout: 5000 });
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: BackEnd;

@@ -27,7 +27,7 @@ const open = (address: string) =>
       <UnsavedChangesDialog />
     </MemoryRouter>,
   );
-const button = (name: string | RegExp) => screen.findByRole("button", { name }, { timeout: 5000 });
+const button = (name: string | RegExp) => screen.findByRole("button", { name });
 const press = async (name: string | RegExp) => void fireEvent.click(await button(name));
 const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
@@ -49,7 +49,7 @@ it("opens where its address says, and where something is to be created", async (
   open("/menu?section=categorization&tab=subcategories");
   await button("Modifier la categorie Viandes");
   act(() => menuAdminUiStore.getState().requestCreate("article"));
-  await screen.findByRole("heading", { name: "Nouveau produit" }, { timeout: 5000 });
+  await screen.findByRole("heading", { name: "Nouveau produit" });
   expect(screen.getByRole("tab", { name: "Catalogue", selected: true })).toBeTruthy();
   expect(menuAdminUiStore.getState().createIntent).toBeNull();
 });
@@ -85,7 +85,7 @@ it("renames a menu whose content cannot be read, and leaves its prices alone", a
   records().menus.patch(R, "soir", { overrides: before });
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/overrides");
   await press("Modifier Soir");
-  await screen.findByText(/Le contenu de ce menu n'a pas pu etre lu/, undefined, { timeout: 5000 });
+  await screen.findByText(/Le contenu de ce menu n'a pas pu etre lu/, undefined);
   type("Nom *", "Dîner");
   await press("Enregistrer");
   await waitFor(() => expect(records().menus.get(R, "soir")).toMatchObject({ name: "Dîner", overrides: before }));

@@ -86,7 +86,7 @@ it("tells a member that does not exist from a server that does not answer", asyn
   expect(screen.queryByText("Membre introuvable.")).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
-  expect(await screen.findByText("Membre introuvable.", {}, { timeout: 5000 })).toBeTruthy();
+  expect(await screen.findByText("Membre introuvable.", {})).toBeTruthy();
 });
 
 it("sends no PIN of three digits, and lets nobody leave as if it were saved", async () => {

@@ -69,7 +69,7 @@ it("charges a card once, tip included, even when the answer to the booking is lo
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ === 0;
   render(<Board order={order} />);
   await press("Carte");
-  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]), { timeout: 3000 });
+  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]));
   expect(charges()).toHaveLength(before + 1);
   expect(charges().at(-1)).toMatchObject({ amount: 550 });
   expect(await fetchOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" });
@@ -83,7 +83,7 @@ it("books no card for an order that costs something else by now, and charges no 
   await press("Carte");
   await waitFor(() => expect(charges()).toHaveLength(before + 1));
   await setOrderTip(order.id, 3);
-  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]), { timeout: 3000 });
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]));
   await press("Carte");
   await waitFor(() => expect(inFlight.size).toBe(0));
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });

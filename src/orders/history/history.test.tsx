@@ -146,7 +146,7 @@ describe("the list", () => {
 
     backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/orders");
     search("crêpe");
-    await waitFor(() => expect(row(galette.displayOrderNumber)).toBeNull(), { timeout: 5000 });
+    await waitFor(() => expect(row(galette.displayOrderNumber)).toBeNull());
     expect(row(crepe.displayOrderNumber)).not.toBeNull();
     expect(notifStore.getState().notifs).toEqual([]);
   });

@@ -30,7 +30,7 @@ const ring = (id: string) => {
 const arrived = async () => {
   await backEnd.restart();
   ConnectionStore.getState().markServerReachable();
-  await vi.waitFor(() => expect([ConnectionStore.getState().offlineQueue, ConnectionStore.getState().rejectedOfflineOrders]).toEqual([[], []]), { timeout: 5000 });
+  await vi.waitFor(() => expect([ConnectionStore.getState().offlineQueue, ConnectionStore.getState().rejectedOfflineOrders]).toEqual([[], []]));
 };
 const legsOf = (id: string) => records().payments.list(COMPTOIR.id, { state: id }).map(({ method, amount, userId }) => [method, amount, userId]);
 const journal = async () => (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(({ kind }: { kind: string }) => kind === "À vérifier");

@@ -55,7 +55,7 @@ function expectPaidOnce(method: string): OrderRecord {
 
 const arrived = async () => {
   ConnectionStore.getState().markServerReachable();
-  await vi.waitFor(() => expect(ConnectionStore.getState().offlineQueue).toEqual([]), { timeout: 5000 });
+  await vi.waitFor(() => expect(ConnectionStore.getState().offlineQueue).toEqual([]));
 };
 
 beforeAll(async () => {
@@ -133,7 +133,7 @@ describe("a card whose result is unknown", () => {
     // The till's connection breaks while the customer types the code.
     const payment = processOrder("CARD");
     await vi.waitFor(() => expect(charges()).toHaveLength(1));
-    await vi.waitFor(() => expect(unknownChargeStore.getState().charge ?? openCharges()[0]).toBeTruthy(), { timeout: 3000 });
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge ?? openCharges()[0]).toBeTruthy());
     expect(openPayment()).toBe("none");
     await processOrder("CASH");
     await payment;
@@ -147,7 +147,7 @@ describe("a card whose result is unknown", () => {
     simulate({ seconds: 3 });
     backEnd.faults.dropAnswer = ({ url }) => url.includes("tpe/payment");
     const payment = processOrder("CARD");
-    await vi.waitFor(() => expect(unknownChargeStore.getState().charge?.isChecking).toBe(false), { timeout: 6000 });
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge?.isChecking).toBe(false));
     setAsideUnknownCharge();
     await payment;
     expect(toasts().at(-1)).toMatch(/resultat du paiement carte inconnu/);

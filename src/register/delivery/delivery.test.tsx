@@ -40,7 +40,7 @@ afterEach(() => {
 
 const draft = () => deliveryDraftStore.getState().draft;
 const setAddress = (address: string) => deliveryDraftStore.getState().setField("address", address);
-const isMatched = (zoneId: string) => waitFor(() => expect([deliveryZoneStore.getState().status, draft().zoneId]).toEqual(["matched", zoneId]), { timeout: 3000 });
+const isMatched = (zoneId: string) => waitFor(() => expect([deliveryZoneStore.getState().status, draft().zoneId]).toEqual(["matched", zoneId]));
 
 it("drops the old zone with the old address, and finds the new one", async () => {
   setAddress("12 rue Mercière");
@@ -51,7 +51,7 @@ it("drops the old zone with the old address, and finds the new one", async () =>
   expect(deliveryZoneStore.getState().status).toBe("searching");
   await isMatched("rive-gauche");
   setAddress("5 rue Saint-Jean");
-  await waitFor(() => expect(deliveryZoneStore.getState().status).toBe("no-match"), { timeout: 3000 });
+  await waitFor(() => expect(deliveryZoneStore.getState().status).toBe("no-match"));
   setAddress("5 ru");
   expect(deliveryZoneStore.getState().status).toBe("idle");
 });
@@ -82,7 +82,7 @@ it("finds the fee of an order opened again, whose zone holds until then", async 
   await isMatched("centre");
   deliveryDraftStore.getState().loadFromOrderAddress({ zoneId: "centre", address: "12 rue Mercière" });
   expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 0 });
-  await waitFor(() => expect(draft().zoneFee).toBe(3.5), { timeout: 3000 });
+  await waitFor(() => expect(draft().zoneFee).toBe(3.5));
 });
 
 it("says that the fee is not known, and asks again on demand", async () => {
@@ -90,7 +90,7 @@ it("says that the fee is not known, and asks again on demand", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("delivery-zones");
   render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
   act(() => setAddress("12 rue Mercière"));
-  await screen.findByText("Le frais de livraison n'a pas pu être calculé.", {}, { timeout: 3000 });
+  await screen.findByText("Le frais de livraison n'a pas pu être calculé.", {});
   expect(screen.queryByText(/aucune zone/)).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   await userEvent.click(screen.getByRole("button", { name: "Réessayer" }));
@@ -108,7 +108,7 @@ it("takes an address from the suggestions, insists on one, and keeps it on the c
 
   act(() => deliveryDraftStore.getState().setField("postalCode", "75001"));
   await userEvent.type(screen.getByLabelText("Adresse"), "9 quai jul");
-  await userEvent.click(await screen.findByRole("button", { name: "9 Quai Jules Courmont, 69002 Lyon" }, { timeout: 3000 }));
+  await userEvent.click(await screen.findByRole("button", { name: "9 Quai Jules Courmont, 69002 Lyon" }));
   expect(draft()).toMatchObject({ address: "9 Quai Jules Courmont", postalCode: "69002", city: "Lyon", isManuallyEdited: true });
   await userEvent.click(screen.getByRole("checkbox"));
   await userEvent.click(screen.getByRole("button", { name: "Valider" }));
