@@ -76,6 +76,19 @@ it("brings every sale over once when the server returns and loses an answer", as
   expect((await ordersOf(backEnd, RESTAURANT)).map((order) => order.createdAt).sort()).toEqual(madeAt);
 });
 
+it("keeps the cart when the expired session is noticed before the register is there", async () => {
+  const till = await open();
+  await till.signIn("ana@example.com");
+  localStorage.setItem("caisse_cart", JSON.stringify([{ cartId: "the" }]));
+  const { accounts } = backEnd.context.sessions;
+  backEnd.context.sessions.closeAll(RESTAURANT, accounts.list(RESTAURANT)[0]?.id ?? "");
+  await till.connection.getState().processOfflineQueue();
+  sell(till, "Un");
+  await till.connection.getState().processOfflineQueue();
+  expect([till.auth.getState().user?.email, localStorage.getItem("caisse_cart")]).toEqual(["ana@example.com", '[{"cartId":"the"}]']);
+  expect(till.connection.getState().offlineQueue).toHaveLength(1);
+});
+
 it("lets two windows sell and one of them send", async () => {
   const first = await open();
   await first.signIn("ana@example.com");

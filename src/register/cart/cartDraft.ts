@@ -1,3 +1,4 @@
+import { CART_KEY } from "@/core/http/client";
 import { asList, asRecord, isRecord, storedJson } from "@/core/lib/json";
 import { storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
@@ -33,7 +34,7 @@ export interface CartDraft {
 
 const DRAFT_KEY = "caisse_cart_draft";
 /** The lines alone, as earlier versions kept them. */
-const ITEMS_KEY = "caisse_cart";
+const ITEMS_KEY = CART_KEY;
 
 export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null };
 

@@ -89,6 +89,17 @@ it("sells again what a colleague cancelled between two attempts", async () => {
   expect(records().orders.list(COMPTOIR.id).map(({ status, isFinalized }) => [status, isFinalized]).sort()).toEqual([["CANCELLED", false], ["PAID", true]]);
 });
 
+it("takes cash under an expired session, and books it in the next one", async () => {
+  await as(LEA);
+  ring("expresso");
+  backEnd.context.sessions.closeAll(COMPTOIR.id, "lea");
+  await processOrder("CASH", { cashAmount: 5 });
+  expect([CartStore.getState().items, ConnectionStore.getState().offlineQueue.length]).toEqual([[], 1]);
+  await as(CLAIRE);
+  await arrived();
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ paymentStatus: "SUCCEEDED", userId: "lea" }]);
+});
+
 it("puts what nobody may sell before the manager, and takes no sale for an offline one that cannot be", async () => {
   const hugo = demoClient(backEnd, "hugo");
   accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });

@@ -1,8 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
-import { mayHaveBeenDone } from "@/core/http/failures";
-import { isNetworkError } from "@/core/http/failures";
+import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
@@ -80,9 +79,12 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   return undefined;
 }
 
+/** The customer stands there with the money: a sale made under an expired session waits for the next one, like one without the server. */
+const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
+
 /** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
 async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
-  if (mayHaveBeenDone(error) && !offlineBlocker(sale, request) && !(await probeServerReachable())) {
+  if (!offlineBlocker(sale, request) && (isSessionOver(error) || (mayHaveBeenDone(error) && !(await probeServerReachable())))) {
     recordOfflineSale(sale, request);
     return;
   }
@@ -95,7 +97,7 @@ function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unkno
   if (loyaltyProblem) {
     CartStore.getState().setLoyalty(null);
     fail(loyaltyProblem);
-  } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable) recordOfflineSale(sale, request);
+  } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable || isSessionOver(error)) recordOfflineSale(sale, request);
   else fail(orderErrorMessage(error));
 }
 
