@@ -5,7 +5,7 @@ import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { CashClosing } from "../cash/CashClosing";
 import { CashOpeningDialog } from "../cash/CashOpeningDialog";
 import { ZReminderBanner } from "../cash/ZReminderBanner";
-import { useCashSessionQuestion, useIsCashSessionKnown } from "./openingReadiness";
+import { useCashSessionQuestion, useMayAskForFloat } from "./openingReadiness";
 
 const CASH_OPENING_PATHS = ["/", "/manual", "/tables"];
 
@@ -15,11 +15,11 @@ export const isCashOpeningPath = (path: string): boolean => CASH_OPENING_PATHS.i
 /** Asks for the opening float before the first sale of a session. */
 export function CashOpeningGate() {
   useCashSessionQuestion();
-  const isKnown = useIsCashSessionKnown();
+  const mayAsk = useMayAskForFloat();
   const isOpen = useStore(cashSessionStore, (state) => state.session?.isOpen === true);
   const isClosingShown = useStore(cashSessionStore, (state) => state.zClosingShown);
   const { pathname } = useLocation();
-  return isKnown && !isOpen && !isClosingShown && isCashOpeningPath(pathname) ? <CashOpeningDialog /> : null;
+  return mayAsk && !isOpen && !isClosingShown && isCashOpeningPath(pathname) ? <CashOpeningDialog /> : null;
 }
 
 /** Reminds of a cash session that nobody has closed for a day. */

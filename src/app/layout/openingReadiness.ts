@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { useIsPaymentOpen } from "@/payments/collect/openPayments";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 
 const RETRY_MS = 10_000;
@@ -24,11 +25,20 @@ async function askServer() {
   }
 }
 
-export const useIsCashSessionKnown = (): boolean => useStore(readinessStore, (state) => state.isKnown);
+/**
+ * Whether the opening float may be asked for now. The question gives way when the server goes: it could not be
+ * answered, and the till sells offline meanwhile. It comes back with the server, but not between a customer and
+ * their payment.
+ */
+export function useMayAskForFloat(): boolean {
+  const isKnown = useStore(readinessStore, (state) => state.isKnown);
+  const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  return !useIsPaymentOpen() && isKnown && isServerReachable;
+}
 
 /** Puts the question to the server until it has answered. */
 export function useCashSessionQuestion(): void {
-  const isKnown = useIsCashSessionKnown();
+  const isKnown = useStore(readinessStore, (state) => state.isKnown);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   useEffect(() => {
     if (isKnown || !isServerReachable) return;

@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
+import { useOpenPayment } from "@/payments/collect/openPayments";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
@@ -27,6 +28,7 @@ export interface TablePaymentProps {
 
 /** Everything about paying a table. It leaves for the floor plan when the table is free. */
 export function TablePayment({ session, tableName, kitchenNote, view, onClose }: TablePaymentProps) {
+  useOpenPayment();
   const navigate = useNavigate();
   const bill = useTableBill(session);
   const hasLoyalty = useStore(businessStore, (state) => state.features.loyalty);

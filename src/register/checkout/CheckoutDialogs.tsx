@@ -5,6 +5,7 @@ import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/chargeCard";
+import { useOpenPayment } from "@/payments/collect/openPayments";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { PromptDialog } from "@/ui/dialogs";
@@ -112,6 +113,8 @@ export function CheckoutDialogs() {
   const isPayLaterOpen = useStore(checkoutStore, (state) => state.isPayLaterOpen);
   const isAskingTerminal = useStore(unknownChargeStore, (state) => state.charge !== null);
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
+
+  useOpenPayment(dialog !== null || isPayLaterOpen || isProcessing);
 
   useEffect(() => void resumeSales(), []);
 

@@ -1,0 +1,18 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+
+const openPaymentsStore = createStore<{ count: number }>()(() => ({ count: 0 }));
+
+const changeBy = (difference: number) => openPaymentsStore.setState(({ count }) => ({ count: count + difference }));
+
+/** Says that a customer is paying on this screen: nothing else may come between. */
+export function useOpenPayment(isOpen = true): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    changeBy(1);
+    return () => changeBy(-1);
+  }, [isOpen]);
+}
+
+export const useIsPaymentOpen = (): boolean => useStore(openPaymentsStore, ({ count }) => count > 0);
