@@ -1,5 +1,6 @@
 import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
+import { useOpenPayment } from "@/payments/collect/openPayments";
 import { EXTERNAL_BILL_PAYMENT_METHODS, type ExternalBillMethod, externalBillSummary, isPartiallyPaid } from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/sync/tableBills";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -56,6 +57,7 @@ export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onColle
 }
 
 function PaymentPanel({ remaining, isBusy, onPay, onCancel }: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
+  useOpenPayment();
   return (
     <div className="flex flex-col gap-2 border-t border-border pt-3">
       <p className="text-sm">

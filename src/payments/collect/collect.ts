@@ -11,6 +11,7 @@ import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
 import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings } from "./collection";
 import { forgetCharge, openCharges } from "./openCharges";
+import { whilePaying } from "./openPayments";
 
 /** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
 function withTransaction({ payments, cardAmount }: Collection, { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult): OrderPayment[] {
@@ -146,7 +147,9 @@ function forgetAppCharges(outcome: Outcome): void {
  * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
  * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
  */
-export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
+export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
+
+async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
   const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
   if (cardAmount <= 0) {
     const outcome: Outcome = { state: "booked", bookings: await bookPayments(collection.payments, attempts) };

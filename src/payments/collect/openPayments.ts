@@ -16,3 +16,13 @@ export function useOpenPayment(isOpen = true): void {
 }
 
 export const useIsPaymentOpen = (): boolean => useStore(openPaymentsStore, ({ count }) => count > 0);
+
+/** The same for money that is taken without a dialog: the card of an order on the board. */
+export async function whilePaying<T>(work: () => Promise<T>): Promise<T> {
+  changeBy(1);
+  try {
+    return await work();
+  } finally {
+    changeBy(-1);
+  }
+}
