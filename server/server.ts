@@ -4,7 +4,7 @@ import multipart from "@fastify/multipart";
 import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { type DemoData, seedDemo } from "./demo/seed";
-import { Api, type Context } from "./kernel/api";
+import { Api, type Context, OPEN_BYTES } from "./kernel/api";
 import { BusinessClock } from "./kernel/clock";
 import { openDatabase } from "./kernel/database";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
@@ -102,7 +102,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const context: Context = { store, sessions, realtime, dataDir: options.dataDir, now };
   seedDemo(context, options.demo);
 
-  const app = fastify({ bodyLimit: TWENTY_FIVE_MIB, forceCloseConnections: true });
+  // Also what is read of a request to an address that does not exist. An endpoint that takes more says so itself.
+  const app = fastify({ bodyLimit: OPEN_BYTES, forceCloseConnections: true });
   allowOtherOrigins(app, allowedOrigins);
   answerErrors(app);
   await app.register(multipart, { limits: { fileSize: TWENTY_FIVE_MIB } });

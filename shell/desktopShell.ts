@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { FastifyInstance } from "fastify";
+import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { PrinterSearch, ShellResult } from "@/core/platform/desktopShell";
 import { hasToken, isOwnPage, mayReadToken, newShellToken } from "./access";
 import { ConfigFile } from "./configFile";
@@ -18,6 +18,7 @@ export interface DesktopShellOptions {
 }
 
 const PAGE_SCRIPT = fileURLToPath(new URL("./page/bridge.js", import.meta.url));
+const MAX_TICKET_BYTES = 25 * 1024 * 1024;
 const MAX_REMEMBERED_PRINTS = 500;
 
 /**
@@ -58,8 +59,11 @@ export const desktopShell =
       "printer/openDrawer": (path) => printers.openDrawer(path),
     };
 
-    app.post<{ Params: { area: string; call: string } }>("/shell-bridge/:area/:call", async (request, reply) => {
+    // Asked before the body is read: a ticket with its pictures is long, and a stranger's would hold up the till.
+    const onRequest = async (request: FastifyRequest, reply: FastifyReply) => {
       if (!isOwnPage(request) || !hasToken(request, token)) return reply.status(403).send({ message: "Only the till of this machine may call its shell" });
+    };
+    app.post<{ Params: { area: string; call: string } }>("/shell-bridge/:area/:call", { onRequest, bodyLimit: MAX_TICKET_BYTES }, async (request, reply) => {
       const name = `${request.params.area}/${request.params.call}`;
       const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
       if (!call) return reply.status(404).send({ message: `The shell has no ${name}` });

@@ -30,7 +30,7 @@ it("reads nothing of a stranger's request, and no more than a till has to say", 
   const long = JSON.stringify({ items: "x".repeat(3_000_000) });
   expect((await post("/api/orders", long)).status).toBe(401);
   expect((await post("/api/orders", long, { authorization: "Bearer nobody" })).status).toBe(401);
-  expect((await post("/api/auth/login", long)).status).toBe(413);
+  for (const url of ["/api/auth/login", "/api/nowhere", "/health"]) expect((await post(url, long)).status).toBe(413);
   const { token } = demoClient(server);
   expect((await post("/api/orders", long, { authorization: `Bearer ${token}` })).status).toBe(413);
   expect(parse.mock.calls.filter(([text]) => String(text).length > 100_000)).toEqual([]);

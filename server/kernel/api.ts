@@ -54,7 +54,7 @@ type Answer<T> = T extends Promise<unknown> ? never : T;
 
 const MEBIBYTE = 1024 * 1024;
 /** Whoever has no session yet has little to say. */
-const OPEN_BYTES = 32 * 1024;
+export const OPEN_BYTES = 32 * 1024;
 
 const bearer = (request: FastifyRequest): string | undefined => /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
 

@@ -107,7 +107,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
   // Somebody would be asked to pay for what others ordered.
   if (known?.askedFor !== undefined && known.askedFor !== contentsOf(request)) throw keyAlreadyUsed();
-  if (request.offlineCreatedAt !== undefined) return takeOfflineSale(desk.as(request.offlineUserId), request, known);
+  if (request.offlineCreatedAt !== undefined) return takeOfflineSale(desk.as(request.offlineUserId), desk, request, known);
   if (known) return known;
 
   if (request.paymentDeferred) desk.require("defer_payment");
@@ -126,7 +126,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
  * paid; what the back end would not have let pass is put before the manager. An attempt of before the till went
  * offline may have made the order already, at another price.
  */
-function takeOfflineSale(desk: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
+function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
   if (known && (known.offlineBy !== undefined || isPaid(known) || known.status === "CANCELLED")) return known;
   requireOfflineSale(desk, request);
   const at = madeAt(desk, request.offlineCreatedAt);
@@ -136,7 +136,7 @@ function takeOfflineSale(desk: Desk, request: NewOrderRequest, known: OrderRecor
   const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
   const saved = desk.save(known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
   if (!known) traceCreation(desk, saved, true);
-  reviewOfflineSale(desk, saved, byMenu);
+  reviewOfflineSale(desk, sender, saved, byMenu);
   return saved;
 }
 

@@ -38,12 +38,17 @@ function missingRights(desk: Desk, order: OrderRecord): string[] {
 }
 
 /** Compares the sale with what the menu makes of the same lines, and writes down for the manager what differs. */
-export function reviewOfflineSale(desk: Desk, order: OrderRecord, byMenu: OrderRecord): void {
+export function reviewOfflineSale(desk: Desk, sender: Desk, order: OrderRecord, byMenu: OrderRecord): void {
   const remarks: OfflineRemark[] = missingRights(desk, order).map((about) => ({ text: "Vente hors-ligne sans le droit", about, amount: 0 }));
   const difference = round2(byMenu.total - order.total);
   if (difference !== 0) {
     const changed = order.items.filter((line, index) => line.subtotal !== byMenu.items[index]?.subtotal);
     remarks.push({ text: "Prix hors-ligne différent de la carte", about: changed.map(({ productName }) => productName).join(", "), amount: difference });
   }
-  if (remarks.length > 0) desk.trace(OFFLINE_REVIEW, order, { label: `#${order.displayOrderNumber}`, detail: { remarks } });
+  const label = `#${order.displayOrderNumber}`;
+  if (remarks.length > 0) desk.trace(OFFLINE_REVIEW, order, { label, detail: { remarks } });
+  // A till says who sold: nobody gets what they may not do through a colleague's name without the manager hearing of it.
+  if (desk !== sender && missingRights(sender, order).length > 0) {
+    sender.trace(OFFLINE_REVIEW, order, { label, detail: { remarks: [{ text: "Vente hors-ligne envoyée pour un collègue", about: desk.actor?.name, amount: 0 }] } });
+  }
 }

@@ -121,6 +121,7 @@ export const serverTexts = {
   "Cette vente hors-ligne est trop ancienne pour être enregistrée : voyez avec le responsable.": "This offline sale is too old to be recorded: see the manager.",
   "Vente hors-ligne sans le droit": "Offline sale without the right",
   "Prix hors-ligne différent de la carte": "Offline price differs from the menu",
+  "Vente hors-ligne envoyée pour un collègue": "Offline sale sent for a colleague",
   "Mouvement de caisse envoyé pour un collègue": "Cash movement sent for a colleague",
   "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.": "This account is the restaurant's only owner. Name another owner under Team first.",
   "Addition introuvable": "Bill not found",

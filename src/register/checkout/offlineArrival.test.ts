@@ -74,7 +74,10 @@ it("books what the customer paid, for whoever sold it, whatever the menu and the
   const [order] = records().orders.list(COMPTOIR.id);
   expect(order).toMatchObject({ total, paymentStatus: "SUCCEEDED", userId: "lea", user: { id: "lea" } });
   expect(legsOf(order?.id ?? "")).toEqual([["CASH", total, "lea"]]);
-  expect(await journal()).toMatchObject([{ orderNumber: order?.displayOrderNumber, reason: "Prix hors-ligne différent de la carte", operator: expect.stringMatching(/^Léa/) }]);
+  expect((await journal()).sort((a: { reason: string }, b: { reason: string }) => a.reason.localeCompare(b.reason))).toMatchObject([
+    { orderNumber: order?.displayOrderNumber, reason: "Prix hors-ligne différent de la carte", operator: expect.stringMatching(/^Léa/) },
+    { reason: "Vente hors-ligne envoyée pour un collègue", detail: expect.stringMatching(/^Léa/), operator: expect.stringMatching(/^Hugo/) },
+  ]);
   records().products.patch(COMPTOIR.id, "expresso", { price });
 });
 
