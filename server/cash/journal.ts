@@ -3,10 +3,11 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { Desk } from "../orders/desk";
-import { OFFLINE_REVIEW, type OfflineRemark } from "../orders/offline";
+import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { isOffered } from "./figures";
+import { discountedOrders, offlineReviews, refundLegs } from "./givenAway";
 
 /** The start of the business day that lies so many days back. */
 function startOfDay(desk: Desk, daysBack: number): string {
@@ -43,7 +44,7 @@ const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
 function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlEntry[] {
   const refunds = new Map<string, PaymentRecord[]>();
   for (const leg of legs) {
-    if (leg.kind !== "REFUND" || leg.method === "CREDIT_NOTE") continue;
+    if (leg.method === "CREDIT_NOTE") continue;
     const id = `${leg.orderId}:${leg.at}`;
     refunds.set(id, [...(refunds.get(id) ?? []), leg]);
   }
@@ -65,7 +66,7 @@ function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlE
 
 /** What a till did while it was away that somebody should look at, when it arrived. */
 const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
-  desk.kinds.traces.list(desk.restaurantId, { from, holding: [`"action":"${OFFLINE_REVIEW}"`] }).flatMap(({ id, at, by, orderId, detail }) =>
+  offlineReviews(desk.store, desk.restaurantId, from).flatMap(({ id, at, by, orderId, detail }) =>
     ((detail?.remarks ?? []) as OfflineRemark[]).map(({ text, about, amount }, index) => {
       const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
       return {
@@ -84,12 +85,13 @@ const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
 /** What was given away in the last days: refunds, discounts and offered items, newest first. */
 export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const from = startOfDay(desk, days - 1);
-  const discounted = desk.kinds.orders.list(desk.restaurantId, { from, holding: ['"lineDiscount":{', '"discountType":"'] });
   const entries = [
     ...offlineEntries(desk, from),
-    ...refundEntries(desk, desk.kinds.payments.list(desk.restaurantId, { from })),
+    ...refundEntries(desk, refundLegs(desk.store, desk.restaurantId, from)),
     // Nothing is given away before somebody paid the rest. A refunded order was paid too.
-    ...discounted.filter((order) => order.isFinalized).flatMap((order) => orderEntries(desk, order)),
+    ...discountedOrders(desk.store, desk.restaurantId, from)
+      .filter((order) => order.isFinalized)
+      .flatMap((order) => orderEntries(desk, order)),
   ].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
 import { joinEarlierPayments } from "../../cash/belonging";
+import { openGivenAway } from "../../cash/givenAway";
 import { controlsJournal, deferredSummary } from "../../cash/journal";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
@@ -42,6 +43,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
   const deskOf = (call: Call) => Desk.of(call, context, kinds);
   joinEarlierPayments(context.store);
+  openGivenAway(context.store);
   const tillOf = (call: Call) => new Till(deskOf(call));
 
   api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {

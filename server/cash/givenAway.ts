@@ -1,0 +1,28 @@
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import type { OrderRecord, PaymentRecord, TraceRecord } from "../model";
+import { OFFLINE_REVIEW } from "../orders/offline";
+
+// Few among the many of a month: the data file keeps the lists of them by itself.
+const IS_DISCOUNTED = `kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 OR instr(body, '"discountType":"') > 0)`;
+const IS_REFUND = `kind = 'payment' AND json_extract(body, '$.kind') = 'REFUND'`;
+const IS_OFFLINE_REVIEW = `kind = 'trace' AND json_extract(body, '$.action') = '${OFFLINE_REVIEW}'`;
+const SCHEMA = `
+CREATE INDEX IF NOT EXISTS discounted_orders ON records (restaurant_id, at) WHERE ${IS_DISCOUNTED};
+CREATE INDEX IF NOT EXISTS refunds ON records (restaurant_id, at) WHERE ${IS_REFUND};
+CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE ${IS_OFFLINE_REVIEW};
+`;
+
+/** Once at the start: to make a list of the orders of years takes a moment. */
+export const openGivenAway = (store: Store): void => void store.withSchema(SCHEMA);
+
+const since =
+  <T>(index: string, condition: string) =>
+  (store: Store, restaurantId: string, from: string): T[] => {
+    const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).all(restaurantId, from);
+    return (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as T);
+  };
+
+export const discountedOrders = since<OrderRecord>("discounted_orders", IS_DISCOUNTED);
+export const refundLegs = since<PaymentRecord>("refunds", IS_REFUND);
+export const offlineReviews = since<TraceRecord>("offline_reviews", IS_OFFLINE_REVIEW);
