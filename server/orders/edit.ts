@@ -10,7 +10,7 @@ import { earnOnTop, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsForEdit, rightsForLines } from "./rights";
+import { requireRights, rightsForEdit, rightsForLines, rightsForRest } from "./rights";
 import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
@@ -93,7 +93,9 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   requireRights(desk, rightsForLines(added));
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
-  return price(desk, { ...order, items });
+  const changed = price(desk, { ...order, items });
+  requireRights(desk, rightsForRest(order, changed));
+  return changed;
 }
 
 export function editItems(desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord {

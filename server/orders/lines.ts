@@ -7,7 +7,7 @@ import { requireUnpaid } from "./money/legs";
 import { nextOrderNumber } from "./numbers";
 import { cancelOrder } from "./money/payments";
 import type { RequestedLineDiscount } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
 import { requireOneDiscount, totalOrder } from "./totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
@@ -61,6 +61,8 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   requireUnpaid(source);
   const line = lineOf(source, itemId);
   const items = without(source, line, quantity);
+  const rest = totalOrder(desk, { ...source, items });
+  if (items.length > 0) requireRights(desk, rightsForRest(source, rest));
   const now = desk.now.toISOString();
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
@@ -83,7 +85,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   );
   const sourceCancelled = items.length === 0;
   if (sourceCancelled) cancelOrder(desk, source, { reason: target.name ? `Déplacée vers ${target.name}` : "Déplacée", isEmptied: true });
-  else desk.save(source, totalOrder(desk, { ...source, items }));
+  else desk.save(source, rest);
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });
   }

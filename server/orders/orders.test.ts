@@ -317,6 +317,28 @@ it("judges a discount by what it takes off, and sells whole dishes", async () =>
   expect([(await sell({ quantity: 0.001 })).status, (await sell({ quantity: 1.5 })).status]).toEqual([400, 400]);
 });
 
+it("makes no gift of what a colleague discounted when the order changes", async () => {
+  server.context.sessions.accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
+  const hugo = demoClient(server, "hugo");
+  const free = { type: "free", value: 0 };
+  const gift = await order([{ productId: "the", lineDiscount: free }]);
+  const rewrite = (id: string, quantity: number) => hugo("PATCH", `/api/orders/${id}/full-edit`, { items: [{ productId: "the", quantity, lineDiscount: free }] });
+  expect([(await rewrite(gift.id, 40)).status, (await rewrite(gift.id, 1)).status]).toEqual([403, 200]);
+
+  // The discount is as much as the steak costs: without the tea nothing would be left to pay.
+  const steak = server.context.store.kind<{ id: string; price: number }>("product").get(restaurantId, "entrecote");
+  const discount = { type: "amount", value: steak.price };
+  const both = (await hugo("POST", "/api/orders", request([{ productId: "the" }, { productId: "entrecote" }], { discount }))).body.order;
+  const tea = both.items[0].id as string;
+  const refused = [
+    await hugo("PATCH", `/api/orders/${both.id}/full-edit`, { items: [{ productId: "entrecote", quantity: 1 }], discount }),
+    await hugo("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] }),
+    await hugo("POST", `/api/orders/${both.id}/items/${tea}/split`, { quantity: 1, toTable: "9" }),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403]);
+  expect((await cashier("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] })).status).toBe(200);
+});
+
 it("finds orders by what people remember of them, and exports them safely", async () => {
   const sale = await order([{ productId: "creme-brulee" }], { customerName: '=HYPERLINK("x")', kitchenNote: "Table 12" });
   await pay(sale.id, "CARD");

@@ -22,24 +22,30 @@ export const rightsForLines = (lines: readonly PricedLine[]): NeededRight[] =>
 
 const linesTotal = ({ items }: Pick<OrderRecord, "items">): number => items.reduce((sum, line) => sum + line.subtotal, 0);
 
+const leavesNothing = (order: OrderRecord): boolean => order.discountType !== undefined && isGivenAway(linesTotal(order), { type: "amount", value: order.discountAmount });
+
 /** What the discount of the whole order needs. One that leaves nothing to pay offers every item. */
 export function rightsForOrderDiscount(order: OrderRecord): NeededRight[] {
-  const { discountType, discountValue = 0, discountAmount, discountGrantedBy: grantedBy } = order;
+  const { discountType, discountValue = 0, discountGrantedBy: grantedBy } = order;
   if (!discountType || discountValue <= 0) return [];
-  const takesAll = isGivenAway(linesTotal(order), { type: "amount", value: discountAmount });
-  return [{ right: "apply_discount", grantedBy }, ...(takesAll ? [{ right: "offer_item", grantedBy } as const] : [])];
+  return [{ right: "apply_discount", grantedBy }, ...(leavesNothing(order) ? [{ right: "offer_item", grantedBy } as const] : [])];
 }
+
+/** An amount that was a discount on three dishes may be a gift once two of them are gone. */
+export const rightsForRest = (before: OrderRecord, after: OrderRecord): NeededRight[] =>
+  leavesNothing(after) && !leavesNothing(before) ? [{ right: "offer_item", grantedBy: after.discountGrantedBy }] : [];
 
 /** What a rewritten order needs beyond what it was granted before: another coffee gives nothing away. */
 export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRight[] {
   const lines = after.items.filter((line) => {
     const old = before.items.find(({ id }) => id === line.id);
+    if (line.lineDiscount && old && line.quantity > old.quantity) return true;
     return !old || old.lineDiscount?.type !== line.lineDiscount?.type || old.lineDiscount?.value !== line.lineDiscount?.value;
   });
   const shareOf = (order: OrderRecord) => (linesTotal(order) > 0 ? order.discountAmount / linesTotal(order) : 0);
   // The register sends a percentage as the amount that it comes to, rounded.
   const isGranted = after.discountAmount <= before.discountAmount || shareOf(after) <= shareOf(before) + 0.001;
-  return [...rightsForLines(lines), ...(isGranted ? [] : rightsForOrderDiscount(after))];
+  return [...rightsForLines(lines), ...(isGranted ? rightsForRest(before, after) : rightsForOrderDiscount(after))];
 }
 
 /** Whether one of them may: the member at the desk, or who granted the discount on this till. */

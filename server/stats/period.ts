@@ -7,8 +7,14 @@ import { businessSettings } from "../settings/business";
 const time = z.string().regex(/^\d{2}:\d{2}$/);
 const question = z.object({ from: z.iso.date(), to: z.iso.date(), fromTime: time.optional(), toTime: time.optional() });
 
+/** Whoever types a year has typed the year 2 on the way: the days since then would keep every till waiting. */
+const LONGEST_DAYS = 3660;
+const LAST_DAY = "2999-12-31";
+
 /** Business days with their hours, as the statistics screen asks for them. */
 export type StatsQuestion = z.infer<typeof question>;
+
+const DAY_MS = 86_400_000;
 
 /** Milliseconds, the end excluded. */
 export interface Span {
@@ -19,8 +25,9 @@ export interface Span {
 export function readQuestion(query: Readonly<Record<string, string | undefined>>): StatsQuestion {
   const asked = question.safeParse({ from: query.from, to: query.to, fromTime: query.fromTime || undefined, toTime: query.toTime || undefined });
   if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
-  const { from, to } = asked.data;
-  return from <= to ? asked.data : { ...asked.data, from: to, to: from };
+  const [from, to] = [asked.data.from, asked.data.to].sort() as [string, string];
+  if (to > LAST_DAY || Date.parse(to) - Date.parse(from) > LONGEST_DAYS * DAY_MS) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
+  return { ...asked.data, from, to };
 }
 
 /** The restaurant's own clock. */
@@ -64,7 +71,6 @@ export class RestaurantClock {
   }
 }
 
-const DAY_MS = 86_400_000;
 export const QUARTER_MS = 900_000;
 
 /** As many days, just before. */

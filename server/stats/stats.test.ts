@@ -77,3 +77,9 @@ it("knows the hour of the restaurant also in the nights on which clocks change",
     }
   }
 });
+
+it("is not kept busy by a year that somebody is still typing", async () => {
+  const ask = (period: string) => call("GET", `/api/admin/stats?${period}`);
+  for (const period of ["from=0002-12-25&to=2026-12-25", "from=9999-12-31&to=9999-12-31"]) expect((await ask(period)).status).toBe(400);
+  expect((await ask("from=2020-01-01&to=2026-12-25")).status).toBe(200);
+});

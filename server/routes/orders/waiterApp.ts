@@ -7,7 +7,7 @@ import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
 import { moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
-import { newOrder, orderDiscount } from "../../orders/requests";
+import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { openBill, TableBills } from "../../orders/tableBills";
 import { orderAnswer } from "../../orders/wire";
 import { announceWaiterTicket } from "./waiterTickets";
@@ -50,7 +50,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     return { order: orderAnswer(moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
   });
 
-  api.post(`${BILLS}/:id/orders/:orderId/items/:itemId/cancel`, { permission: "void_item", body: z.object({ quantity: z.number().positive().max(9999), reason: z.string().trim().max(200).default("") }) }, (call) => {
+  api.post(`${BILLS}/:id/orders/:orderId/items/:itemId/cancel`, { permission: "void_item", body: z.object({ quantity, reason: z.string().trim().max(200).default("") }) }, (call) => {
     const { desk, bills } = at(call);
     const { orderId, itemId, id } = call.params;
     const { quantity, reason } = call.body;
