@@ -2,9 +2,11 @@ import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
 import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
+import { optionItemPrice } from "@/pricing/options";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";
+import { isOfferOn } from "./offerDays";
 
 /** An option as the till sells it, with the shared ingredient whose stock it uses. */
 type SoldOptionItem = Product["optionGroups"][number]["items"][number] & { catalogId: string | null };
@@ -150,13 +152,15 @@ export class Catalogue {
         minSelect: group.minSelect,
         maxSelect: group.maxSelect,
         freeCount: group.freeCount,
+        maxQtyPerItem: group.maxQtyPerItem,
         items: group.items
           .filter((item) => item.active)
           .sort((a, b) => a.order - b.order)
           .map((item) => ({
             id: item.id,
             name: item.name,
-            price: item.price,
+            price: optionItemPrice(item, item.productId ? this.product(item.productId) : undefined),
+            maxQuantity: item.maxQuantity,
             isDefault: item.isDefault,
             image: item.image,
             productId: item.productId,
@@ -202,12 +206,10 @@ export class Catalogue {
 
   private offersFor(product: ProductRecord, at: Date): OfferRecord[] {
     this.offerList ??= this.kinds.offers.list(this.restaurantId).filter((offer) => offer.active && offer.discountType);
-    const now = at.toISOString();
+    const today = wallClockOf(at, this.timeZone).date;
     return this.offerList.filter(
       (offer) =>
-        offer.startsAt <= now &&
-        // The end is a date, whose whole day still belongs to the offer.
-        (!offer.endsAt || new Date(Date.parse(offer.endsAt) + 86_400_000).toISOString() > now) &&
+        isOfferOn(offer, today, this.timeZone) &&
         this.isOpen(offer, at) &&
         ((offer.productIds.length === 0 && offer.categoryIds.length === 0) ||
           offer.productIds.includes(product.id) ||

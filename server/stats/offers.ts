@@ -1,7 +1,10 @@
 import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
+import { wallClockOf } from "@/core/time";
+import { isOfferOn } from "../menu/offerDays";
 import { kinds } from "../model";
+import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";
 import { RestaurantClock, type StatsQuestion } from "./period";
 
@@ -21,7 +24,8 @@ export function offerStatistics(store: Store, restaurantId: string, asked: Stats
   const offers = balances("OFFER");
   const promos = balances("PROMO");
   const [gifts] = rows(`SELECT SUM(quantity) AS quantity, SUM(cost_cents) AS cost, COUNT(DISTINCT order_id) AS orders FROM stat_given ${WHERE}`, "GIFT");
-  const today = now.toISOString();
+  const { timeZone } = businessSettings(store, restaurantId);
+  const today = wallClockOf(now, timeZone).date;
   return {
     totals: { cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)), uses: [...offers, ...promos].reduce((sum, { uses }) => sum + uses, 0) },
     gifted: {
@@ -42,6 +46,6 @@ export function offerStatistics(store: Store, restaurantId: string, asked: Stats
     promos: promos.map(({ key: code, name: _name, ...balance }) => ({ code, ...balance })),
     activeOffers: kinds(store)
       .offers.list(restaurantId)
-      .filter((offer) => offer.active && offer.startsAt <= today && (!offer.endsAt || new Date(Date.parse(offer.endsAt) + 86_400_000).toISOString() > today)).length,
+      .filter((offer) => offer.active && isOfferOn(offer, today, timeZone)).length,
   };
 }

@@ -41,7 +41,7 @@ export function startFormulasPolling(): () => void {
   load();
   polling ??= setInterval(load, POLL_INTERVAL_MS);
   const stopListening = ConnectionStore.subscribe((state, previous) => {
-    if (state.isServerReachable && !previous.isServerReachable) load();
+    if ((state.isServerReachable && !previous.isServerReachable) || state.menuRefreshTick !== previous.menuRefreshTick) load();
   });
   return () => {
     stopListening();

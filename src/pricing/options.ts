@@ -29,6 +29,16 @@ export function isSelectionCountValid(group: Pick<OptionGroup, "type" | "minSele
   return group.maxSelect === null || group.maxSelect === undefined || count <= group.maxSelect;
 }
 
+/** How often one option can be taken. */
+export const unitMaximum = (group: Pick<OptionGroup, "type" | "maxQtyPerItem">, item: Pick<OptionItem, "maxQuantity">): number =>
+  group.type === "QUANTITY" ? (item.maxQuantity ?? group.maxQtyPerItem ?? Number.POSITIVE_INFINITY) : 1;
+
+/** What an option costs: one that is an article costs what the article does, unless it is included. */
+export function optionItemPrice(item: { price: number; productId?: string | null; includedFree?: boolean }, product: { price: number } | undefined): number {
+  if (!item.productId) return item.price;
+  return item.includedFree ? 0 : (product?.price ?? item.price);
+}
+
 export const toOptionSelection = (group: Pick<OptionGroup, "id" | "name">, item: OptionItem): SelectedOption => ({
   id: item.id,
   name: item.name,

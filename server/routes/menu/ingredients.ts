@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
 import { saleAfter } from "@/core/menu/stockRules";
+import { optionItemPrice } from "@/pricing/options";
 import type { RouteFamily } from "../../kernel/api";
 import { id, ids, image, price, text } from "../../menu/fields";
 import { kinds, type OptionCatalogRecord } from "../../model";
@@ -21,6 +22,9 @@ const entryFields = z
     active: z.boolean(),
   })
   .partial();
+
+/** The groups that offer the ingredient, all of them, each at its price. */
+const groupAssignments = z.array(z.object({ groupId: id, price })).max(1000).optional();
 
 /** The stock screens change an ingredient too. */
 const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
@@ -46,18 +50,38 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
 
+  /** A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor adds. */
+  const carryOver = (restaurantId: string, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: z.infer<typeof groupAssignments>) => {
+    const prices = assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
+    const looks = { ...(after.name !== before.name ? { name: after.name } : {}), ...(after.image !== before.image ? { image: after.image } : {}) };
+    if (!prices && Object.keys(looks).length === 0) return;
+    for (const group of optionGroups.list(restaurantId)) {
+      if (!group.items.some((item) => item.catalogId === after.id)) continue;
+      const amount = prices?.get(group.id);
+      const isGone = prices !== undefined && amount === undefined;
+      const items = group.items.flatMap((item) => {
+        if (item.catalogId !== after.id) return [item];
+        return isGone ? [] : [{ ...item, ...looks, ...(amount === undefined ? {} : { price: amount }) }];
+      });
+      optionGroups.put(restaurantId, { ...group, items });
+    }
+  };
+
+  // In a new entry the groups say nothing: no option belongs to it yet.
   api.post("/api/admin/option-catalog", { ...COUNTS, body: entryFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
     emit("menu:updated", {});
     return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
   });
 
-  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields }, ({ restaurantId, params, body, session, now, emit }) => {
+  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments }) }, ({ restaurantId, params, body: { groupAssignments: assignments, ...body }, session, require, now, emit }) => {
+    if (assignments) require("manage_menu");
     const before = optionCatalog.get(restaurantId, params.id ?? "");
     const at = now.toISOString();
     const entry = optionCatalog.put(restaurantId, { ...before, ...body, ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }), updatedAt: at });
     if (typeof entry.stock === "number" && entry.stock !== before.stock) {
       optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
     }
+    carryOver(restaurantId, before, entry, assignments);
     emit("stock:updated", {});
     return { entry };
   });
@@ -97,12 +121,12 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
           return {
             sampleId: item.id,
             name: item.name,
-            price: item.price,
+            price: optionItemPrice(item, product),
             image: item.image,
             catalogId: item.catalogId,
             productId: item.productId,
             optionItemIds: [item.id],
-            usedInGroups: [{ id: group.id, name: group.name, price: item.price }],
+            usedInGroups: [{ id: group.id, name: group.name, price: optionItemPrice(item, product) }],
             productInOptionsCategory: isOptionsCategory(product?.categoryId),
             isAvailable: entry?.isAvailable ?? item.isAvailable ?? true,
             temporaryUnavailableUntil: entry?.temporaryUnavailableUntil ?? null,

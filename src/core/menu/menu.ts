@@ -17,6 +17,8 @@ export interface OptionItem {
   /** The catalogue product that the option stands for. */
   productId: string | null;
   isAvailable: boolean;
+  /** How often it can be taken, where that differs from the rest of its group. */
+  maxQuantity?: number | null;
 }
 
 export interface OptionGroup {
@@ -28,6 +30,8 @@ export interface OptionGroup {
   maxSelect: number | null;
   /** How many items are included in the price. */
   freeCount: number;
+  /** How often one option can be taken. Null: no limit. */
+  maxQtyPerItem?: number | null;
   items: OptionItem[];
 }
 

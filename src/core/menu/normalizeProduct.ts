@@ -12,6 +12,7 @@ const normalizeOption = (option: JsonRecord): OptionItem => ({
   image: imageOf(option),
   productId: (option.productId ?? null) as string | null,
   isAvailable: (option.isAvailable ?? true) as boolean,
+  ...(isMissing(option.maxQuantity) ? {} : { maxQuantity: toNumber(option.maxQuantity) }),
 });
 
 const GROUP_TYPES: readonly unknown[] = ["MULTIPLE", "QUANTITY", "INGREDIENT"];
@@ -26,6 +27,7 @@ function normalizeGroup(entry: JsonRecord): OptionGroup {
     minSelect: (group.minSelect ?? 0) as number,
     maxSelect: (group.maxSelect ?? null) as number | null,
     freeCount: (group.freeCount ?? 0) as number,
+    ...(isMissing(group.maxQtyPerItem) ? {} : { maxQtyPerItem: toNumber(group.maxQtyPerItem) }),
     items: asList(group.items).map((item) => normalizeOption(asRecord(item))),
   };
 }

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection } from "@/pricing/options";
+import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection, unitMaximum } from "@/pricing/options";
 
 /** How many options the group takes. */
 export function groupMaximum(group: OptionGroup): number {
@@ -27,12 +27,21 @@ function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): Se
     ? lines.flatMap((line) => chosenBefore(group, line))
     : group.items.filter((item) => item.isDefault && isOptionAvailable(item)).map((item) => toOptionSelection(group, item));
   // More defaults than the group allows could never be confirmed as they stand.
-  return chosen.slice(0, groupMaximum(group));
+  return withinUnitMaximum(group, chosen).slice(0, groupMaximum(group));
 }
 
 /** What is chosen when the picker opens: the line's own options, else the defaults. */
 export const initialSelection = (groups: readonly OptionGroup[], lines: readonly SelectedOption[] = []): OptionSelectionMap =>
   Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, lines)]));
+
+const unitsOf = (chosen: readonly SelectedOption[], id: string): number => chosen.filter((option) => option.id === id).length;
+
+/** What the group lets one take of each option. */
+const withinUnitMaximum = (group: OptionGroup, chosen: readonly SelectedOption[]): SelectedOption[] =>
+  chosen.filter((option, index) => {
+    const item = group.items.find(({ id }) => id === option.id);
+    return !item || unitsOf(chosen.slice(0, index), option.id) < unitMaximum(group, item);
+  });
 
 export const isChosen = (chosen: readonly SelectedOption[], item: OptionItem): boolean => chosen.some(({ id }) => id === item.id);
 
@@ -45,7 +54,7 @@ export function tapOption(group: OptionGroup, chosen: readonly SelectedOption[],
   if (!canTap(group, chosen, item)) return chosen;
   const option = toOptionSelection(group, item);
   if (group.type === "SINGLE") return isChosen(chosen, item) && group.minSelect <= 0 ? [] : [option];
-  if (group.type === "QUANTITY") return chosen.length < groupMaximum(group) ? [...chosen, option] : chosen;
+  if (group.type === "QUANTITY") return chosen.length < groupMaximum(group) && unitsOf(chosen, item.id) < unitMaximum(group, item) ? [...chosen, option] : chosen;
   return isChosen(chosen, item) ? chosen.filter(({ id }) => id !== item.id) : [...chosen, option];
 }
 
