@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
 import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
 import { optionItemPrice } from "@/pricing/options";
+import { specialPriceOf } from "@/pricing/productPrice";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";
@@ -198,8 +199,7 @@ export class Catalogue {
       candidates.push({ price: round2(Math.max(0, product.price - off)), source: "promo", label: offer.name, badge: offer.badgeText ?? offer.name, offerId: offer.id });
     }
     for (const special of this.specialsFor(product, at)) {
-      const price = special.specialPrice ?? round2(product.price * (1 - Math.min(100, special.discountPercent ?? 0) / 100));
-      candidates.push({ price, source: "promo", label: special.badge ?? "Plat du jour", badge: special.badge ?? "Plat du jour" });
+      candidates.push({ price: specialPriceOf(product.price, special), source: "promo", label: special.badge ?? "Plat du jour", badge: special.badge ?? "Plat du jour" });
     }
     return candidates.filter(({ price }) => price >= 0 && price < product.price).sort((a, b) => a.price - b.price)[0];
   }

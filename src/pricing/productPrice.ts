@@ -15,6 +15,11 @@ export function applyMenuPrice(product: Product, serviceMode: ServiceMode, overr
   return product;
 }
 
+/** What a special of the day asks for a product. It never makes one dearer. */
+export function specialPriceOf(price: number, { specialPrice, discountPercent }: { specialPrice: number | null; discountPercent: number | null }): number {
+  return Math.min(price, specialPrice ?? round2(price * (1 - Math.min(100, discountPercent ?? 0) / 100)));
+}
+
 /** What a product costs as it stands, without options. */
 export const effectivePriceOf = (product: Pick<Product, "price" | "effectivePrice">): number => product.effectivePrice ?? product.price;
 

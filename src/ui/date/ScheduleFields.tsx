@@ -31,11 +31,11 @@ export function ScheduleFields({ availableFrom, availableTo, availableDays, onFr
       <div className="grid grid-cols-2 gap-3">
         <div>
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("De")}</p>
-          <TimeField label={tr("De")} value={availableFrom} onChange={onFromChange} />
+          <TimeField label={tr("De")} value={availableFrom} onChange={onFromChange} clearable />
         </div>
         <div>
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("À")}</p>
-          <TimeField label={tr("À")} value={availableTo} onChange={onToChange} />
+          <TimeField label={tr("À")} value={availableTo} onChange={onToChange} clearable />
         </div>
       </div>
       <div role="group" aria-label={tr("Jours")}>

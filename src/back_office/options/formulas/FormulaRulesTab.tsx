@@ -1,0 +1,153 @@
+import { Plus, Ticket } from "lucide-react";
+import { useMemo, useState } from "react";
+import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { failedAnswer } from "@/core/http/failures";
+import { toast } from "@/core/notify/notifStore";
+import { dateLocale, tr } from "@/i18n";
+import type { Formula, FormulaKind } from "@/pricing/formulas";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { LoadedList } from "@/ui/page/LoadedList";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { changedFields } from "../shared/changedFields";
+import { useCreateOnce } from "../shared/createOnce";
+import { menuCatalogue } from "../shared/catalogueTree";
+import { FormulaEditor } from "./FormulaEditor";
+import { FORMULA_DEFAULTS, FORMULA_KIND_LABELS, type FormulaDraft, normalizeFormulaPayload } from "./formulaForm";
+import { FormulaRow } from "./FormulaRow";
+import { changeFormula, deleteFormula, fetchFormulas, FORMULAS_PATH } from "./formulas";
+import { KIND_ICONS } from "./kindIcons";
+
+const steps = () => [
+  [tr("Créez la formule"), tr("Nom, prix, photo et la catégorie où sa tuile apparaît à la caisse.")],
+  [tr("Ajoutez une étape par choix"), tr("« Choisissez votre breakfast », « votre boisson »… avec les articles proposés.")],
+  [tr("Vendez-la"), tr("Le serveur touche la tuile et choisit étape par étape. Les articles tapés séparément prennent aussi le prix de la formule.")],
+];
+
+const Guide = () => (
+  <section aria-label={tr("Comment ça marche")} className={cn(ds.panel, "p-4")}>
+    <h3 className={cn(ds.text.sectionTitle, "mb-2")}>{tr("Comment ça marche")}</h3>
+    <ol className="grid gap-3 md:grid-cols-3">
+      {steps().map(([title, line], index) => (
+        <li key={title} className="flex gap-2.5">
+          <span aria-hidden className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action/12 text-sm font-bold text-action-text">
+            {index + 1}
+          </span>
+          <span className="text-sm">
+            <span className="block font-semibold">{title}</span>
+            <span className="text-muted">{line}</span>
+          </span>
+        </li>
+      ))}
+    </ol>
+  </section>
+);
+
+/** Active ones first, then by name. */
+const inOrder = (formulas: readonly Formula[]): Formula[] => [...formulas].sort((a, b) => Number(b.active) - Number(a.active) || a.name.localeCompare(b.name, dateLocale()));
+
+interface Target {
+  /** None for a new formula. */
+  id?: string;
+  draft: FormulaDraft;
+}
+
+/** The deals that the till applies to the articles of an order. */
+export function FormulaRulesTab() {
+  const formulas = useLoaded("formulas", fetchFormulas);
+  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const catalogue = useMemo(() => menuCatalogue(products, categories), [products, categories]);
+  const { confirm, dialog } = useAdminConfirm();
+  const createOnce = useCreateOnce(FORMULAS_PATH);
+  const [target, setTarget] = useState<Target>();
+  const [isBusy, setBusy] = useState(false);
+
+  const write = async (work: () => Promise<unknown>, success: string | undefined, failure: (error: unknown) => string): Promise<boolean> => {
+    setBusy(true);
+    try {
+      await work();
+      if (success) toast(success, "success");
+      return true;
+    } catch (error) {
+      toast(failure(error), "error");
+      return false;
+    } finally {
+      setBusy(false);
+      formulas.reload();
+    }
+  };
+  const notSaved = () => tr("Formule non enregistrée");
+  const save = async (draft: FormulaDraft): Promise<boolean> => {
+    if (!target) return false;
+    const { id, draft: loaded } = target;
+    const body = normalizeFormulaPayload(draft);
+    const isSaved = await write(
+      () => (id ? changeFormula(id, changedFields(loaded, body)) : createOnce(body)),
+      id ? tr("Formule modifiée") : tr("Formule créée"),
+      (error) => {
+        const { message } = failedAnswer(error).body;
+        return typeof message === "string" && message ? message : notSaved();
+      },
+    );
+    if (isSaved) setTarget(undefined);
+    return isSaved;
+  };
+  const remove = async ({ id, name }: Formula) => {
+    if (!(await confirm(tr("Supprimer la formule"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
+    await write(() => deleteFormula(id), tr("Formule supprimée"), () => tr("Suppression impossible"));
+  };
+  const edit = ({ id, ...draft }: Formula) => setTarget({ id, draft });
+  const create = (kind: FormulaKind) => setTarget({ draft: FORMULA_DEFAULTS(kind) });
+  return (
+    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <div className="min-w-0">
+          <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
+            <Ticket aria-hidden size={20} />
+            {tr("Formules")}
+          </h2>
+          <p className="text-sm text-muted">{tr("Un menu à prix fixe vendu en étapes : le client choisit un article par étape.")}</p>
+        </div>
+        <div className="flex flex-wrap gap-2">
+          <button type="button" onClick={() => create("FIXED_PRICE")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+            <Plus aria-hidden size={18} />
+            {tr("Nouvelle formule")}
+          </button>
+          {(["BUY_X_GET_Y", "PERCENT"] as const).map((kind) => {
+            const Icon = KIND_ICONS[kind];
+            return (
+              <button key={kind} type="button" onClick={() => create(kind)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}>
+                <Icon aria-hidden size={16} />
+                {FORMULA_KIND_LABELS[kind]()}
+              </button>
+            );
+          })}
+        </div>
+      </div>
+      <Guide />
+      <LoadedList
+        of={formulas}
+        failure={tr("Formules indisponibles")}
+        empty={<EmptyState icon={<Ticket size={40} />} title={tr("Aucune formule pour l’instant")} description={tr("Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.")} />}
+      >
+        {(list) => (
+          <ul className="flex flex-col gap-2">
+            {inOrder(list).map((formula) => (
+              <FormulaRow
+                key={formula.id}
+                formula={formula}
+                categories={catalogue.categories}
+                isBusy={isBusy}
+                onToggle={() => void write(() => changeFormula(formula.id, { active: !formula.active }), undefined, notSaved)}
+                onEdit={() => edit(formula)}
+                onDelete={() => void remove(formula)}
+              />
+            ))}
+          </ul>
+        )}
+      </LoadedList>
+      {target && <FormulaEditor initialDraft={target.draft} isNew={!target.id} catalogue={catalogue} isSaving={isBusy} onSave={save} onClose={() => setTarget(undefined)} />}
+      {dialog}
+    </div>
+  );
+}

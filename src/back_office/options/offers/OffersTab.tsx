@@ -1,0 +1,95 @@
+import { Megaphone, Plus } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { LoadedList } from "@/ui/page/LoadedList";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { guardedNavigate } from "@/ui/unsaved";
+import { OfferEditorPanel } from "./OfferEditorPanel";
+import { filterOffers, offerEmptyState } from "./offerList";
+import { OfferRow } from "./OfferRow";
+import { deleteOffer, fetchOffers, type Offer, updateOffer } from "./offers";
+
+/** The promotions of the restaurant, with the editor of one beside them. */
+export function OffersTab() {
+  const offers = useLoaded("offers", fetchOffers);
+  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const search = useStore(menuAdminUiStore, (state) => state.search);
+  const { confirm, dialog } = useAdminConfirm();
+  const [target, setTarget] = useState<{ offer?: Offer; turn: number }>();
+  const [isBusy, setBusy] = useState(false);
+  const open = (offer?: Offer) => guardedNavigate(() => setTarget((current) => ({ ...(offer ? { offer } : {}), turn: (current?.turn ?? 0) + 1 })));
+
+  const run = async (work: () => Promise<void>, success?: string) => {
+    setBusy(true);
+    try {
+      await work();
+      if (success) toast(success, "success");
+    } catch {
+      toast(tr("Erreur"), "error");
+    } finally {
+      setBusy(false);
+      offers.reload();
+    }
+  };
+  const remove = async ({ id, name }: Offer) => {
+    if (!(await confirm(tr("Supprimer cette offre ?"), name, "danger"))) return;
+    if (target?.offer?.id === id) setTarget(undefined);
+    await run(() => deleteOffer(id), tr("Offre supprimee"));
+  };
+  const shown = offers.value && filterOffers(offers.value, products, categories, search);
+  return (
+    <>
+      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+        <div className="flex flex-wrap items-center justify-between gap-2">
+          <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
+            <Megaphone aria-hidden size={20} />
+            {tr("Offres & plats du jour")} {shown && <span className="text-muted tabular-nums">({shown.length})</span>}
+          </h2>
+          <button type="button" onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+            <Plus aria-hidden size={18} />
+            {tr("Nouvelle offre")}
+          </button>
+        </div>
+        <LoadedList of={{ ...offers, value: shown }} empty={<EmptyState icon={<Megaphone size={40} />} {...offerEmptyState(search)} />}>
+          {(list) => (
+            <ul className="flex flex-col gap-2">
+              {list.map((offer) => (
+                <OfferRow
+                  key={offer.id}
+                  offer={offer}
+                  products={products}
+                  categories={categories}
+                  isOpen={target?.offer?.id === offer.id}
+                  isBusy={isBusy}
+                  onToggle={() => void run(() => updateOffer(offer.id, { active: !offer.active }))}
+                  onEdit={() => open(offer)}
+                  onDelete={() => void remove(offer)}
+                />
+              ))}
+            </ul>
+          )}
+        </LoadedList>
+      </div>
+      {target && (
+        <OfferEditorPanel
+          key={target.turn}
+          offer={target.offer}
+          products={products}
+          categories={categories}
+          onClose={() => setTarget(undefined)}
+          onSaved={() => {
+            setTarget(undefined);
+            offers.reload();
+          }}
+        />
+      )}
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,90 @@
+import { ChefHat, Plus } from "lucide-react";
+import { useState } from "react";
+import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { createDailySpecial, type DailySpecial, deleteDailySpecial, fetchDailySpecials, updateDailySpecial } from "@/back_office/shared/catalogue/dailySpecials";
+import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { todayKey } from "@/ui/date";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { LoadedList } from "@/ui/page/LoadedList";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { changedFields } from "../shared/changedFields";
+import { DailySpecialCalendar } from "./DailySpecialCalendar";
+import { DailySpecialEditor } from "./DailySpecialEditor";
+import { buildDailySpecialPayload, dailySpecialToForm, type DailySpecialForm, emptyDailySpecialForm, specialDisplayName } from "./dailySpecialForm";
+import { RecurringSpecialsPanel } from "./RecurringSpecialsPanel";
+
+interface Target {
+  special?: DailySpecial;
+  form: DailySpecialForm;
+}
+
+/** The dishes that are put forward on a day. */
+export function DailySpecialsTab() {
+  const specials = useLoaded("specials", fetchDailySpecials);
+  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const { confirm, dialog } = useAdminConfirm();
+  const [month, setMonth] = useState(() => todayKey().slice(0, 7));
+  const [target, setTarget] = useState<Target>();
+
+  const save = async (form: DailySpecialForm) => {
+    const body = buildDailySpecialPayload(form);
+    if (target?.special) await updateDailySpecial(target.special.id, changedFields(buildDailySpecialPayload(target.form), body));
+    else await createDailySpecial(body);
+    setTarget(undefined);
+    specials.reload();
+  };
+  const remove = async ({ id }: DailySpecial) => {
+    if (!(await confirm(tr("Supprimer le plat du jour"), tr("Cette action est definitive."), "danger"))) return;
+    setTarget(undefined);
+    try {
+      await deleteDailySpecial(id);
+    } catch (error) {
+      reportError("DailySpecialsTab:catch", error);
+      toast(tr("Suppression impossible"), "error");
+    }
+    specials.reload();
+  };
+  const create = (day?: string) => setTarget({ form: emptyDailySpecialForm(day) });
+  const edit = (special: DailySpecial) => setTarget({ special, form: dailySpecialToForm(special) });
+  const nameOf = (special: DailySpecial) => specialDisplayName(special, products);
+  const count = specials.value?.length ?? 0;
+  return (
+    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
+          <ChefHat aria-hidden size={20} />
+          {specials.value ? tr("{{p0}} plat{{p1}} du jour", { p0: count, p1: count > 1 ? "s" : "" }) : tr("Plats du jour")}
+        </h2>
+        <button type="button" onClick={() => create()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <Plus aria-hidden size={18} />
+          {tr("Nouveau plat du jour")}
+        </button>
+      </div>
+      <LoadedList of={specials} empty={<EmptyState icon={<ChefHat size={40} />} title={tr("Aucun plat du jour")} description={tr("Mettez en avant un plat sur une date ou un jour recurrent")} />}>
+        {(list) => (
+          <div className="grid gap-3 lg:grid-cols-3">
+            <div className="min-w-0 lg:col-span-2">
+              <DailySpecialCalendar specials={list} nameOf={nameOf} month={month} onMonth={setMonth} onCreate={create} onEdit={edit} />
+            </div>
+            <RecurringSpecialsPanel specials={list} nameOf={nameOf} onEdit={edit} onDelete={(special) => void remove(special)} />
+          </div>
+        )}
+      </LoadedList>
+      {target && (
+        <DailySpecialEditor
+          initialForm={target.form}
+          isNew={!target.special}
+          products={products}
+          categories={categories}
+          onSave={save}
+          onDelete={() => target.special && void remove(target.special)}
+          onClose={() => setTarget(undefined)}
+        />
+      )}
+      {dialog}
+    </div>
+  );
+}
