@@ -171,7 +171,9 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
 
   api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit }) => {
     const group = groupOfItem(restaurantId, params.id);
-    const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : item));
+    // Of a single choice only one can be made beforehand.
+    const endsDefaults = body.isDefault === true && group.type === "SINGLE";
+    const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : endsDefaults ? { ...item, isDefault: false } : item));
     optionGroups.put(restaurantId, { ...group, items });
     emit("menu:updated", {});
     return { item: items.find((item) => item.id === params.id) };

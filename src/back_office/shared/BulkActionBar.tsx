@@ -2,11 +2,12 @@ import { CircleCheck, CircleSlash, Clock, Trash2, X } from "lucide-react";
 import { useState } from "react";
 import { tr, trPlural } from "@/i18n";
 import { toDatetimeLocalValue } from "@/core/menu/availability";
+import { toast } from "@/core/notify/notifStore";
 import { DateTimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { Field } from "./Field";
-import { inHours, tomorrowMorning } from "./saleStop";
+import { inHours, isReturnPast, tomorrowMorning } from "./saleStop";
 
 interface BulkActionBarProps {
   count: number;
@@ -18,7 +19,11 @@ interface BulkActionBarProps {
   onClear: () => void;
   /** An action is under way. */
   isBusy?: boolean;
+  /** What is selected, in words. */
+  countText?: (count: number) => string;
 }
+
+const articleCount = (count: number) => trPlural(count, "{{n}} article sélectionné", "{{n}} articles sélectionnés");
 
 const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
 
@@ -26,7 +31,7 @@ const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
 export const floatingBar = "flex flex-wrap items-center justify-center gap-2 rounded-lg border border-border bg-surface p-2 shadow-float animate-rise-in";
 
 /** What can be done with everything that is selected. */
-export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailable, onMarkUnavailable, onDelete, onClear, isBusy = false }: BulkActionBarProps) {
+export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailable, onMarkUnavailable, onDelete, onClear, isBusy = false, countText = articleCount }: BulkActionBarProps) {
   const [asksEnd, setAsksEnd] = useState(false);
   if (count === 0) return null;
   return (
@@ -53,7 +58,7 @@ export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailab
       </button>
       {asksEnd && (
         <SaleStopSheet
-          count={count}
+          text={countText(count)}
           onClose={() => setAsksEnd(false)}
           onConfirm={(until, reason) => {
             setAsksEnd(false);
@@ -65,15 +70,21 @@ export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailab
   );
 }
 
+/** The reasons stay in French: they are part of the record and not of the screen. */
 const presets = () => [
-  { label: tr("1 heure"), until: () => inHours(1), reason: tr("1 heure") },
-  { label: tr("2 heures"), until: () => inHours(2), reason: tr("2 heures") },
-  { label: tr("24 heures"), until: () => inHours(24), reason: tr("24 heures") },
-  { label: tr("Demain"), until: () => tomorrowMorning(), reason: tr("Jusqu a demain") },
+  { label: tr("1 heure"), until: () => inHours(1), reason: "1 heure" },
+  { label: tr("2 heures"), until: () => inHours(2), reason: "2 heures" },
+  { label: tr("24 heures"), until: () => inHours(24), reason: "24 heures" },
+  { label: tr("Demain"), until: () => tomorrowMorning(), reason: "Jusqu a demain" },
 ];
 
-function SaleStopSheet({ count, onClose, onConfirm }: { count: number; onClose: () => void; onConfirm: (until: string, reason: string) => void }) {
+function SaleStopSheet({ text, onClose, onConfirm }: { text: string; onClose: () => void; onConfirm: (until: string, reason: string) => void }) {
   const [chosen, setChosen] = useState<{ until: Date; reason: string; preset?: string }>();
+  const confirm = () => {
+    if (!chosen) return;
+    if (isReturnPast(chosen.until)) toast(tr("La date de retour est déjà passée."), "error");
+    else onConfirm(chosen.until.toISOString(), chosen.reason);
+  };
   const ownDate = chosen && !chosen.preset ? toDatetimeLocalValue(chosen.until.toISOString()) : "";
   return (
     <ModalShell
@@ -85,13 +96,13 @@ function SaleStopSheet({ count, onClose, onConfirm }: { count: number; onClose: 
           <POSButton variant="secondary" onClick={onClose}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton disabled={!chosen} onClick={() => chosen && onConfirm(chosen.until.toISOString(), chosen.reason)}>
+          <POSButton disabled={!chosen} onClick={confirm}>
             {tr("Valider")}
           </POSButton>
         </div>
       }
     >
-      <p className="mb-4 text-sm text-muted">{trPlural(count, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}</p>
+      <p className="mb-4 text-sm text-muted">{text}</p>
       <div className="mb-4 grid grid-cols-2 gap-2">
         {presets().map(({ label, until, reason }) => (
           <button
@@ -106,7 +117,7 @@ function SaleStopSheet({ count, onClose, onConfirm }: { count: number; onClose: 
         ))}
       </div>
       <Field label={tr("Date personnalisee")}>
-        <DateTimeField label={tr("Date personnalisee")} value={ownDate} onChange={(date) => setChosen(date ? { until: new Date(date), reason: tr("Date personnalisee") } : undefined)} />
+        <DateTimeField label={tr("Date personnalisee")} value={ownDate} onChange={(date) => setChosen(date ? { until: new Date(date), reason: "Date personnalisee" } : undefined)} />
       </Field>
     </ModalShell>
   );

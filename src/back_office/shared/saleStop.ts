@@ -7,3 +7,6 @@ export function tomorrowMorning(now = new Date()): Date {
   morning.setHours(8, 0, 0, 0);
   return morning;
 }
+
+/** A stop that ends before it begins would stop nothing. */
+export const isReturnPast = (until: Date | string, now = new Date()): boolean => new Date(until) <= now;

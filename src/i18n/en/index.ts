@@ -14,6 +14,7 @@ import { printingScreensTexts } from "./back_office_printing";
 import { settingsScreensTexts } from "./back_office_settings";
 import { backOfficeMenuTexts } from "./back_office_menu";
 import { stockTexts } from "./back_office_stock";
+import { optionsTexts } from "./back_office_options";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
@@ -41,6 +42,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...backOfficeMenuTexts,
   ...stockTexts,
   ...printingScreensTexts,
+  ...optionsTexts,
   ...customersTexts,
   ...displaysTexts,
   ...kioskTexts,

@@ -1,5 +1,6 @@
-import { Hash, Plus, Salad, X } from "lucide-react";
+import { Plus, X } from "lucide-react";
 import { useState } from "react";
+import { OPTION_TYPE_ICONS, OPTION_TYPE_LABELS } from "@/back_office/shared/catalogue/optionTypes";
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { matchesSearch } from "@/back_office/shared/catalogue/search";
 import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
@@ -7,11 +8,8 @@ import { tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import type { ProductTabProps } from "./ItemSidePanel";
 
-const OPTION_TYPE_LABELS = { SINGLE: () => tr("Unique"), MULTIPLE: () => tr("Multiple"), QUANTITY: () => tr("Compteur"), INGREDIENT: () => tr("Ingredients") };
-const TYPE_ICONS = { QUANTITY: Hash, INGREDIENT: Salad };
-
 function GroupSummary({ group }: { group: AdminOptionGroup }) {
-  const Icon = TYPE_ICONS[group.type as keyof typeof TYPE_ICONS];
+  const Icon = OPTION_TYPE_ICONS[group.type];
   return (
     <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 py-2 text-start text-sm">
       <span className="min-w-0 break-words font-semibold">{group.name}</span>

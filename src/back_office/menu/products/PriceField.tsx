@@ -41,7 +41,7 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
   );
 }
 
-export function PriceDraftBar({ drafts }: { drafts: PriceDrafts }) {
+export function PriceDraftBar({ drafts }: { drafts: Pick<PriceDrafts, "count" | "canSave" | "isSaving" | "clear"> & { save: () => Promise<unknown> } }) {
   if (drafts.count === 0) return null;
   return (
     <section aria-label={tr("Prix modifies")} className={floatingBar}>

@@ -32,13 +32,13 @@ export function FormulaSettingsTab({ draft, set }: FormulaPartProps) {
         <textarea id={id} rows={3} maxLength={500} value={draft.description ?? ""} onChange={(event) => set({ description: event.target.value })} placeholder={tr("Ex. Un petit-déjeuner, un café ou un thé et un jus.")} className={cn(ds.textarea, "w-full")} />
       </Field>
       {boxes.map(([field, label, hint]) => (
-        <label key={field} className="flex gap-3">
-          <input type="checkbox" checked={draft[field]} onChange={(event) => set({ [field]: event.target.checked })} className="mt-0.5 size-5 shrink-0 accent-action" />
-          <span>
-            <span className="block text-sm font-semibold">{label}</span>
-            <span className="text-sm text-muted">{hint}</span>
-          </span>
-        </label>
+        <div key={field}>
+          <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
+            <input type="checkbox" checked={draft[field]} onChange={(event) => set({ [field]: event.target.checked })} className="size-5 shrink-0 accent-action" />
+            {label}
+          </label>
+          <p className="ps-8 text-sm text-muted">{hint}</p>
+        </div>
       ))}
     </div>
   );

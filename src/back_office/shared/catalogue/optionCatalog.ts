@@ -23,6 +23,12 @@ export interface OptionCatalogEntry {
   createdAt: string;
   updatedAt: string;
 }
+/** What an ingredient costs in a group that offers it. */
+export interface GroupAssignment {
+  groupId: string;
+  price: number;
+}
+
 type EntryFields = Partial<Omit<OptionCatalogEntry, "id" | "createdAt" | "updatedAt">>;
 
 const KEY = ADMIN_CACHES.optionCatalog;
@@ -57,11 +63,14 @@ export async function createCatalogEntry(input: EntryFields & { name: string }):
   return entry;
 }
 
-/** Sends what was changed and nothing else: sales made meanwhile stay counted. */
-export async function updateCatalogEntry(id: string, changes: EntryFields): Promise<OptionCatalogEntry> {
+/**
+ * Sends what was changed and nothing else: sales made meanwhile stay counted. With `groupAssignments`, the groups that
+ * are not among them lose the ingredient, and the others take its price there.
+ */
+export async function updateCatalogEntry(id: string, { groupAssignments, ...changes }: EntryFields & { groupAssignments?: GroupAssignment[] }): Promise<OptionCatalogEntry> {
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, { ...changes, ...(groupAssignments ? { groupAssignments } : {}) }, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;

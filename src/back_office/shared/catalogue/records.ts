@@ -104,6 +104,7 @@ export interface AdminOptionGroup {
   items: AdminOptionItem[];
   categories?: Array<{ categoryId: string }>;
   products?: Array<{ productId: string }>;
+  createdAt?: string;
 }
 
 const parsed = (text: string): unknown => {

@@ -1,6 +1,7 @@
 import { Infinity as InfinityIcon } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
+import { isReturnPast } from "@/back_office/shared/saleStop";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -31,6 +32,11 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
   const submit = async () => {
     if (!form.isAvailable && !form.until) {
       toast(tr("Choisis une date de retour pour la rupture temporaire"), "error");
+      return;
+    }
+    // One that was there before may have passed meanwhile: it says nothing any more, and stands in no other edit's way.
+    if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) {
+      toast(tr("La date de retour est déjà passée."), "error");
       return;
     }
     setSaving(true);

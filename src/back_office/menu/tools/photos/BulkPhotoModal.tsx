@@ -2,7 +2,7 @@ import { Camera, Check, ImageOff, LoaderCircle, TriangleAlert, X } from "lucide-
 import { type ChangeEvent, type DragEvent, useRef, useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
-import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { updateProduct } from "@/back_office/shared/catalogue/products";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ACCEPTED_IMAGE_TYPES } from "@/core/uploads/imageUpload";
@@ -13,8 +13,19 @@ import { cn, ds, EmptyState, POSButton, SearchInput } from "@/ui/kit";
 import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { type PhotoEntry, useBulkPhotos } from "./useBulkPhotos";
 
+interface PhotographedRecord {
+  id: string;
+  name: string;
+  description?: string | null;
+  price: number;
+  image: string | null;
+}
+
 interface BulkPhotoModalProps {
-  products: readonly AdminProduct[];
+  products: readonly PhotographedRecord[];
+  /** Gives a record its photo. */
+  write?: (id: string, image: string) => Promise<unknown>;
+  texts?: { hint: string; allDone: string; noneFound: string };
   showOnlyWithoutImage?: boolean;
   onClose: () => void;
   /** At least one photo was saved. */
@@ -22,7 +33,7 @@ interface BulkPhotoModalProps {
 }
 
 interface PhotoRowProps {
-  product: AdminProduct;
+  product: PhotographedRecord;
   entry: PhotoEntry | undefined;
   onPick: () => void;
   onFile: (file: File) => void;
@@ -98,9 +109,16 @@ function PhotoRow(props: PhotoRowProps) {
   );
 }
 
-/** Photos for many products in one go. */
-export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose, onCompleted }: BulkPhotoModalProps) {
-  const photos = useBulkPhotos();
+const setProductImage = (id: string, image: string) => updateProduct(id, { image });
+const productTexts = () => ({
+  hint: tr('Glisse une photo sur un article ou clique pour selectionner. Ensuite "Enregistrer tout".'),
+  allDone: tr("Tous les articles ont une photo."),
+  noneFound: tr("Aucun article correspondant."),
+});
+
+/** Photos for many products in one go, or for other records that have one. */
+export function BulkPhotoModal({ products, write = setProductImage, texts = productTexts(), showOnlyWithoutImage = true, onClose, onCompleted }: BulkPhotoModalProps) {
+  const photos = useBulkPhotos(write);
   const { entries, crop, readyCount, saving } = photos;
   const [onlyWithout, setOnlyWithout] = useState(showOnlyWithoutImage);
   const [search, setSearch] = useState("");
@@ -130,7 +148,7 @@ export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose,
       <DialogHeader onClose={close}>
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Photos en masse")}</h2>
-          <p className="text-sm text-muted">{tr('Glisse une photo sur un article ou clique pour selectionner. Ensuite "Enregistrer tout".')}</p>
+          <p className="text-sm text-muted">{texts.hint}</p>
         </div>
       </DialogHeader>
       <div className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-border px-5 py-2">
@@ -141,7 +159,7 @@ export function BulkPhotoModal({ products, showOnlyWithoutImage = true, onClose,
         </label>
       </div>
       <DialogBody className="py-0">
-        {shown.length === 0 && <EmptyState icon={<ImageOff size={32} />} title={onlyWithout ? tr("Tous les articles ont une photo.") : tr("Aucun article correspondant.")} />}
+        {shown.length === 0 && <EmptyState icon={<ImageOff size={32} />} title={onlyWithout ? texts.allDone : texts.noneFound} />}
         <ul>
           {shown.map((product) => (
             <PhotoRow

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { updateProduct } from "@/back_office/shared/catalogue/products";
 import { convertHeicToJpeg, uploadErrorMessage, uploadImage, validateImageFile } from "@/core/uploads/imageUpload";
 import { tr } from "@/i18n";
 
@@ -11,8 +10,8 @@ export interface PhotoEntry {
   error?: string;
 }
 
-/** One picture a product, each on its own way: what happens to one is shown in its row and stops no other. */
-export function useBulkPhotos() {
+/** One picture a record, each on its own way: what happens to one is shown in its row and stops no other. */
+export function useBulkPhotos(write: (id: string, image: string) => Promise<unknown>) {
   const [entries, setEntries] = useState<ReadonlyMap<string, PhotoEntry>>(new Map());
   const [crop, setCrop] = useState<{ productId: string; file: File }>();
   const [saving, setSaving] = useState<{ done: number; total: number }>();
@@ -64,7 +63,7 @@ export function useBulkPhotos() {
       for (const [index, entry] of ready.entries()) {
         setSaving({ done: index, total: ready.length });
         try {
-          await updateProduct(entry.productId, { image: entry.url });
+          await write(entry.productId, entry.url);
           put({ ...entry, status: "saved" });
         } catch (error) {
           failed += 1;

@@ -1,0 +1,107 @@
+import { useEffect, useState } from "react";
+import { PriceDraftBar } from "@/back_office/menu/products/PriceField";
+import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
+import { createCatalogEntry, fetchAllOptionItemsFlat, fetchOptionCatalog } from "@/back_office/shared/catalogue/optionCatalog";
+import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import type { AdminOptionItem } from "@/back_office/shared/catalogue/records";
+import { PanelTabs } from "@/back_office/shared/PanelTabs";
+import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
+import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import type { GroupTabProps } from "../OptionGroupDetailPanel";
+import { AdHocOptionRow } from "./AdHocOptionRow";
+import { OptionItemRow, type OptionSubTab } from "./OptionItemRow";
+import { OptionItemSearchPanel } from "./OptionItemSearchPanel";
+import { useAddOption } from "./useAddOption";
+import { useOptionPriceDrafts } from "./useOptionPriceDrafts";
+
+/** The options of a group, in the order in which the till offers them. */
+export function OptionsItemsView({ group, onReload }: GroupTabProps) {
+  const { items } = group;
+  const [subTab, setSubTab] = useState<OptionSubTab>("general");
+  const { confirm, confirmChoice, dialog } = useAdminConfirm();
+  const { isAdding, add } = useAddOption(group.id, confirmChoice, onReload);
+  const drafts = useOptionPriceDrafts(items, onReload);
+  const products = useLoaded("products", () => fetchAdminProducts({ includeSystem: true }));
+  const flat = useLoaded("flat-items", fetchAllOptionItemsFlat);
+  useUnsavedGuard(drafts.count > 0, drafts.save);
+  useEffect(() => {
+    if (flat.error) reportError("OptionsItemsView:fetchAllOptionItemsFlat", flat.error);
+  }, [flat.error]);
+
+  const change = async (work: () => Promise<unknown>, success?: string, failure = tr("Erreur")): Promise<boolean> => {
+    try {
+      await work();
+      if (success) toast(success, "success");
+      await onReload();
+      return true;
+    } catch {
+      toast(failure, "error");
+      return false;
+    }
+  };
+  const setImage = async ({ id }: AdminOptionItem, image: string | null) => {
+    try {
+      await updateOptionItem(id, { image });
+    } catch (error) {
+      toast(tr("Erreur"), "error");
+      throw error;
+    }
+    toast(image ? tr("Image mise a jour") : tr("Image retiree"), "success");
+    await onReload();
+  };
+  const remove = async ({ id }: AdminOptionItem) => {
+    if (await confirm(tr("Supprimer"), tr("Supprimer cette option ?"), "danger")) await change(() => deleteOptionItem(id));
+  };
+  const saveToCatalogue = ({ id, name, price, image }: AdminOptionItem) =>
+    change(
+      async () => {
+        const entry = await createCatalogEntry({ name, price, image });
+        await updateOptionItem(id, { catalogId: entry.id });
+        await fetchOptionCatalog();
+      },
+      tr("Ajouté au catalogue"),
+      tr("Échec sauvegarde catalogue (nom déjà utilisé ?)"),
+    );
+  const subTabs = [
+    { id: "general", label: tr("Generalites") },
+    { id: "prix", label: tr("Prix") },
+    { id: "defaults", label: group.type === "QUANTITY" ? tr("Quantites") : tr("Defauts") },
+  ] as const;
+  return (
+    <div className="flex flex-col gap-3">
+      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isAdding={isAdding} onAdd={add} />
+      <AdHocOptionRow isAdding={isAdding} onAdd={add} />
+      <PanelTabs label={tr("Options")} tabs={subTabs} active={subTab} onChange={setSubTab} />
+      {items.length === 0 && <p className="text-sm text-muted">{tr("Aucune option.")}</p>}
+      <SortableList
+        items={items}
+        onReorder={(next) => void change(() => reorderOptionItems(group.id, next.map(({ id }) => id)), undefined, tr("Erreur reordonnement"))}
+        className="flex flex-col gap-2"
+        renderItem={(item) => (
+          <SortableItem id={item.id} className="rounded-md border border-border bg-surface">
+            <OptionItemRow
+              item={item}
+              group={group}
+              product={products.value?.find(({ id }) => id === item.productId)}
+              subTab={subTab}
+              drafts={drafts}
+              onChange={(changes) => change(() => updateOptionItem(item.id, changes))}
+              onImage={(image) => setImage(item, image)}
+              onRemove={() => void remove(item)}
+              onSaveToCatalogue={() => void saveToCatalogue(item)}
+            />
+          </SortableItem>
+        )}
+      />
+      <div className="sticky bottom-0 z-10 flex justify-center empty:hidden">
+        <PriceDraftBar drafts={drafts} />
+      </div>
+      {dialog}
+    </div>
+  );
+}

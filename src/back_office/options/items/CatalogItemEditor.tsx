@@ -1,0 +1,122 @@
+import { ChevronDown } from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
+import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
+import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { type AdminOptionGroup, formatCreatedAt } from "@/back_office/shared/catalogue/records";
+import { Field, missingFrame } from "@/back_office/shared/Field";
+import { SidePanel } from "@/back_office/shared/SidePanel";
+import { tr } from "@/i18n";
+import { ImageUpload } from "@/ui/image";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
+import { CatalogItemGroups } from "./CatalogItemGroups";
+import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
+import { CatalogItemStockTab } from "./CatalogItemStockTab";
+import type { SaveProgress } from "./saveCatalogItem";
+
+interface CatalogItemEditorProps {
+  /** Neither of the two for a new item. */
+  entry: OptionCatalogEntry | undefined;
+  sample: FlatOptionItem | undefined;
+  optionGroups: readonly AdminOptionGroup[];
+  isSaving: boolean;
+  /** Closes the editor when it has saved. */
+  onSave: (save: { form: CatalogItemForm; loaded: CatalogItemForm; entryId: string | undefined; progress: SaveProgress }) => Promise<boolean>;
+  ensureEntryId: (sample: FlatOptionItem) => Promise<string>;
+  onStockSaved: () => void;
+  onClose: () => void;
+}
+
+function Section({ title, badge, isOpenAtFirst = false, children }: { title: string; badge?: number; isOpenAtFirst?: boolean; children: ReactNode }) {
+  const [isOpen, setOpen] = useState(isOpenAtFirst);
+  const id = useId();
+  return (
+    <section className="border-b border-border last:border-0">
+      <h3>
+        <button type="button" aria-expanded={isOpen} aria-controls={id} onClick={() => setOpen(!isOpen)} className="focus-halo flex min-h-12 w-full items-center gap-2 rounded-sm text-start font-semibold">
+          {title}
+          {Boolean(badge) && <span className={cn(ds.badge.base, ds.badge.action, "py-0.5 tabular-nums")}>{badge}</span>}
+          <ChevronDown aria-hidden size={18} className={cn("ms-auto text-muted transition-transform", isOpen && "rotate-180")} />
+        </button>
+      </h3>
+      {/* Hidden and not taken away: what was typed in it is still to be saved. */}
+      <div id={id} hidden={!isOpen} className="pb-4">
+        {children}
+      </div>
+    </section>
+  );
+}
+
+/** One option item: its looks, its price, the groups that offer it, and its stock. */
+export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSave, ensureEntryId, onStockSaved, onClose }: CatalogItemEditorProps) {
+  const id = useId();
+  const [loaded] = useState(() => catalogItemForm(entry, sample));
+  const [form, setForm] = useState(loaded);
+  const [ownEntry, setOwnEntry] = useState(entry);
+  const [isUploading, setUploading] = useState(false);
+  const [progress] = useState<SaveProgress>(() => ({ reached: new Set() }));
+  const set = (changes: Partial<CatalogItemForm>) => setForm((current) => ({ ...current, ...changes }));
+  const canSave = isCatalogItemValid(form) && !isSaving && !isUploading;
+  // The entry of a row that has none of its own is only known when its options are linked to it.
+  const entryId = sample?.catalogId ?? (ownEntry !== entry ? ownEntry?.id : undefined);
+
+  const save = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
+  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+
+  const saveLabel = (uploading: string, saving: string, edit: string, create: string) => {
+    if (isUploading) return uploading;
+    if (isSaving) return saving;
+    return sample ? edit : create;
+  };
+  const created = formatCreatedAt(ownEntry?.createdAt);
+  return (
+    <SidePanel
+      title={form.name.trim() || tr("Nouvel item")}
+      subtitle={`${tr("Composant")}${created ? ` · ${tr("Créé le {{p0}}", { p0: created })}` : ""}`}
+      onClose={onClose}
+      actions={
+        <button type="button" disabled={!canSave} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          {saveLabel(tr("Envoi…"), tr("Enregistrement…"), tr("Enregistrer"), tr("Créer"))}
+        </button>
+      }
+      footer={
+        <POSButton className="w-full" disabled={!canSave} onClick={() => void save()}>
+          {saveLabel(tr("Upload image en cours..."), tr("Enregistrement..."), tr("Enregistrer les modifications"), tr("Creer l'item"))}
+        </POSButton>
+      }
+    >
+      <Section title={tr("Informations")} isOpenAtFirst>
+        <div className="flex flex-col gap-4">
+          <ImageUpload value={form.image} onChange={(image) => set({ image })} onUploadingChange={setUploading} />
+          <Field label={tr("Nom de l'item *")} htmlFor={`${id}name`}>
+            <input id={`${id}name`} value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Ex : Mangue")} className={ds.form.input} />
+          </Field>
+        </div>
+      </Section>
+      <Section title={tr("Prix")}>
+        <Field
+          label={tr("Prix de reference")}
+          htmlFor={`${id}price`}
+          error={isPriceUnreadable(form.price) && tr("Prix illisible.")}
+          hint={tr("Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.")}
+        >
+          <input id={`${id}price`} inputMode="decimal" value={form.price} onChange={(event) => set({ price: event.target.value })} placeholder="0.00" className={cn(ds.form.input, "tabular-nums", isPriceUnreadable(form.price) && missingFrame)} />
+        </Field>
+      </Section>
+      <Section title={tr("Groupes")} badge={form.groupIds.length}>
+        <CatalogItemGroups form={form} set={set} sample={sample} groups={optionGroups} />
+      </Section>
+      <Section title={tr("Stock")}>
+        <CatalogItemStockTab
+          entry={ownEntry}
+          sample={sample}
+          ensureEntryId={async () => entryId ?? (await ensureEntryId(sample as FlatOptionItem))}
+          onSaved={(saved) => {
+            setOwnEntry(saved);
+            onStockSaved();
+          }}
+        />
+      </Section>
+    </SidePanel>
+  );
+}

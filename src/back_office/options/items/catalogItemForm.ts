@@ -1,0 +1,48 @@
+import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
+import type { GroupAssignment, OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
+
+export interface CatalogItemForm {
+  name: string;
+  price: string;
+  image: string | null;
+  /** The groups that are to offer it, in the order of the ticking. */
+  groupIds: string[];
+  /** Group id → its own price, as typed. */
+  groupPrices: Record<string, string>;
+}
+
+export const catalogItemForm = (entry: OptionCatalogEntry | undefined, sample: FlatOptionItem | undefined): CatalogItemForm => ({
+  name: entry?.name ?? sample?.name ?? "",
+  price: String(entry?.price ?? sample?.price ?? ""),
+  image: entry?.image ?? sample?.image ?? null,
+  groupIds: sample?.usedInGroups.map(({ id }) => id) ?? [],
+  groupPrices: {},
+});
+
+const isPriceOrBlank = (text: string): boolean => text.trim() === "" || parsePriceInput(text) >= 0;
+
+export const isCatalogItemValid = ({ name, price, groupPrices }: CatalogItemForm): boolean => name.trim() !== "" && isPriceOrBlank(price) && Object.values(groupPrices).every(isPriceOrBlank);
+export const isPriceUnreadable = (text: string): boolean => !isPriceOrBlank(text);
+
+export const referencePrice = ({ price }: Pick<CatalogItemForm, "price">): number => (price.trim() === "" ? 0 : parsePriceInput(price));
+
+const typedPrice = ({ groupPrices }: CatalogItemForm, groupId: string): number | undefined => {
+  const text = groupPrices[groupId]?.trim();
+  return text ? parsePriceInput(text) : undefined;
+};
+
+/** What is to become of the groups: those that are new to the item, and the whole list where one was left out or repriced. */
+export interface GroupPlan {
+  additions: GroupAssignment[];
+  assignments: GroupAssignment[] | undefined;
+}
+
+/** A group that has the item already keeps its price there, unless another one was typed. */
+export function planGroups(form: CatalogItemForm, current: FlatOptionItem["usedInGroups"], { removes }: { removes: boolean }): GroupPlan {
+  const known = new Map(current.map(({ id, price }) => [id, price]));
+  const groupIds = removes ? form.groupIds : [...new Set([...known.keys(), ...form.groupIds])];
+  const assignments = groupIds.map((groupId) => ({ groupId, price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form) }));
+  const isChanged = [...known].some(([id, price]) => assignments.find(({ groupId }) => groupId === id)?.price !== price);
+  return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments: isChanged ? assignments : undefined };
+}

@@ -1,0 +1,81 @@
+import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
+import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
+import { createCatalogEntry, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
+import { searchForm } from "@/back_office/shared/catalogue/search";
+import { changedFields } from "../shared/changedFields";
+import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
+import { findItemByName } from "./catalogRows";
+import { ensureCatalogEntryId } from "./catalogWrites";
+
+/** How far an earlier try came: another one goes on from there. */
+export interface SaveProgress {
+  createdId?: string;
+  reached: Set<string>;
+}
+
+interface CatalogItemSave {
+  form: CatalogItemForm;
+  loaded: CatalogItemForm;
+  /** None for a new item. */
+  sample: FlatOptionItem | undefined;
+  entryId: string | undefined;
+  items: readonly FlatOptionItem[];
+  entries: readonly OptionCatalogEntry[];
+  progress: SaveProgress;
+}
+
+const lookOf = (form: CatalogItemForm) => ({ name: form.name.trim(), price: referencePrice(form), image: form.image });
+
+/** An option of that name that the group has already is the item from now on. */
+async function adoptOption({ groupId, price }: GroupAssignment, name: string, catalogId: string): Promise<boolean> {
+  const group = (await fetchOptionGroups()).find(({ id }) => id === groupId);
+  const known = group?.items.find((item) => searchForm(item.name) === searchForm(name));
+  if (!known) return false;
+  await updateOptionItem(known.id, { catalogId, price });
+  return true;
+}
+
+async function addToGroups(additions: readonly GroupAssignment[], catalogId: string, { form, sample, progress }: CatalogItemSave): Promise<void> {
+  const { name, image } = lookOf(form);
+  for (const addition of additions) {
+    const { groupId, price } = addition;
+    if (progress.reached.has(groupId)) continue;
+    try {
+      await createOptionItem(groupId, { name, price, image, catalogId, ...(sample?.productId ? { productId: sample.productId } : {}) });
+    } catch (error) {
+      if (!getDuplicateNameConflict(error) || !(await adoptOption(addition, name, catalogId))) throw error;
+    }
+    progress.reached.add(groupId);
+  }
+}
+
+/** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */
+export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
+  const { form, loaded, sample, entryId, items, entries, progress } = save;
+  const look = lookOf(form);
+  const write = async (id: string, changes: Parameters<typeof updateCatalogEntry>[1]) => {
+    if (Object.keys(changes).length > 0) await updateCatalogEntry(id, changes);
+  };
+  if (sample) {
+    const id = sample.catalogId ?? entryId ?? (await ensureCatalogEntryId(sample, entries));
+    const { additions, assignments } = planGroups(form, sample.usedInGroups, { removes: true });
+    await write(id, { ...changedFields(lookOf(loaded), look), ...(assignments ? { groupAssignments: assignments } : {}) });
+    await addToGroups(additions, id, save);
+    return "changed";
+  }
+  const twin = progress.createdId ? undefined : findItemByName(items, form.name);
+  if (twin?.catalogId) {
+    const { additions, assignments } = planGroups(form, twin.usedInGroups, { removes: false });
+    await write(twin.catalogId, {
+      ...(form.price.trim() ? { price: look.price } : {}),
+      ...(look.image ? { image: look.image } : {}),
+      ...(assignments ? { groupAssignments: assignments } : {}),
+    });
+    await addToGroups(additions, twin.catalogId, save);
+    return "merged";
+  }
+  progress.createdId ??= (await createCatalogEntry({ ...look, stock: null, lowStockThreshold: null })).id;
+  await addToGroups(planGroups(form, [], { removes: true }).additions, progress.createdId, save);
+  return "created";
+}
