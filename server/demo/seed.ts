@@ -9,6 +9,7 @@ import { CATEGORIES, combosOf, CUSTOMERS, formulasOf, GROUP_DISCOUNTS, optionGro
 import { seedKiosks } from "./kiosks";
 import { kiosqueCategories, kiosqueProducts } from "./kiosque";
 import { COMPTOIR_LOGO, poster } from "./pictures";
+import { seedIngredients, seedPromotions } from "./promotions";
 import { makeOpenOrders, makePastSales } from "./sales";
 import { COMPTOIR, demoPassword, type DemoRestaurant, KIOSQUE } from "./signIn";
 
@@ -30,6 +31,7 @@ export function seedDemo(context: Context, data: DemoData = "full"): void {
       makeOpenOrders(context, shared);
     }
     followStocks(shared, context.now().toISOString());
+    seedIngredients(shared, context.now().toISOString());
   });
 }
 
@@ -102,6 +104,8 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
     priority: 1,
     createdAt,
   });
+
+  seedPromotions(shared, now(), createdAt);
 
   for (const group of GROUP_DISCOUNTS) shared.customerGroups.put(id, { ...group, createdAt });
   for (const [customerId, name, phone, email, address, customerGroupId = null] of CUSTOMERS) {

@@ -336,7 +336,7 @@ export const optionsTexts = {
   "Aucune option.": "No option.",
   'Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?': 'A component "{{p0}}" already exists in this group. What would you like to do?',
   "Item déjà existant": "Component already there",
-  "Fusionner sur l'existant": "Merge into the existing one",
+  "Fusionner sur l'existant": "Keep the existing one",
   "Créer quand même un doublon": "Create a duplicate anyway",
   '"{{p0}}" existant conservé, rien à créer': 'Existing "{{p0}}" kept, nothing to create',
   "{{p0}} (doublon volontaire)": "{{p0}} (deliberate duplicate)",
