@@ -4,7 +4,7 @@ import multipart from "@fastify/multipart";
 import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { type DemoData, seedDemo } from "./demo/seed";
-import { Api, type Context, OPEN_BYTES } from "./kernel/api";
+import { Api, type Context, type Messengers, OPEN_BYTES } from "./kernel/api";
 import { BusinessClock } from "./kernel/clock";
 import { openDatabase } from "./kernel/database";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
@@ -27,6 +27,7 @@ export interface ServerOptions {
   allowedOrigins?: readonly string[];
   /** What an empty data folder is filled with: `full` unless told otherwise. */
   demo?: DemoData;
+  messengers?: Messengers;
   /** More of the application: the desktop shell's bridge, a fault in a test. */
   extend?: (app: FastifyInstance, context: Context) => void | Promise<void>;
 }
@@ -99,7 +100,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);
   const realtime = new Realtime();
-  const context: Context = { store, sessions, realtime, dataDir: options.dataDir, now };
+  const context: Context = { store, sessions, realtime, dataDir: options.dataDir, messengers: options.messengers ?? {}, now };
   seedDemo(context, options.demo);
 
   // Also what is read of a request to an address that does not exist. An endpoint that takes more says so itself.

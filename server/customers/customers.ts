@@ -1,11 +1,13 @@
 import { z } from "zod";
-import { foldText } from "@/core/lib/text";
 import { isValidCustomerEmail } from "@/customers/contact";
 import { ApiError } from "../kernel/errors";
+import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
 import { indexOrder } from "../orders/search";
-import { ordersOf } from "./ordersOf";
+import { ordersOf, ordersWithPhone } from "./ordersOf";
+import { reservationsOf } from "./reservationsOf";
+import { type CustomerSearch, findCustomers, isContactTaken } from "./search";
 
 const text = (most: number) =>
   z
@@ -35,23 +37,9 @@ const contact = {
 export const customerChanges = z.object({ name: z.string().trim().min(1).max(200), ...contact }).partial();
 export const newCustomer = customerChanges.required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
 
-/** Without the leading zero or the country's prefix: "06 12…" and "+33 6 12…" are one number. */
-const subscriberDigits = (typed: string) => (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
-
-/** Everybody whose name, e-mail or number holds what was typed. Who comes most often stands first. */
-export function searchCustomers(customers: readonly CustomerRecord[], search: string): CustomerRecord[] {
-  const words = foldText(search).split(/\s+/).filter(Boolean);
-  const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(search) : "";
-  return customers
-    .filter((customer) => {
-      if (digits && phoneDigits(customer.phone)?.includes(digits)) return true;
-      const own = foldText(`${customer.name} ${customer.email ?? ""}`);
-      return words.every((word) => own.includes(word));
-    })
-    .sort((a, b) => b.orderCount - a.orderCount || a.name.localeCompare(b.name, "fr"));
-}
-
 const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
+
+const ANONYMOUS = "Client anonymisé";
 
 /** The customers of one restaurant. */
 export class Customers {
@@ -62,13 +50,10 @@ export class Customers {
     private readonly now: Date,
   ) {}
 
-  private get all(): CustomerRecord[] {
-    return this.kinds.customers.list(this.restaurantId, { order: "newest" });
-  }
-
-  find({ search, source }: { search?: string | undefined; source?: string | undefined }): CustomerRecord[] {
-    const known = source ? this.all.filter(({ acquisitionSource }) => acquisitionSource === source) : this.all;
-    return search?.trim() ? searchCustomers(known, search) : known;
+  /** One page of those who match. */
+  find(query: CustomerSearch, part: Page) {
+    const { ids, ...count } = findCustomers(this.store, this.restaurantId, query, part);
+    return { customers: ids.map((id) => this.shown(this.kinds.customers.get(this.restaurantId, id))), ...count };
   }
 
   /** A customer as screens get it, with the group and the balance that belong to it. */
@@ -97,7 +82,7 @@ export class Customers {
   }
 
   update(id: string, changes: z.infer<typeof customerChanges>): CustomerRecord {
-    const before = this.kinds.customers.get(this.restaurantId, id);
+    const before = this.known(id);
     this.check(changes, id);
     const after = this.kinds.customers.put(this.restaurantId, { ...before, ...changes });
     this.moveAccount(before, after);
@@ -105,7 +90,7 @@ export class Customers {
   }
 
   setConsent(id: string, consentGiven: boolean): CustomerRecord {
-    return this.kinds.customers.patch(this.restaurantId, id, { consentGiven, consentDate: consentGiven ? this.now.toISOString() : null });
+    return this.kinds.customers.put(this.restaurantId, { ...this.known(id), consentGiven, consentDate: consentGiven ? this.now.toISOString() : null });
   }
 
   /** Forgets who it was. Orders stay for the books, without a name. */
@@ -117,27 +102,38 @@ export class Customers {
       for (const transaction of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) kinds.loyaltyTransactions.remove(restaurantId, transaction.id);
       kinds.loyaltyAccounts.remove(restaurantId, account.id);
     }
-    for (const order of ordersOf(store, restaurantId, id)) {
+    // What was ordered by telephone carries the number alone.
+    const digits = phoneDigits(customer.phone);
+    const byNumber = digits ? ordersWithPhone(store, restaurantId).filter(({ phone }) => phoneDigits(phone) === digits) : [];
+    const orders = [...ordersOf(store, restaurantId, id), ...byNumber.map((order) => kinds.orders.get(restaurantId, order.id)).filter((order) => order.customerId !== id)];
+    for (const order of orders) {
       const { customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _a, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...rest } = order;
       kinds.orders.put(restaurantId, rest);
       indexOrder(store, restaurantId, rest);
+    }
+    for (const reservation of reservationsOf(kinds, restaurantId, customer)) {
+      kinds.reservations.put(restaurantId, { ...reservation, customerName: ANONYMOUS, customerPhone: null, customerEmail: null, notes: null });
     }
     for (const note of kinds.creditNotes.list(restaurantId)) if (note.customer?.id === id) kinds.creditNotes.put(restaurantId, { ...note, customer: null });
     kinds.customers.put(restaurantId, {
       ...customer,
       ...NOTHING_KNOWN,
-      name: "Client anonymisé",
+      name: ANONYMOUS,
       consentGiven: false,
       consentDate: null,
       anonymizedAt: this.now.toISOString(),
     });
   }
 
+  /** Whoever was forgotten stays forgotten: a till that still shows the old record must not bring it back. */
+  private known(id: string): CustomerRecord {
+    const customer = this.kinds.customers.get(this.restaurantId, id);
+    if (customer.anonymizedAt) throw new ApiError(400, "CUSTOMER_ANONYMIZED", "Ce client a été anonymisé : sa fiche ne peut plus être modifiée.");
+    return customer;
+  }
+
   private check({ phone, email, customerGroupId }: z.infer<typeof customerChanges>, id?: string): void {
-    const digits = phoneDigits(phone);
-    const address = email?.toLowerCase();
-    const isTaken = (digits || address) && this.all.some((other) => other.id !== id && ((digits && phoneDigits(other.phone) === digits) || (address && other.email?.toLowerCase() === address)));
-    if (isTaken) throw new ApiError(409, "CUSTOMER_EXISTS", "Un client avec ce telephone ou cet email existe deja");
+    if (isContactTaken(this.store, this.restaurantId, { phone, email }, id)) throw new ApiError(409, "CUSTOMER_EXISTS", "Un client avec ce telephone ou cet email existe deja");
     if (customerGroupId) this.kinds.customerGroups.get(this.restaurantId, customerGroupId);
   }
 
@@ -148,7 +144,7 @@ export class Customers {
     const { loyaltyAccounts } = this.kinds;
     const account = loyaltyAccounts.findByRef(from, this.restaurantId)?.record;
     if (account && (from === to || !loyaltyAccounts.findByRef(to, this.restaurantId))) {
-      loyaltyAccounts.put(this.restaurantId, { ...account, phone: after.phone, customerName: after.name, updatedAt: this.now.toISOString() });
+      loyaltyAccounts.put(this.restaurantId, { ...account, phone: after.phone, customerName: after.name });
     }
   }
 }

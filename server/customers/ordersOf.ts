@@ -15,3 +15,15 @@ export function ordersOf(store: Store, restaurantId: string, customerId: string,
 
 export const countOrdersOf = (store: Store, restaurantId: string, customerId: string): number =>
   Number((store.withSchema(INDEX).prepare(`SELECT COUNT(*) AS n FROM records WHERE ${WHERE}`).get(restaurantId, customerId) as Row).n);
+
+const PHONE = "json_extract(body, '$.customerPhone')";
+const PHONE_INDEX = `CREATE INDEX IF NOT EXISTS orders_with_phone ON records (restaurant_id, at) WHERE kind = 'order' AND ${PHONE} IS NOT NULL`;
+
+/** The orders that carry somebody's number, oldest first. */
+export function ordersWithPhone(store: Store, restaurantId: string, from = ""): Array<{ id: string; phone: string }> {
+  const rows = store
+    .withSchema(PHONE_INDEX)
+    .prepare(`SELECT id, ${PHONE} AS phone FROM records INDEXED BY orders_with_phone WHERE restaurant_id = ? AND at >= ? AND kind = 'order' AND ${PHONE} IS NOT NULL ORDER BY at`)
+    .all(restaurantId, from) as Row[];
+  return rows.map(({ id, phone }) => ({ id: String(id), phone: String(phone) }));
+}

@@ -7,12 +7,24 @@ import type { Realtime, Restricted } from "./realtime";
 import type { Session, Sessions } from "./sessions";
 import type { GivenTo, Store } from "./store";
 
+export interface Message {
+  to: string;
+  subject?: string;
+  text: string;
+}
+
+/** Sends one message and says whether it left. To offers it adds the way to refuse further ones. */
+export type Messenger = (message: Message) => Promise<boolean>;
+export type Messengers = Partial<Record<"EMAIL" | "SMS", Messenger>>;
+
 /** What every family of endpoints is built with. */
 export interface Context {
   store: Store;
   sessions: Sessions;
   realtime: Realtime;
   dataDir: string;
+  /** The accounts that this machine can send messages with. Without one nothing is sent, and nothing claims to be. */
+  messengers: Messengers;
   /** The time of business, which never goes back. */
   now: () => Date;
 }

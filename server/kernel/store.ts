@@ -16,6 +16,8 @@ export interface KindOptions<T extends StoredRecord> {
   at?: (record: T) => string;
   /** What a refusal calls it: "Produit introuvable". */
   label?: string;
+  /** Told of each record that is written: keeps an index of the subject's own in step. */
+  written?: (restaurantId: string, record: T) => void;
 }
 
 export interface ListQuery {
@@ -86,11 +88,12 @@ export class Kind<T extends StoredRecord> {
 
   /** Stores the record whole, new or not. */
   put(restaurantId: string, record: T): T {
-    const { ref, state, at } = this.options;
+    const { ref, state, at, written } = this.options;
     const moment = at?.(record) ?? (record as { createdAt?: string }).createdAt ?? this.momentOf(restaurantId, record.id) ?? new Date().toISOString();
     this.db
       .prepare("INSERT OR REPLACE INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?)")
       .run(restaurantId, this.kind, record.id, ref?.(record) ?? null, state?.(record) ?? null, moment, JSON.stringify(record));
+    written?.(restaurantId, record);
     return record;
   }
 

@@ -42,6 +42,7 @@ export interface LoyaltyAccountRecord {
   totalEarned: number;
   totalRedeemed: number;
   createdAt: string;
+  /** The last visit or movement: what expiry counts from. */
   updatedAt: string;
 }
 
@@ -68,6 +69,11 @@ export interface LoyaltyProgramSetting {
   expiryMonths: number | null;
   kioskRedeem: boolean;
   collectPhone: boolean;
+  savedAt?: string;
+  /** When all balances were last set to zero: orders from before no longer move them. */
+  balancesSince?: string;
+  /** Since when points buy rewards instead of being money. */
+  rewardsSince?: string;
 }
 
 export const LOYALTY_SETTING = "loyalty";

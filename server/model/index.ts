@@ -1,3 +1,4 @@
+import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
 import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
@@ -33,7 +34,12 @@ export function kinds(store: Store) {
     suppliers: store.kind<SupplierRecord>("supplier", { label: "Fournisseur" }),
     stockMovements: store.kind<StockMovementRecord>("stock-movement", { state: (movement) => movement.productId }),
     optionMovements: store.kind<OptionMovementRecord>("option-movement", { state: (movement) => movement.catalogId }),
-    customers: store.kind<CustomerRecord>("customer", { ref: (customer) => phoneDigits(customer.phone), state: (customer) => customer.customerGroupId, label: "Client" }),
+    customers: store.kind<CustomerRecord>("customer", {
+      ref: (customer) => phoneDigits(customer.phone),
+      state: (customer) => customer.customerGroupId,
+      label: "Client",
+      written: (restaurantId, customer) => indexCustomer(store, restaurantId, customer),
+    }),
     customerGroups: store.kind<CustomerGroupRecord>("customer-group", { label: "Groupe client" }),
     loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", { ref: (account) => phoneDigits(account.phone), label: "Compte fidélité" }),
     loyaltyTransactions: store.kind<LoyaltyTransactionRecord>("loyalty-transaction", { state: (transaction) => transaction.accountId }),

@@ -37,6 +37,8 @@ function madeAt(desk: Desk, offlineCreatedAt: string | undefined): Date {
 function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderRecord> {
   const { customerId, customerName, customerPhone, customerEmail } = request;
   const known = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
+  // A cart may have been filled before the customer was forgotten.
+  if (known?.anonymizedAt) return { customerId: known.id, customerName: known.name };
   return definedOnly({
     customerId: known?.id,
     customerName: customerName || known?.name,

@@ -4,6 +4,7 @@ import { cashRoutes } from "./cash/cash";
 import { fiscalRoutes } from "./cash/fiscal";
 import { tpeRoutes } from "./cash/tpe";
 import { clientErrorRoutes } from "./clientErrors";
+import { campaignRoutes } from "./customers/campaigns";
 import { customerRoutes } from "./customers/customers";
 import { customerGroupRoutes } from "./customers/groups";
 import { loyaltyRoutes } from "./customers/loyalty";
@@ -52,6 +53,7 @@ export const ROUTES: readonly RouteFamily[] = [
   fiscalRoutes,
   tpeRoutes,
   clientErrorRoutes,
+  campaignRoutes,
   customerRoutes,
   customerGroupRoutes,
   loyaltyRoutes,

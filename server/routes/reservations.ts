@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { instantOf, shiftDateKey } from "@/core/time/businessDay";
+import { reservationsOf } from "../customers/reservationsOf";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
-import { kinds, phoneDigits } from "../model";
+import { kinds } from "../model";
 import { businessSettings } from "../settings/business";
 
 const optionalText = (max: number) =>
@@ -31,7 +32,8 @@ const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
 /** Who comes when, for how many, and at which table. */
 export const reservationRoutes: RouteFamily = (api, { store }) => {
-  const { reservations, customers } = kinds(store);
+  const shared = kinds(store);
+  const { reservations } = shared;
 
   /** The instants between which a day of the restaurant's own calendar lies. */
   const dayOf = (restaurantId: string, day: string) => {
@@ -67,10 +69,7 @@ export const reservationRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.get("/api/admin/customers/:id/reservations", { permission: "view_customers" }, ({ restaurantId, params }) => {
-    const { phone, email } = customers.get(restaurantId, params.id ?? "");
-    const digits = phoneDigits(phone);
-    const isTheirs = ({ customerPhone, customerEmail }: { customerPhone: string | null; customerEmail: string | null }) =>
-      (digits !== null && phoneDigits(customerPhone) === digits) || (Boolean(email) && customerEmail?.toLowerCase() === email?.toLowerCase());
-    return { data: reservations.list(restaurantId, { order: "newest" }).filter(isTheirs) };
+    const customer = shared.customers.get(restaurantId, params.id ?? "");
+    return { data: reservationsOf(shared, restaurantId, customer) };
   });
 };

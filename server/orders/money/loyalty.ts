@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { LOYALTY_ERROR_MESSAGES, type LoyaltyCartContext, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros, rewardValue } from "@/pricing/loyalty";
+import type { Row } from "../../kernel/database";
 import { ApiError } from "../../kernel/errors";
 import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../../model";
 import { businessSettings } from "../../settings/business";
@@ -22,9 +23,12 @@ export const accountOf = (desk: Pick<Desk, "kinds" | "restaurantId">, phone: str
   return digits ? desk.kinds.loyaltyAccounts.findByRef(digits, desk.restaurantId)?.record : undefined;
 };
 
+/** What a balance is changed with. */
+export type LoyaltyDesk = Pick<Desk, "store" | "kinds" | "restaurantId" | "now">;
+
 /** Every change of a balance goes through here, so that the balance is always the sum of its history. */
 export function moveLoyaltyPoints(
-  desk: Desk,
+  desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">,
   account: LoyaltyAccountRecord,
   type: LoyaltyTransactionRecord["type"],
   points: number,
@@ -92,18 +96,29 @@ export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullabl
   };
 }
 
-/** The account whose balance an order moved at a moment. The number on the order may be another customer's by now. */
-function accountMovedBy(desk: Desk, order: OrderRecord, type: "EARN" | "REDEEM", at: string): LoyaltyAccountRecord | undefined {
-  const [moved] = desk.kinds.loyaltyTransactions
-    .list(desk.restaurantId, { from: at, to: new Date(Date.parse(at) + 1).toISOString(), holding: [`"orderId":"${order.id}"`] })
-    .filter((entry) => entry.type === type);
-  return moved && desk.kinds.loyaltyAccounts.find(desk.restaurantId, moved.accountId);
+const ORDER = "json_extract(body, '$.orderId')";
+const BY_ORDER = `CREATE INDEX IF NOT EXISTS loyalty_by_order ON records (restaurant_id, ${ORDER}) WHERE kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL`;
+
+/** What an order did to balances that still count. The number on the order may be another customer's by now. */
+export function movedByOrder({ store, restaurantId }: Pick<LoyaltyDesk, "store" | "restaurantId">, orderId: string): LoyaltyTransactionRecord[] {
+  const rows = store
+    .withSchema(BY_ORDER)
+    .prepare(`SELECT body FROM records WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`)
+    .all(restaurantId, orderId) as Row[];
+  return rows.map(({ body }) => JSON.parse(String(body)) as LoyaltyTransactionRecord);
+}
+
+/** Stamps are no points: an order from before the balances were set to zero leaves the new ones alone. */
+function countingMoves(desk: Desk, orderId: string): LoyaltyTransactionRecord[] {
+  const { balancesSince = "" } = loyaltyProgram(desk);
+  return movedByOrder(desk, orderId).filter(({ createdAt }) => createdAt > balancesSince);
 }
 
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   const used = order.loyaltyRedeem;
-  const payer = used && accountMovedBy(desk, order, "REDEEM", order.receivedAt);
+  const use = used && countingMoves(desk, order.id).find(({ type }) => type === "REDEEM");
+  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
   if (used && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
   takeBackEarned(desk, order, 1);
 }
@@ -111,9 +126,12 @@ export function undoLoyalty(desk: Desk, order: OrderRecord): void {
 /** Takes back a share of the points that an order earned. */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
-  const account = accountMovedBy(desk, order, "EARN", order.paidAt);
+  const moves = countingMoves(desk, order.id);
+  // Those who shared a table earned for all of its orders together.
+  const first = moves.find(({ type, createdAt }) => type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt));
+  const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
   if (!account) return;
-  const ofOrder = desk.kinds.loyaltyTransactions.list(desk.restaurantId, { state: account.id, from: order.paidAt }).filter(({ orderId }) => orderId === order.id);
+  const ofOrder = moves.filter(({ accountId }) => accountId === account.id);
   const sum = (type: LoyaltyTransactionRecord["type"]) => ofOrder.filter((entry) => entry.type === type).reduce((total, entry) => total + entry.points, 0);
   const earned = sum("EARN");
   const left = earned + sum("EARN_REVERSAL");
@@ -122,6 +140,15 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
 }
 
 const pointsFor = (program: LoyaltyProgramSetting, spent: number): number => Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);
+
+/** What a paid order is worth to its customer: a stamp for the visit, or points for what was spent. */
+export const earnedBy = (program: LoyaltyProgramSetting, spent: number): number => (program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : pointsFor(program, spent));
+
+/** The account of a number, a new one if need be. */
+export function openAccount(desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">, phone: string, name?: string | null): LoyaltyAccountRecord {
+  const now = desk.now.toISOString();
+  return accountOf(desk, phone) ?? desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: name ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
+}
 
 /** A paid order became dearer: the difference earns points too. A stamp is for the visit, whatever it costs. */
 export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
@@ -145,12 +172,12 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
   const program = loyaltyProgram(desk);
   const digits = phoneDigits(phone);
   if (!program.enabled || !digits || !phone) return null;
-  const now = desk.now.toISOString();
-  const earned = program.mode === "STAMPS" ? (spent > 0 && isCounted ? 1 : 0) : pointsFor(program, spent);
-  let account =
-    accountOf(desk, phone) ??
-    desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: name ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
-  if (earned > 0) account = moveLoyaltyPoints(desk, account, "EARN", earned, orderId ? { orderId } : {});
+  const earned = program.mode === "STAMPS" && !isCounted ? 0 : earnedBy(program, spent);
+  const before = openAccount(desk, phone, name);
+  const account =
+    earned > 0
+      ? moveLoyaltyPoints(desk, before, "EARN", earned, orderId ? { orderId } : {})
+      : desk.kinds.loyaltyAccounts.put(desk.restaurantId, { ...before, updatedAt: desk.now.toISOString() });
   return { pointsEarned: earned, ...loyaltyStanding(desk, program, account) };
 }
 

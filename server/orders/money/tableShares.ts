@@ -83,7 +83,8 @@ function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord
 }
 
 function giveBack(desk: Desk, share: LoyaltyShareRecord): void {
-  const account = share.pointsRedeemed > 0 ? accountOf(desk, share.phone) : undefined;
+  const isOfThisProgram = share.createdAt > (loyaltyProgram(desk).balancesSince ?? "");
+  const account = share.pointsRedeemed > 0 && isOfThisProgram ? accountOf(desk, share.phone) : undefined;
   if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", share.pointsRedeemed, { note: share.shareKey });
 }
 

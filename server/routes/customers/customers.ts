@@ -1,9 +1,11 @@
 import { z } from "zod";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
+import { reservationsOf } from "../../customers/reservationsOf";
+import { indexOldCustomers } from "../../customers/search";
 import { csv } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
-import { paged, pageCount, pageOf } from "../../kernel/paging";
+import { pageCount, pageOf } from "../../kernel/paging";
 import { kinds, phoneDigits } from "../../model";
 import { isPaid } from "../../orders/money/legs";
 import { orderAnswer } from "../../orders/wire";
@@ -15,13 +17,12 @@ const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "
 /** The restaurant's customers. */
 export const customerRoutes: RouteFamily = (api, { store }) => {
   const shared = kinds(store);
+  indexOldCustomers(store);
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {
     const { search, source } = call.query;
-    const customers = customersOf(call);
-    const { rows, ...part } = paged(customers.find({ search, source }), call.query, 20);
-    return { customers: rows.map((customer) => customers.shown(customer)), ...part };
+    return customersOf(call).find({ search, source }, pageOf(call.query, 20));
   });
 
   api.post("/api/admin/customers", { permission: "manage_customers", body: newCustomer }, (call) => {
@@ -30,8 +31,8 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.get("/api/admin/customers/export/csv", { permission: "manage_customer_privacy" }, (call) => {
-    const rows = customersOf(call)
-      .find({})
+    const rows = shared.customers
+      .list(call.restaurantId, { order: "newest" })
       .map((customer) => [
         customer.name,
         customer.phone ?? "",
@@ -79,14 +80,15 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
       customer,
       orders: ordersOf(store, call.restaurantId, customer.id).map(orderAnswer),
       loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
+      reservations: reservationsOf(shared, call.restaurantId, customer),
       creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer?.id === customer.id),
     };
     void call.reply.headers({ "content-type": "application/json; charset=utf-8", "content-disposition": `attachment; filename="rgpd-export-${customer.id}.json"` });
     return JSON.stringify(everything, null, 2);
   });
 
-  // This back end runs inside the restaurant and has neither a mail server nor a text message provider: nobody
-  // can be reached, and it says so instead of counting messages that never left.
+  // Reminders have no way out of this back end: nobody can be reached, and it says so instead of counting messages
+  // that never left.
   api.post("/api/admin/customer-reminders", { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) }, ({ restaurantId, body }) => ({
     sent: 0,
     skipped: body.orderIds.map((orderId) => {

@@ -1,6 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
+import { startLoyaltyExpiry } from "../../customers/loyaltyExpiry";
+import { convertLoyaltyHistory } from "../../customers/loyaltyHistory";
+import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "../../customers/loyaltySettings";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type LoyaltyAccountRecord } from "../../model";
@@ -13,6 +16,7 @@ const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000
 /** The balances of the loyalty program, found by phone number. */
 export const loyaltyRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
+  startLoyaltyExpiry(context, shared);
   const deskOf = (call: Call) => Desk.of(call, context, shared);
 
   /** An account with what its program offers now: products that left the menu cannot be given. */
@@ -63,4 +67,13 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
     const changed = moveLoyaltyPoints(desk, account, "ADJUST", points, { id, note: reason });
     return { data: { account: shown(desk, changed), transaction: shared.loyaltyTransactions.get(call.restaurantId, id) } };
   });
+
+  // The customers list shows balances as money by it.
+  api.get("/api/admin/settings/loyalty", { permission: ["view_customers", "manage_loyalty"] }, (call) => ({ data: loyaltySettings(deskOf(call)) }));
+
+  api.put("/api/admin/settings/loyalty", { permission: "manage_loyalty", body: loyaltySettingsChanges }, (call) => ({ data: saveLoyaltySettings(deskOf(call), call.body) }));
+
+  api.post("/api/admin/loyalty/convert-history", { permission: "manage_loyalty", body: z.object({ months: z.int().min(1).max(24), dryRun: z.boolean() }) }, (call) => ({
+    data: convertLoyaltyHistory(deskOf(call), call.body.months, call.body.dryRun),
+  }));
 };
