@@ -43,6 +43,7 @@ it("asks before points become stamps, says why in each history, and keeps old or
   const cancelled = await sell("tartare", { customerId: "ines-ferreira" });
   expect((await owner("GET", SETTINGS)).body.data).toMatchObject({ cashbackPercent: 5, accountsWithBalance: 1, stats: { members: 10, outstandingPoints: 44, redeemedThisMonth: 0 } });
 
+  now = new Date("2026-03-10T12:30:00Z");
   expect(await save(STAMPS)).toMatchObject({ code: "LOYALTY_MODE_HAS_BALANCES", count: 1 });
   expect((await account("0639980421")).points).toBe(44);
   expect((await save({ ...STAMPS, resetBalances: true })).data).toMatchObject({ mode: "STAMPS", rewardProduct: { id: "the" }, accountsWithBalance: 0 });

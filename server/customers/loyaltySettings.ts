@@ -8,6 +8,7 @@ import type { Desk } from "../orders/desk";
 import { loyaltyProgram, moveLoyaltyPoints } from "../orders/money/loyalty";
 import { businessSettings, saveBusinessSettings } from "../settings/business";
 
+const USUAL_PERCENT = 5;
 const REASON = "Changement de programme : solde remis à zéro";
 
 export const loyaltySettingsChanges = z
@@ -79,6 +80,8 @@ const isOnSale = ({ kinds, restaurantId }: Desk, productId: string): boolean => 
 function rates(desk: Desk, before: LoyaltyProgramSetting, { mode, cashbackPercent, pointsPerEuro }: Changes): Pick<LoyaltyProgramSetting, "pointsPerEuro" | "eurosPer100"> {
   const { eurosPer100 } = before;
   if (mode === "REWARDS") return { eurosPer100, pointsPerEuro: pointsPerEuro ?? before.pointsPerEuro };
+  // No points are left to be worth anything: a later cashback program starts from a usual percentage.
+  if (mode === "STAMPS" && before.mode === "REWARDS") return { eurosPer100, pointsPerEuro: USUAL_PERCENT / eurosPer100 };
   if (mode !== "POINTS" || cashbackPercent === undefined) return { eurosPer100, pointsPerEuro: before.pointsPerEuro };
   const hasEarnedRewards = before.mode === "REWARDS" && desk.kinds.loyaltyTransactions.list(desk.restaurantId, { from: before.rewardsSince ?? "" }).some(({ type }) => type === "EARN");
   return hasEarnedRewards ? { pointsPerEuro: before.pointsPerEuro, eurosPer100: cashbackPercent / before.pointsPerEuro } : { eurosPer100, pointsPerEuro: cashbackPercent / eurosPer100 };

@@ -49,7 +49,7 @@ export type CustomerGroupBody = Omit<CustomerGroup, "id" | "customerCount">;
 export interface CustomerCatalogCategory {
   id: string;
   name: string;
-  products: Array<{ id: string; name: string; price: number }>;
+  products: Array<{ id: string; name: string; price: number; active?: boolean }>;
   children?: CustomerCatalogCategory[];
 }
 
@@ -69,7 +69,7 @@ export async function listCustomers(client: CustomerApiClient, query: CustomerLi
 
 export const searchCustomers = async (client: CustomerApiClient, search: string): Promise<Customer[]> => (await listCustomers(client, { search, limit: SEARCH_LIMIT })).customers;
 
-export const createCustomer = async (client: CustomerApiClient, body: NewCustomer): Promise<Customer> => customerOf((await client.post(CUSTOMERS, body)).data);
+export const createCustomer = async (client: CustomerApiClient, body: NewCustomer): Promise<Customer> => customerOf((await client.post(CUSTOMERS, body, { once: { about: "customer" } })).data);
 
 export const updateCustomer = async (client: CustomerApiClient, id: string, changes: CustomerChanges): Promise<Customer> => customerOf((await client.put(`${CUSTOMERS}/${id}`, changes)).data);
 
@@ -106,7 +106,7 @@ export const setCustomerConsent = async (client: CustomerApiClient, id: string, 
 export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> => asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
 
 export const createCustomerGroup = async (client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> =>
-  asRecord((await client.post(GROUPS, body)).data).data as CustomerGroup;
+  asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" } })).data).data as CustomerGroup;
 
 export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: CustomerGroupBody): Promise<CustomerGroup> =>
   asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;

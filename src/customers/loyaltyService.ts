@@ -1,3 +1,4 @@
+import { endEntry } from "@/core/http/writeOnce";
 import { asList, asRecord } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
 
@@ -53,8 +54,14 @@ export async function lookupLoyaltyAccount(client: CustomerApiClient, restaurant
 export const listLoyaltyTransactions = async (client: CustomerApiClient, accountId: string): Promise<LoyaltyTransaction[]> =>
   asList(asRecord((await client.get(`/api/loyalty/transactions/${accountId}`)).data).data) as LoyaltyTransaction[];
 
-export const adjustLoyaltyPoints = async (client: CustomerApiClient, accountId: string, points: number, reason: string): Promise<LoyaltyAdjustResult> =>
-  asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason })).data).data as LoyaltyAdjustResult;
+const aboutBalance = (accountId: string): string => `loyalty:${accountId}`;
+
+/** `held` is the balance on the screen: as long as it stands there, the same correction again is the same one. */
+export const adjustLoyaltyPoints = async (client: CustomerApiClient, accountId: string, points: number, reason: string, held: number): Promise<LoyaltyAdjustResult> =>
+  asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), held } })).data).data as LoyaltyAdjustResult;
+
+/** The balance was read anew: a correction whose answer was lost shows in it, or was never made. */
+export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "points">): void => endEntry(aboutBalance(id), points);
 
 const count = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
 

@@ -35,9 +35,9 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/categories", {}, ({ restaurantId }) => {
     const all = categories.list(restaurantId).sort((a, b) => a.order - b.order);
-    const byCategory = new Map<string, Array<{ id: string; name: string; price: number }>>();
-    for (const { id: productId, name, price: amount, categoryId, isSystem } of products.list(restaurantId)) {
-      if (!isSystem) byCategory.set(categoryId, [...(byCategory.get(categoryId) ?? []), { id: productId, name, price: amount }]);
+    const byCategory = new Map<string, Array<{ id: string; name: string; price: number; active: boolean }>>();
+    for (const { id: productId, name, price: amount, active, categoryId, isSystem } of products.list(restaurantId)) {
+      if (!isSystem) byCategory.set(categoryId, [...(byCategory.get(categoryId) ?? []), { id: productId, name, price: amount, active }]);
     }
     return { categories: all.map((category) => categoryAnswer(category, all, (categoryId) => byCategory.get(categoryId) ?? [])) };
   });

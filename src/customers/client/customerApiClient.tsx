@@ -1,10 +1,13 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
+import type { MoneyEntry } from "@/core/http/writeOnce";
 import type { NotifKind } from "@/core/notify/notifStore";
 
 export interface CustomerRequestOptions {
   /** Query fields; one without a value is not sent. */
   params?: Record<string, unknown>;
   responseType?: "blob";
+  /** For a POST that adds to what is there: made again after a lost answer, it is still done once. */
+  once?: MoneyEntry;
 }
 
 export interface CustomerAnswer {

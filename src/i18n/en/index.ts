@@ -15,6 +15,7 @@ import { settingsScreensTexts } from "./back_office_settings";
 import { backOfficeMenuTexts } from "./back_office_menu";
 import { stockTexts } from "./back_office_stock";
 import { optionsTexts } from "./back_office_options";
+import { backOfficeCustomersTexts } from "./back_office_customers";
 import { customersTexts } from "./customers";
 import { displaysTexts } from "./displays";
 import { kioskTexts } from "./back_office_kiosks";
@@ -44,6 +45,7 @@ export const englishTexts: Readonly<Record<string, string>> = {
   ...printingScreensTexts,
   ...optionsTexts,
   ...customersTexts,
+  ...backOfficeCustomersTexts,
   ...displaysTexts,
   ...kioskTexts,
   ...statsTexts,

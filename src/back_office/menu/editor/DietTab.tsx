@@ -1,6 +1,7 @@
 import { Flame, Leaf, type LucideIcon, Sprout, WheatOff } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { ALLERGENS } from "../../shared/allergens";
 import type { ProductTabProps } from "./ItemSidePanel";
 
 const DIET_FLAGS = [
@@ -9,24 +10,6 @@ const DIET_FLAGS = [
   { field: "isGlutenFree", label: () => tr("Sans gluten"), icon: WheatOff },
   { field: "isSpicy", label: () => tr("Epice"), icon: Flame },
 ] as const;
-
-/** The fourteen that must be declared, by the ids that products keep. */
-const ALLERGENS: ReadonlyArray<readonly [string, () => string]> = [
-  ["gluten", () => tr("Gluten")],
-  ["crustaces", () => tr("Crustacés")],
-  ["oeufs", () => tr("Œufs")],
-  ["poissons", () => tr("Poissons")],
-  ["arachides", () => tr("Arachides")],
-  ["soja", () => tr("Soja")],
-  ["lait", () => tr("Lait")],
-  ["fruits-a-coque", () => tr("Fruits à coque")],
-  ["celeri", () => tr("Céleri")],
-  ["moutarde", () => tr("Moutarde")],
-  ["sesame", () => tr("Sésame")],
-  ["sulfites", () => tr("Sulfites")],
-  ["lupin", () => tr("Lupin")],
-  ["mollusques", () => tr("Mollusques")],
-];
 
 function Toggle({ label, icon: Icon, isOn, onClick }: { label: string; icon?: LucideIcon; isOn: boolean; onClick: () => void }) {
   return (

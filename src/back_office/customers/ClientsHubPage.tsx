@@ -1,0 +1,98 @@
+import { Gift, UserRound, UsersRound } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { useNavigate, useSearchParams } from "react-router";
+import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { ds, ModuleSettingsLink, ModuleTabs, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { guardedNavigate } from "@/ui/unsaved";
+import { CampaignList } from "./campaigns/CampaignList";
+import { CustomersScope } from "./CustomersScope";
+import { CustomerGroupsSection } from "./groups/CustomerGroupsSection";
+import { CustomersList } from "./list/CustomersList";
+import { LoyaltySettingsSection } from "./program/LoyaltySettingsSection";
+
+const hubTabs = () =>
+  [
+    { id: "customers", label: tr("Clients"), icon: <UserRound aria-hidden size={18} /> },
+    { id: "groups", label: tr("Groupes"), icon: <UsersRound aria-hidden size={18} /> },
+    { id: "loyalty", label: tr("Fidélité"), icon: <Gift aria-hidden size={18} /> },
+  ] as const;
+
+type LoyaltyView = "program" | "campaigns";
+
+/** Who comes back, and what makes them do so. */
+export function ClientsHubPage() {
+  const [query, setQuery] = useSearchParams();
+  const [loyaltyView, setLoyaltyView] = useState<LoyaltyView>("program");
+  const tabs = hubTabs();
+  const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "customers";
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
+        <div className="flex items-center justify-between gap-3">
+          <h1 className={ds.text.pageTitle}>{tr("Clients")}</h1>
+          <ModuleSettingsLink section="fidelite" />
+        </div>
+        <ModuleTabs aria-label={tr("Clients")} tabs={tabs} active={active} onChange={(tab) => setQuery({ tab }, { replace: true })} className="mt-1" />
+      </header>
+      {active === "customers" && <CustomersTab initialSearch={query.get("search") ?? ""} />}
+      {active === "groups" && (
+        <ScrollingTab>
+          <CustomerGroupsSection />
+        </ScrollingTab>
+      )}
+      {active === "loyalty" && (
+        <ScrollingTab>
+          <LoyaltyTab view={loyaltyView} onChange={setLoyaltyView} />
+        </ScrollingTab>
+      )}
+    </div>
+  );
+}
+
+const ScrollingTab = ({ children }: { children: ReactNode }) => (
+  <div className="min-h-0 flex-1 overflow-y-auto">
+    <div className="mx-auto max-w-6xl p-4 md:p-6">{children}</div>
+  </div>
+);
+
+function CustomersTab({ initialSearch }: { initialSearch: string }) {
+  const navigate = useNavigate();
+  const { can } = usePermissions();
+  const restaurantId = useStore(authStore, (state) => state.user?.restaurantId);
+  return (
+    <div className="min-h-0 flex-1">
+      <CustomersScope>
+        <CustomersList
+          inlinePanel
+          initialSearch={initialSearch}
+          restaurantId={restaurantId}
+          canManageCustomerPrivacy={can("manage_customer_privacy")}
+          onOpenCustomer={(id) => void navigate(`/customers/${encodeURIComponent(id)}`)}
+          onOpenStats={() => void navigate("/stats?tab=customers")}
+        />
+      </CustomersScope>
+    </div>
+  );
+}
+
+function LoyaltyTab({ view, onChange }: { view: LoyaltyView; onChange: (view: LoyaltyView) => void }) {
+  const views = [
+    { id: "program", label: tr("Programme") },
+    { id: "campaigns", label: tr("Campagnes") },
+  ] as const;
+  return (
+    <div className="flex flex-col gap-4">
+      <SegmentedControl role="group" aria-label={tr("Fidélité")} className="self-start">
+        {views.map(({ id, label }) => (
+          <SegmentButton key={id} active={id === view} onClick={() => id !== view && guardedNavigate(() => onChange(id))} className="h-10 px-4 text-sm">
+            {label}
+          </SegmentButton>
+        ))}
+      </SegmentedControl>
+      {view === "program" ? <LoyaltySettingsSection /> : <CampaignList />}
+    </div>
+  );
+}

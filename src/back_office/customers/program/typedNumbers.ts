@@ -1,0 +1,29 @@
+import { readDecimal } from "@/core/lib/money";
+import { customerLocale } from "@/customers/i18n";
+
+export interface Range {
+  min: number;
+  max: number;
+}
+
+export const CASHBACK_RANGE: Range = { min: 0.5, max: 50 };
+export const POINTS_PER_EURO_RANGE: Range = { min: 0.1, max: 100 };
+export const STAMPS_RANGE: Range = { min: 2, max: 50 };
+export const REWARD_COST_RANGE: Range = { min: 1, max: 100_000 };
+
+const isWithin = (value: number, { min, max }: Range) => value >= min && value <= max;
+
+/** With one decimal. The limits hold for what was typed. */
+export function parseDecimal(text: string, range: Range): number | null {
+  const value = readDecimal(text);
+  return isWithin(value, range) ? Math.round(value * 10 + 0.000000001) / 10 : null;
+}
+
+export function parseWhole(text: string, range: Range): number | null {
+  const typed = text.trim();
+  return /^\d+$/.test(typed) && isWithin(Number(typed), range) ? Number(typed) : null;
+}
+
+export const withComma = (value: number): string => String(value).replace(".", ",");
+
+export const groupedNumber = (value: number): string => value.toLocaleString(customerLocale());
