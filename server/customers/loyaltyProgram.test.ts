@@ -41,7 +41,7 @@ it("asks before points become stamps, says why in each history, and keeps old or
   await open();
   const orderId = await sell("entrecote", { customerId: "ines-ferreira" });
   const cancelled = await sell("tartare", { customerId: "ines-ferreira" });
-  expect((await owner("GET", SETTINGS)).body.data).toMatchObject({ cashbackPercent: 5, accountsWithBalance: 1, stats: { members: 10, outstandingPoints: 44, redeemedThisMonth: 0 } });
+  expect((await owner("GET", SETTINGS)).body.data).toMatchObject({ cashbackPercent: 5, accountsWithBalance: 1, stats: { members: 22, outstandingPoints: 44, redeemedThisMonth: 0 } });
 
   now = new Date("2026-03-10T12:30:00Z");
   expect(await save(STAMPS)).toMatchObject({ code: "LOYALTY_MODE_HAS_BALANCES", count: 1 });

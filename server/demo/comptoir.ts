@@ -299,8 +299,8 @@ export const GROUP_DISCOUNTS: ReadonlyArray<Omit<CustomerGroupRecord, "createdAt
   { id: "equipe", name: "Repas du personnel", discountPercent: 50, scope: "SELECTION", categoryIds: ["viandes", "vegetarien", "salades", "chauds"], productIds: [], stackable: false, active: true },
 ];
 
-/** Name, phone, e-mail, address, group. Numbers of the ranges kept for fiction. */
-export const CUSTOMERS: ReadonlyArray<readonly [id: string, name: string, phone: string, email: string | null, address: string | null, group?: string]> = [
+/** Those who come most often stand first. Numbers of the ranges kept for fiction; without a postal code an address is next door. */
+export const CUSTOMERS: ReadonlyArray<readonly [id: string, name: string, phone: string, email: string | null, address: string | null, group?: string | null, postalCode?: string, city?: string]> = [
   ["camille-roux", "Camille Roux", "06 39 98 01 12", "camille.roux@example.com", "14 rue des Tables-Claudiennes"],
   ["nadia-benali", "Nadia Benali", "06 39 98 02 45", "nadia.benali@example.com", "3 place Sathonay"],
   ["paul-marchand", "Paul Marchand", "06 39 98 03 78", null, null, "voisins"],
@@ -311,4 +311,16 @@ export const CUSTOMERS: ReadonlyArray<readonly [id: string, name: string, phone:
   ["marguerite-vial", "Marguerite Vial", "04 65 71 22 08", null, "5 montée de la Grande-Côte"],
   ["samuel-okoye", "Samuel Okoye", "06 39 98 07 33", "samuel.okoye@example.com", null],
   ["atelier-lumiere", "Atelier Lumière", "04 65 71 48 16", "bonjour@lumiere.example.com", "19 rue Burdeau"],
+  ["helene-costa", "Hélène Costa", "06 39 98 10 15", "helene.costa@example.com", "41 rue de Brest", null, "69002"],
+  ["karim-haddad", "Karim Haddad", "06 39 98 11 26", "karim.haddad@example.com", "7 cours Lafayette", null, "69003"],
+  ["lucie-bonnet", "Lucie Bonnet", "06 39 98 12 37", null, "18 rue du Mail", null, "69004"],
+  ["antoine-lefort", "Antoine Lefort", "06 39 98 13 48", "antoine.lefort@example.com", "2 place du Gros-Caillou", null, "69004"],
+  ["sofia-marini", "Sofia Marini", "06 39 98 14 59", "sofia.marini@example.com", "33 avenue de Saxe", null, "69006"],
+  ["boulangerie-perrin", "Boulangerie Perrin", "04 65 71 60 22", "fournil@perrin.example.com", "Halles, étal 4", "voisins"],
+  ["mehdi-amrani", "Mehdi Amrani", "06 39 98 15 60", null, "120 rue de Marseille", null, "69007"],
+  ["claudine-roche", "Claudine Roche", "04 65 71 62 47", null, "9 montée du Gourguillon", null, "69005"],
+  ["julien-faure", "Julien Faure", "06 39 98 16 71", "julien.faure@example.com", "54 cours Émile-Zola", null, "69100", "Villeurbanne"],
+  ["amelie-noel", "Amélie Noël", "06 39 98 17 82", "amelie.noel@example.com", "6 rue Pasteur", null, "69300", "Caluire-et-Cuire"],
+  ["david-klein", "David Klein", "06 39 98 18 93", "david.klein@example.com", "15 rue de Marseille", null, "69007"],
+  ["rosa-delgado", "Rosa Delgado", "06 39 98 19 04", null, "77 grande rue de Vaise", null, "69009"],
 ];

@@ -78,7 +78,8 @@ class DemoSales {
     const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
     const items = Array.from({ length: guests }, () => COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course)))).flat();
     const isTakeaway = moment === "lunch" && random() < 0.2;
-    const [customerId] = random() < 0.25 ? pick(random, CUSTOMERS) : [];
+    // Some come every other day, others came once.
+    const [customerId] = random() < 0.25 ? (CUSTOMERS[Math.floor(random() ** 2 * CUSTOMERS.length)] ?? []) : [];
     const request = newOrder.parse({
       restaurantId: COMPTOIR.id,
       items: items.length > 0 ? items : [this.choice("chauds")],

@@ -108,7 +108,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   seedPromotions(shared, now(), createdAt);
 
   for (const group of GROUP_DISCOUNTS) shared.customerGroups.put(id, { ...group, createdAt });
-  for (const [customerId, name, phone, email, address, customerGroupId = null] of CUSTOMERS) {
+  for (const [customerId, name, phone, email, address, customerGroupId = null, postalCode = "69001", city = "Lyon"] of CUSTOMERS) {
     shared.customers.put(id, {
       id: customerId,
       name,
@@ -116,8 +116,8 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
       email,
       addressLine1: address,
       addressLine2: null,
-      postalCode: address ? "69001" : null,
-      city: address ? "Lyon" : null,
+      postalCode: address ? postalCode : null,
+      city: address ? city : null,
       notes: null,
       birthDate: null,
       allergens: customerId === "ines-ferreira" ? ["fruits-a-coque"] : [],
