@@ -59,8 +59,10 @@ export function ManualOrderPage() {
   useEffect(() => fetchLaterParts(), []);
 
   const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
+  const isPaying = useStore(checkoutStore, ({ dialog, isProcessing }) => dialog !== null || isProcessing);
   const { start: askCustomer } = useDisplayCheckoutFlow({
     isPaymentOpen,
+    isPaying,
     onReportError: () => {
       closeCheckoutDialogs();
       notifStore.getState().addNotif(tr("Le client signale une erreur dans sa commande : verifiez le panier avec lui"), "error");

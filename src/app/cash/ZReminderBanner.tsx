@@ -1,6 +1,7 @@
 import { Clock, X } from "lucide-react";
 import { useState } from "react";
 import { storage } from "@/core/lib/storage";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useOwnerAccess } from "../access/useOwnerAccess";
@@ -15,6 +16,7 @@ const isAhead = (time: number) => time > Date.now();
 /** A cash session that nobody closed yesterday would mix two days in one report. */
 export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }) {
   const [snoozedUntil, setSnoozedUntil] = useState(() => Number(storage.get(SNOOZE_KEY)) || 0);
+  const { can } = usePermissions();
   const { requestOwnerAccess, ownerAccessModal } = useOwnerAccess();
   if (isAhead(snoozedUntil)) return null;
 
@@ -28,7 +30,7 @@ export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }
       <div role="status" className="flex min-h-12 shrink-0 items-center gap-3 border-b border-warning/25 bg-warning/10 ps-4 pe-1 text-sm">
         <Clock aria-hidden size={18} className="shrink-0 text-warning" />
         <span className="min-w-0 font-medium text-main">{tr("Caisse ouverte depuis plus de 24 h")}</span>
-        {FRAME_PARTS.cashClosing && (
+        {FRAME_PARTS.cashClosing && can("close_cash_session") && (
           <button
             type="button"
             onClick={() => requestOwnerAccess(onOpenClosing, tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."))}

@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { reportError } from "@/core/errors/reportError";
 import { storage } from "@/core/lib/storage";
 import { type AppUpdateCheckResult, hiddenUntil, LATER_MS, nextMorning, offersVersion, parseTracking, type UpdateTracking } from "./updateOffer";
 import { canDownload } from "./updateService";
@@ -36,13 +37,15 @@ export const appUpdateStore = createStore<AppUpdateState>()((set, get) => {
 
     applyCheck: (result) => {
       const now = Date.now();
-      if (!offersVersion(result)) {
+      // Nobody could install it, and a mandatory one would lock the till for want of it.
+      const isRefused = offersVersion(result) && !canDownload(result);
+      if (isRefused) reportError("appUpdate:untrustedUrl", new Error(`Lien de mise a jour refuse : ${result.downloadUrl}`));
+      if (!offersVersion(result) || isRefused) {
         storage.remove(KEY);
         set({ update: null, tracking: null, now });
         return;
       }
-      // Whoever cannot open the download must not be locked out of the till for want of it.
-      const mandatory = result.mandatory === true && canDownload(result);
+      const mandatory = result.mandatory === true;
       const known = get().tracking;
       const tracking = known?.version === result.version ? { ...known, mandatory } : { version: result.version, mandatory, firstSeenAt: now, hiddenUntil: 0 };
       storage.setJson(KEY, tracking);

@@ -39,11 +39,11 @@ it("stops the till a day after a mandatory version was first seen, however often
   expect([store().update, store().tracking, storage.get("caisse_update_tracking")]).toEqual([null, null, null]);
 });
 
-it("never stops a till that cannot open the download", () => {
+it("offers no version whose download the till cannot open, and never stops for it", () => {
   at("02T10:00:00");
   store().applyCheck({ ...offer, downloadUrl: "https://elsewhere.example/2" });
   at("09T10:00:00");
-  expect(views()).toEqual({ banner: true, blocked: false });
+  expect(views()).toEqual({ banner: false, blocked: false });
 });
 
 it("hides for four hours, or until three in the morning", () => {

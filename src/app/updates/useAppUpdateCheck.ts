@@ -13,12 +13,11 @@ const CHECK_EVERY_MS = 3_600_000;
 const TICK_MS = 60_000;
 const ANNOUNCED_KEY = "caisse_update_last_notified_version";
 
-function announceOnce(result: AppUpdateCheckResult) {
-  const isOffered = result.updateAvailable && result.allowed && result.version;
-  if (!isOffered || storage.get(ANNOUNCED_KEY) === result.version) return;
-  storage.set(ANNOUNCED_KEY, result.version);
-  notifStore.getState().addNotif(tr("Mise a jour {{p0}} disponible", { p0: result.version }), "info");
-  void notifyUpdateAvailable(result.version);
+function announceOnce({ version }: AppUpdateCheckResult) {
+  if (storage.get(ANNOUNCED_KEY) === version) return;
+  storage.set(ANNOUNCED_KEY, version);
+  notifStore.getState().addNotif(tr("Mise a jour {{p0}} disponible", { p0: version }), "info");
+  void notifyUpdateAvailable(version);
 }
 
 /** Asks once an hour, while somebody is signed in, whether there is a newer version. */
@@ -32,7 +31,8 @@ export function useAppUpdateCheck(): void {
         const result = await checkAppUpdate();
         if (isOver) return;
         appUpdateStore.getState().applyCheck(result);
-        announceOnce(result);
+        const { update } = appUpdateStore.getState();
+        if (update) announceOnce(update);
       } catch {
         // The next hour asks again.
       }

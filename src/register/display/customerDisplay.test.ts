@@ -19,6 +19,7 @@ import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAn
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
 import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
 import { parseUpsellRules, pickUpsellOffer } from "./upsell";
+import { useDisplayCheckoutFlow } from "./useDisplayCheckoutFlow";
 import { UPSELL_OFFER_MS, useUpsellOffers } from "./useUpsellOffers";
 
 const flow = () => customerDisplayFlowStore.getState();
@@ -43,6 +44,18 @@ afterEach(() => {
   vi.useRealTimers();
   flow().stop();
   globalThis.varnoShell = undefined;
+});
+
+it("invites the customer to pay until the payment is given up", async () => {
+  const onReportError = () => undefined;
+  const { result, rerender } = renderHook((props) => useDisplayCheckoutFlow({ ...props, onReportError }), { initialProps: { isPaymentOpen: true, isPaying: true } });
+  result.current.start();
+  await vi.waitFor(() => expect(flow().step).not.toBeNull());
+  flow().finish();
+  rerender({ isPaymentOpen: false, isPaying: true });
+  expect(flow().step).toBe("done");
+  rerender({ isPaymentOpen: false, isPaying: false });
+  expect(flow().step).toBeNull();
 });
 
 it("shows the amount that the cashier will ask for", () => {

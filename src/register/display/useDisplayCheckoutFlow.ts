@@ -9,6 +9,8 @@ import { parseFlowAnswer } from "./displaySteps";
 interface CheckoutFlowInputs {
   /** The payment dialog is open. */
   isPaymentOpen: boolean;
+  /** It is, or one of the dialogs after it, or the payment is under way. */
+  isPaying: boolean;
   /** The customer says that something in the order is wrong. */
   onReportError: () => void;
 }
@@ -17,7 +19,7 @@ interface CheckoutFlowInputs {
  * Binds the customer's questions to the register page. Mount it once; call `start` when the pay button opens the
  * payment dialog. The choice of a payment finishes the questions itself, before it closes the dialog.
  */
-export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: CheckoutFlowInputs): { start: () => void } {
+export function useDisplayCheckoutFlow({ isPaymentOpen, isPaying, onReportError }: CheckoutFlowInputs): { start: () => void } {
   const reportError = useRef(onReportError);
   useEffect(() => {
     reportError.current = onReportError;
@@ -35,13 +37,11 @@ export function useDisplayCheckoutFlow({ isPaymentOpen, onReportError }: Checkou
     };
   }, []);
 
-  // An invitation to pay outlives the dialog: the customer pays after the choice.
+  // An invitation to pay outlives the choice of a payment, but not a payment that is given up.
   useEffect(() => {
-    if (isPaymentOpen) return undefined;
     const { step, stop } = customerDisplayFlowStore.getState();
-    if (step !== "done") stop();
-    return undefined;
-  }, [isPaymentOpen]);
+    if (step === "done" ? !isPaying : !isPaymentOpen) stop();
+  }, [isPaymentOpen, isPaying]);
 
   const start = useCallback(() => {
     void customerDisplayFlowStore.getState().start({
