@@ -2,7 +2,7 @@ import { asList, asRecord, isRecord } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LoyaltyRedeem } from "@/core/orders/orderRequest";
-import { tr } from "@/i18n";
+import { dateLocale, tr } from "@/i18n";
 import { isComboLine, type CartLine } from "./cartLine";
 import { type CategoryIndex, unitPriceWithoutOptions } from "./formulas";
 import { customerGroupApplies, type GroupRule } from "./groupDiscount";
@@ -201,7 +201,7 @@ export function parseLoyaltyProgram(settings: unknown): LoyaltyProgram {
   return { mode: "POINTS", eurosPer100: euros, cashbackPercent: euros !== null && isPositive(pointsPerEuro) ? Math.round(pointsPerEuro * euros * 10) / 10 : null };
 }
 
-export const cashbackLabel = (percent: number): string => `Cagnotte ${String(percent).replace(".", ",")} %`;
+export const cashbackLabel = (percent: number): string => tr("Cagnotte {{p0}} %", { p0: percent.toLocaleString(dateLocale()) });
 
 // --- Server ---
 

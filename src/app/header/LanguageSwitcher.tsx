@@ -34,7 +34,7 @@ export function LanguageSwitcher() {
           isButton={(target) => button.current?.contains(target) === true}
           onChoose={(code) => {
             close();
-            void chooseLanguage(code);
+            chooseLanguage(code);
           }}
           onClose={() => setAnchor(null)}
           onEscape={close}

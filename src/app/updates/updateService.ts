@@ -5,10 +5,12 @@ import { getNativePlatformName } from "@/core/platform/platform";
 import { MAKER_WEB_DOMAIN, PRODUCT_WEB_DOMAIN } from "@/core/session/serverUrl";
 import { type AppUpdateCheckResult, isTrustedDownload, UPDATE_VERSION } from "./updateOffer";
 
-/** The only hosts from which a download may be opened: set per build, besides the product's own domains. */
-export const trustedUpdateHosts: readonly string[] = [...String(import.meta.env.VITE_TRUSTED_UPDATE_HOSTS ?? "").split(","), PRODUCT_WEB_DOMAIN, MAKER_WEB_DOMAIN]
+const namedHosts = [...String(import.meta.env.VITE_TRUSTED_UPDATE_HOSTS ?? "").split(","), PRODUCT_WEB_DOMAIN, MAKER_WEB_DOMAIN]
   .map((host) => host.trim().toLowerCase())
   .filter((host) => host !== "");
+
+/** The only hosts from which a download may be opened: set per build, besides the product's own domains. */
+export const trustedUpdateHosts: readonly string[] = namedHosts.length > 0 ? namedHosts : ["varno.example"];
 
 export function updateCheckPlatform(): string {
   const native = getNativePlatformName();

@@ -24,6 +24,7 @@ export const customersTexts = {
   "Toutes les origines": "All sources",
   "Saisis à la main": "Entered by hand",
   Cagnotte: "Cashback",
+  "Cagnotte {{p0}} %": "Cashback {{p0}}%",
   "Chaque achat remplit sa cagnotte": "Each purchase adds to their cashback",
   Visites: "Visits",
   "Un produit offert après N visites": "A free product after N visits",

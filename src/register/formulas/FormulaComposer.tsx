@@ -132,7 +132,7 @@ function GroupButton({ group, label, position, isCurrent, isDone, picked, showIm
       type="button"
       aria-current={isCurrent ? "step" : undefined}
       onClick={onGo}
-      className={cn("focus-halo flex min-h-14 min-w-44 shrink-0 items-center gap-3 rounded-md border px-3 py-2 text-start", isCurrent ? "border-main bg-main text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
+      className={cn("focus-halo flex min-h-14 min-w-44 shrink-0 items-center gap-3 rounded-md border px-3 py-2 text-start", isCurrent ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
     >
       <span className={cn("relative flex size-9 shrink-0 items-center justify-center rounded-full text-sm font-bold", isDone ? "bg-action text-action-foreground" : isCurrent ? "bg-surface text-main" : "bg-surface-2 text-muted")}>
         {image ? (

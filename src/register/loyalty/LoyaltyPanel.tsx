@@ -12,7 +12,7 @@ import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
 
 function programLabel(program: LoyaltyProgram): string | null {
-  if (program.mode === "POINTS") return program.cashbackPercent === null ? null : tr(cashbackLabel(program.cashbackPercent));
+  if (program.mode === "POINTS") return program.cashbackPercent === null ? null : cashbackLabel(program.cashbackPercent);
   return tr(program.mode === "REWARDS" ? "Points" : "Visites");
 }
 

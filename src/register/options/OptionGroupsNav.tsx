@@ -25,7 +25,7 @@ export const OptionGroupsNav = ({ groups, selected, activeIndex, onGo }: OptionG
           type="button"
           aria-current={isActive ? "step" : undefined}
           onClick={() => onGo(index)}
-          className={cn("focus-halo min-h-12 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start", isActive ? "border-main bg-main text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
+          className={cn("focus-halo min-h-12 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start", isActive ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
         >
           <span className="flex items-center gap-2 font-semibold">
             <span className="min-w-0 flex-1 truncate">{group.name}</span>

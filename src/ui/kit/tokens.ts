@@ -46,9 +46,9 @@ export const ds = {
     erase: `${keypadKey} bg-surface-2 text-muted can-hover:text-main active:bg-border`,
   },
   text: {
-    pageTitle: "font-display text-[22px] font-bold leading-tight text-main md:text-2xl md:leading-tight",
+    pageTitle: "font-display text-[22px] font-bold leading-tight text-primary md:text-2xl md:leading-tight",
     pageSubtitle: "text-sm text-muted",
-    dialogTitle: "font-display text-lg leading-snug font-bold text-main",
+    dialogTitle: "font-display text-lg leading-snug font-bold text-primary",
     sectionTitle: "text-sm font-semibold text-main",
     eyebrow: label,
   },

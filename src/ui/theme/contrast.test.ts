@@ -84,7 +84,7 @@ function contrast(a: Rgb, b: Rgb): number {
 }
 
 const SURFACES = ["background", "surface", "surface-2"];
-const TEXTS = ["main", "muted", "light", "primary", "action-text", "error", "success", "warning", "info", "varno-blue-700"];
+const TEXTS = ["main", "muted", "light", "primary-text", "action-text", "error", "success", "warning", "info", "varno-blue-700"];
 /** Badges and notices: a text on a thin layer of its own colour. */
 const TINTS: Array<[text: string, tint: string, share: number]> = [
   ["action-text", "action", 0.1],
@@ -134,9 +134,9 @@ describe.each([
   });
 });
 
-it("can be read in every base colour on offer", () => {
-  for (const { value } of PRIMARY_COLOR_PRESETS) {
+it("can be read in every base colour, however light", () => {
+  for (const value of [...PRIMARY_COLOR_PRESETS.map((preset) => preset.value), "#FFFFFF", "#FFFF00", "#00FFFF"]) {
     const { light } = brandThemeCssVars({ ...DEFAULT_BRAND_THEME, primary: value });
-    expect(tooFaint({ ...variables(":root", css), ...light })).toEqual([]);
+    expect(tooFaint({ ...variables(":root", plain), ...variables(":root", modern), ...light })).toEqual([]);
   }
 });

@@ -16,7 +16,7 @@ export function LanguageSection() {
     <>
       <SettingsSection title={tr("Langue de l'interface")} footer={tr("Choisissez la langue de cet appareil. Elle s'applique tout de suite, sans redémarrer.")}>
         {LANGUAGES.map((language) => (
-          <SettingsRow key={language.code} icon={<LanguageFlag code={language.code} />} label={language.label} onClick={() => void chooseLanguage(language.code)}>
+          <SettingsRow key={language.code} icon={<LanguageFlag code={language.code} />} label={language.label} onClick={() => chooseLanguage(language.code)}>
             {language === current && <Check role="img" aria-label={tr("Langue active")} size={20} className="text-action-text" />}
           </SettingsRow>
         ))}
