@@ -33,7 +33,7 @@ export function LoginPage() {
   };
 
   return (
-    <main className="flex min-h-dvh flex-col items-center bg-background bg-radial-[circle_at_50%_0%] from-action/12 to-transparent to-65% px-5 py-8 text-main">
+    <main className="flex min-h-dvh flex-col items-center bg-background bg-radial-[circle_at_50%_0%] from-action/12 to-transparent to-65% px-5 pt-8 pb-[calc(var(--covered-bottom)+2rem)] text-main">
       <div className="my-auto flex w-full max-w-md flex-col">
         <header className="mb-7 flex flex-col items-center gap-4">
           <span className="grid size-20 place-items-center rounded-xl border border-border bg-surface shadow-raised">
