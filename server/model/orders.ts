@@ -112,6 +112,8 @@ export interface OrderRecord {
   /** Returned to the customer so far, and the lines that were returned. */
   refundedAmount?: number;
   refundedItemIds?: string[];
+  /** What a change of the paid order left to collect. */
+  balanceDue?: number;
   /** When the kitchen began it, and when it was ready. */
   preparingAt?: string;
   readyAt?: string;

@@ -114,9 +114,10 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
   if (isPaid(order)) desk.require("edit_order");
   if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
-  const changed = desk.save(order, withItems(desk, order, request));
+  const { balanceDue: _before, ...rest } = withItems(desk, order, request);
+  const delta = isPaid(order) ? balanceDue(desk, rest) : 0;
+  const changed = desk.save(order, delta > 0 ? { ...rest, balanceDue: delta } : rest);
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
-  const delta = isPaid(order) ? balanceDue(desk, changed) : 0;
   if (delta > 0) return { order: changed, delta, deltaKind: "TO_COLLECT" as DeltaKind, creditNoteCode: null };
   if (delta === 0) return { order: changed, delta, deltaKind: "NONE" as DeltaKind, creditNoteCode: null };
   const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
@@ -138,13 +139,18 @@ export const adjustmentPayment = z.object({
 
 export function collectAdjustment(desk: Desk, orderId: string | undefined, payment: z.infer<typeof adjustmentPayment>) {
   const order = desk.order(orderId);
+  const transactionId = payment.paymentDetails?.tpeTransactionId ?? payment.paymentDetails?.providerPaymentId;
+  // A till that lost the answer books its card payment again, maybe long after.
+  const known = transactionId ? legsOf(desk, order).find((leg) => leg.transactionId === transactionId) : undefined;
+  if (known) return { order, collected: known.amount };
   const due = isPaid(order) ? balanceDue(desk, order) : 0;
   if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
   if (Math.abs(due - payment.amount) > 0.01) throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
-  const transactionId = payment.paymentDetails?.tpeTransactionId ?? payment.paymentDetails?.providerPaymentId;
   bookLeg(desk, order, { kind: "ADJUSTMENT", method: payment.method, amount: due, deviceId: payment.deviceId ?? null, ...definedOnly({ transactionId: transactionId ?? undefined }) });
   countForCustomer(desk, order.customerId, 0, due);
   earnOnTop(desk, order, due);
   desk.trace("PAYMENT_COUNTER_CONFIRM", order, { label: `#${order.displayOrderNumber}`, detail: { amount: due } });
-  return { order, collected: due };
+  const booked = desk.order(order.id);
+  const { balanceDue: _collected, ...settled } = booked;
+  return { order: desk.save(booked, settled), collected: due };
 }

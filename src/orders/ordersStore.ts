@@ -14,6 +14,8 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
+// The end of a card payment may come after a reload, before any order is looked at.
+import "./collectBalance";
 import { collectOrder, onOrderPaid } from "./collectOrder";
 import type { ConfirmedOrderPrints } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";

@@ -21,7 +21,7 @@ it("counts an order once from the counter to the history", async () => {
   const stands = (status: "PAID" | "COMPLETED") => orders.patch("bistro", order.id, { status });
   stands("PAID");
   await ordersStore.getState().initLoad();
-  const { result } = renderHook(() => useTodayStats());
+  const { result } = renderHook(() => useTodayStats("more:todayStats"));
   await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
 
   stands("COMPLETED");

@@ -1,14 +1,18 @@
 import { useEffect, useState } from "react";
-import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
-import type { Order } from "@/core/orders/order";
-import { fetchOrders } from "@/core/orders/orderService";
+import { toast } from "@/core/notify/notifStore";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
+import type { Order } from "@/core/orders/order";
+import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
+import { fetchOrder, fetchOrders } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
 import { ordersStore } from "./ordersStore";
 
 const PAGE_SIZE = 100;
 /** Several orders change at once when the kitchen clears a table. */
 const QUIET_MS = 400;
+/** So many orders are read again one by one; after more of them, the whole day is. */
+const MAX_SINGLE = 5;
 
 const midnight = () => new Date(new Date().setHours(0, 0, 0, 0));
 
@@ -24,26 +28,77 @@ async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {
   }
 }
 
-/** Today's count and takings: each order once, whether it is still live or already in the history. */
-export function useTodayStats(): { orders: number; revenue: number } {
-  const live = useStore(ordersStore, (state) => state.orders);
-  const [known, setKnown] = useState<readonly Order[]>([]);
-  useEffect(() => {
-    const abort = new AbortController();
-    const load = async () => {
-      try {
-        const orders = await fetchTodayOrders(abort.signal);
-        if (!abort.signal.aborted) setKnown(orders);
-      } catch (error) {
-        if (!abort.signal.aborted) reportError("more:todayStats", error);
+type Context = "more:todayStats" | "dashboard:todayStats";
+
+/**
+ * Follows the orders of today. A live order is known from the event channel; one that leaves is read once more, to see
+ * whether it was handed over or cancelled. The whole day is read at the start, and after each time without the channel.
+ */
+function watchTodayOrders(context: Context, show: (orders: Order[]) => void): () => void {
+  const abort = new AbortController();
+  const known = new Map<string, Order>();
+  const left = new Set<string>();
+  let isWholeWanted = true;
+  let isReading = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const takeLive = () => {
+    for (const order of ordersStore.getState().orders) known.set(order.id, order);
+    show([...known.values()]);
+  };
+  const read = async () => {
+    const isWhole = isWholeWanted || left.size > MAX_SINGLE;
+    const ids = [...left];
+    left.clear();
+    isWholeWanted = false;
+    isReading = true;
+    try {
+      const orders = isWhole ? await fetchTodayOrders(abort.signal) : await Promise.all(ids.map(fetchOrder));
+      if (abort.signal.aborted) return;
+      if (isWhole) known.clear();
+      for (const order of orders) known.set(order.id, order);
+      takeLive();
+    } catch (error) {
+      if (abort.signal.aborted) return;
+      isWholeWanted = true;
+      reportError(context, error);
+      if (context === "dashboard:todayStats") toast(tr("Erreur de chargement des statistiques"), "error");
+      return;
+    } finally {
+      isReading = false;
+    }
+    plan();
+  };
+  const plan = () => {
+    clearTimeout(timer);
+    if (!isReading && (isWholeWanted || left.size > 0)) timer = setTimeout(() => void read(), QUIET_MS);
+  };
+  const stop = ordersStore.subscribe(({ orders, isLoading }, before) => {
+    if (before.isLoading && !isLoading) isWholeWanted = true;
+    if (orders !== before.orders) {
+      const live = new Set(orders.map(({ id }) => id));
+      for (const { id } of before.orders) {
+        if (live.has(id)) continue;
+        // The stand-in of an offline sale gives way to the server's order.
+        if (id.startsWith(OFFLINE_ORDER_PREFIX)) known.delete(id);
+        else left.add(id);
       }
-    };
-    const timer = setTimeout(() => void load(), QUIET_MS);
-    return () => {
-      clearTimeout(timer);
-      abort.abort();
-    };
-  }, [live]);
-  // The live copy is the newer one of an order that stands in both.
-  return computeTodayStats([...new Map([...known, ...live].map((order) => [order.id, order])).values()]);
+      takeLive();
+    }
+    plan();
+  });
+  takeLive();
+  plan();
+  return () => {
+    stop();
+    clearTimeout(timer);
+    abort.abort();
+  };
+}
+
+/** Today's count and takings: each order once, whether it is still live or already in the history. */
+export function useTodayStats(context: Context): { orders: number; revenue: number } {
+  const [orders, setOrders] = useState<readonly Order[]>([]);
+  useEffect(() => watchTodayOrders(context, setOrders), [context]);
+  return computeTodayStats(orders);
 }

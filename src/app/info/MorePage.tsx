@@ -14,7 +14,7 @@ import { modules } from "./modules";
 import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {
-  const { orders, revenue } = useTodayStats();
+  const { orders, revenue } = useTodayStats("more:todayStats");
   return (
     <p className="mt-1 text-base text-muted">
       {tr("Aujourd'hui :")} <strong className="font-semibold tabular-nums text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>

@@ -61,7 +61,7 @@ interface FrameParts {
 }
 
 export const FRAME_PARTS: FrameParts = {
-  orderBoard: null,
+  orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
   queueDisplay: lazyComponent(() => import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage)),

@@ -117,6 +117,10 @@ export function normalizeOrder(serverOrder: object): Order {
     autoClosedAt: textOrNull(order.autoClosedAt),
     createdAt: order.createdAt as string,
     updatedAt: order.updatedAt as string,
+    ...(asText(asRecord(order.user).name) ? { userName: asRecord(order.user).name as string } : {}),
+    ...numberField("refundedAmount", order.refundedAmount),
+    ...(asList(order.refundedItemIds).length > 0 ? { refundedItemIds: order.refundedItemIds as string[] } : {}),
+    ...numberField("balanceDue", order.balanceDue),
     items: asList(order.items).map((line) => normalizeItem(asRecord(line))),
   };
 }

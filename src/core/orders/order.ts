@@ -134,6 +134,13 @@ export interface Order {
   autoClosedAt?: string | null;
   createdAt: string;
   updatedAt: string;
+  /** Who took it. */
+  userName?: string;
+  /** What was given back of a paid order, as money or as a credit note, and the lines that it was for. */
+  refundedAmount?: number;
+  refundedItemIds?: string[];
+  /** What a change of the paid order left to collect. */
+  balanceDue?: number;
   items: OrderItem[];
 }
 

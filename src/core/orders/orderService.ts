@@ -110,8 +110,8 @@ export interface OrderAdjustment {
 const balanceOf = (orderId: string): string => `balance:${orderId}`;
 
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
-export async function adjustOrder(orderId: string, body: OrderItemsEdit): Promise<OrderAdjustment> {
-  const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body);
+export async function adjustOrder(orderId: string, body: OrderItemsEdit, key?: string): Promise<OrderAdjustment> {
+  const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body, key);
   // What it costs now is another sum than an earlier change's, even when it is as much.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;

@@ -1,5 +1,5 @@
 import { Bike, type LucideIcon, ShoppingBag, StickyNote, Undo2, Utensils } from "lucide-react";
-import { memo, type SyntheticEvent, useState } from "react";
+import { memo, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
@@ -47,8 +47,6 @@ function ServiceIcon({ serviceMode, paymentMethod }: Order) {
 
 const EDGES: Partial<Record<OrderStatus, string>> = { AWAITING_PAYMENT: "border-t-warning-solid", PREPARING: "border-t-info", READY: "border-t-success" };
 
-const stop = (event: SyntheticEvent) => event.stopPropagation();
-
 function Items({ order, items, isHeldView }: { order: Order; items: readonly OrderItem[]; isHeldView: boolean }) {
   const [sendingId, setSendingId] = useState<string>();
   const send = async (itemId: string) => {
@@ -84,7 +82,7 @@ function Note({ note }: { note: string }) {
   const [isOpen, setOpen] = useState(false);
   return (
     <>
-      <button type="button" onPointerDown={stop} onClick={() => setOpen(true)} className="focus-halo flex min-h-11 w-full items-center gap-2 rounded-md bg-warning-solid/15 px-2.5 text-start text-sm text-warning">
+      <button type="button" data-no-drag onClick={() => setOpen(true)} className="focus-halo flex min-h-11 w-full items-center gap-2 rounded-md bg-warning-solid/15 px-2.5 text-start text-sm text-warning">
         <StickyNote aria-hidden size={16} className="shrink-0" />
         <span className="truncate">{note}</span>
       </button>

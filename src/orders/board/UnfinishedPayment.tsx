@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from "react";
+import { useState } from "react";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { cn, POSButton } from "@/ui/kit";
@@ -10,8 +10,6 @@ export interface QuickCard {
   integratedCardReady?: boolean;
   integratedCardLabel?: string;
 }
-
-const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /** The ways out for an order whose payment did not go through. The store says what came of them. */
 export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean }) {
@@ -26,7 +24,7 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
   const small = "h-11 min-w-0 px-2 text-sm";
   return (
     // A finger that slips off a button must not carry the card away.
-    <div role="group" aria-label={tr("Paiement à finaliser")} onPointerDown={stop} className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
+    <div role="group" aria-label={tr("Paiement à finaliser")} data-no-drag className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
       <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>{tr("Paiement à finaliser")}</p>
       <p className="text-xs text-muted">{tr("Réessayer carte ou changer de moyen.")}</p>
       <div className="mt-2 grid grid-cols-3 gap-1.5">

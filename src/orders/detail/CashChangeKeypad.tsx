@@ -7,12 +7,13 @@ import { noteShortcuts } from "./cashNotes";
 
 interface CashChangeKeypadProps {
   total: number;
+  isPaying: boolean;
   onConfirm: () => void;
   onBack: () => void;
 }
 
 /** What the customer hands over, and what they get back. */
-export function CashChangeKeypad({ total, onConfirm, onBack }: CashChangeKeypadProps) {
+export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashChangeKeypadProps) {
   const [text, setText] = useState(() => String(Math.ceil(total)));
   const given = Number(text) || 0;
   const change = round2(given - total);
@@ -21,7 +22,7 @@ export function CashChangeKeypad({ total, onConfirm, onBack }: CashChangeKeypadP
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <button type="button" onClick={onBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}>
+        <button type="button" disabled={isPaying} onClick={onBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}>
           ← {tr("Retour")}
         </button>
         <h3 className="font-semibold">{tr("Montant donne")}</h3>
@@ -47,7 +48,7 @@ export function CashChangeKeypad({ total, onConfirm, onBack }: CashChangeKeypadP
         <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>
       <AmountPad onChange={setText} />
-      <POSButton variant="action" size="lg" disabled={!isEnough} onClick={onConfirm} className="px-3">
+      <POSButton variant="action" size="lg" disabled={!isEnough || isPaying} onClick={onConfirm} className="px-3">
         {tr("Confirmer — rendu")} {formatAmount(Math.max(0, change))}
       </POSButton>
     </div>

@@ -1,26 +1,83 @@
+import { useState } from "react";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { formatMoney, tr } from "@/i18n";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
+import { createCreditNote } from "@/payments/credits/creditNotes";
 import { useConfirm } from "@/ui/dialogs";
-import { POSButton } from "@/ui/kit";
-import { isCancellable } from "./orderCapabilities";
-import { isPartialSelection, selectionAmount } from "./orderMoney";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { creditableAmount, isPartialSelection } from "./orderMoney";
+
+interface CreditNoteFormProps {
+  order: Order;
+  selected: ReadonlySet<string>;
+  reason: string;
+  onReason: (reason: string) => void;
+  onCancel: () => void;
+  onCreated: () => void;
+}
+
+function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated }: CreditNoteFormProps) {
+  const [isCreating, setCreating] = useState(false);
+  const amount = creditableAmount(order, selected);
+  const create = async () => {
+    // What is issued here is owed, whoever was only practising.
+    if (trainingGuard()) return;
+    setCreating(true);
+    try {
+      const note = await createCreditNote({ orderId: order.id, amount, reason: reason.trim(), ...(selected.size > 0 ? { itemIds: [...selected] } : {}) });
+      toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
+      onCreated();
+    } catch {
+      toast(tr("Erreur lors de la creation de l'avoir"), "error");
+      setCreating(false);
+    }
+  };
+  const label = tr("Motif de l'avoir (obligatoire)");
+  return (
+    <form
+      className="flex flex-col gap-3 rounded-md bg-surface-2 p-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (reason.trim() && !isCreating) void create();
+      }}
+    >
+      <p className="flex flex-wrap items-baseline justify-between gap-x-3">
+        <span className="text-sm text-muted">{tr("Montant de l'avoir")}</span>
+        <strong className="font-display text-xl tabular-nums">{formatAmount(amount)}</strong>
+      </p>
+      {isPartialSelection(selected, order.items.length) && <p className="text-sm text-muted">{trPlural(selected.size, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}</p>}
+      <input type="text" autoFocus value={reason} onChange={(event) => onReason(event.target.value)} placeholder={label} aria-label={label} maxLength={500} autoComplete="off" className={ds.form.surfaceInput} />
+      <div className={ds.dialogActions}>
+        <POSButton variant="secondary" disabled={isCreating} onClick={onCancel}>
+          {tr("Annuler")}
+        </POSButton>
+        <POSButton type="submit" variant="action" disabled={isCreating || !reason.trim()}>
+          {isCreating ? tr("Creation...") : tr("Creer ({{p0}})", { p0: formatAmount(amount) })}
+        </POSButton>
+      </div>
+    </form>
+  );
+}
 
 interface GivingBackProps {
   order: Order;
   selected: ReadonlySet<string>;
-  onCancel: (() => void) | undefined;
   onRefund: ((itemIds?: string[]) => void) | undefined;
+  mayCredit: boolean;
+  /** A credit note was made: the order is not what it was. */
+  onCredited: () => void;
 }
 
-/** Takes an order back, before or after it was paid. Both are asked about first. */
-export function GivingBack({ order, selected, onCancel, onRefund }: GivingBackProps) {
+/** Gives back what was paid, or a part of it, as money or as a credit note. */
+export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }: GivingBackProps) {
   const { confirm, dialog } = useConfirm();
-  const amount = formatMoney(selectionAmount(order, selected));
+  const [isCrediting, setCrediting] = useState(false);
+  const [reason, setReason] = useState("");
+  if (!onRefund && !mayCredit) return null;
+  const amount = formatMoney(creditableAmount(order, selected));
   const isPartial = isPartialSelection(selected, order.items.length);
 
-  const cancel = async () => {
-    if (await confirm(tr("Annuler la commande"), tr("Annuler cette commande ? Cette action est irreversible."), "danger")) onCancel?.();
-  };
   const refund = async () => {
     const question = isPartial
       ? tr("Rembourser {{p0}} article{{p1}} ({{p2}}) ?", { p0: selected.size, p1: selected.size > 1 ? "s" : "", p2: amount })
@@ -28,18 +85,22 @@ export function GivingBack({ order, selected, onCancel, onRefund }: GivingBackPr
     if (await confirm(tr("Rembourser"), question, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
   return (
-    <>
-      {onCancel && isCancellable(order) && (
-        <POSButton variant="secondary" onClick={() => void cancel()} className="shrink-0 text-error">
-          {tr("Annuler la commande")}
-        </POSButton>
-      )}
+    <section className="flex flex-col gap-2 border-t border-border pt-4">
       {onRefund && (
-        <POSButton variant="secondary" onClick={() => void refund()} className="shrink-0">
+        <POSButton variant="secondary" onClick={() => void refund()} className={cn("shrink-0", isPartial && "text-sm")}>
           {isPartial ? tr("Rembourser la selection ({{p0}})", { p0: amount }) : tr("Rembourser la commande")}
         </POSButton>
       )}
+      {mayCredit && !isCrediting && (
+        <POSButton variant="secondary" onClick={() => setCrediting(true)} className="shrink-0">
+          {isPartial ? tr("Emettre un avoir ({{p0}})", { p0: amount }) : tr("Emettre un avoir")}
+        </POSButton>
+      )}
+      {isCrediting && <CreditNoteForm order={order} selected={selected} reason={reason} onReason={setReason} onCancel={() => setCrediting(false)} onCreated={onCredited} />}
+      {!isCrediting && (
+        <p className="text-sm text-muted">{tr("Cochez des articles pour rembourser ou passer en avoir une partie de la commande. Sans sélection, l'action porte sur toute la commande.")}</p>
+      )}
       {dialog}
-    </>
+    </section>
   );
 }

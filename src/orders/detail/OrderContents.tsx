@@ -37,13 +37,15 @@ interface OrderContentsProps {
 export function OrderContents({ order, selected = NONE, onSelect }: OrderContentsProps) {
   const vat = orderVatBreakdown(order);
   const isPartial = isPartialSelection(selected, order.items.length);
-  const isAll = selected.size === order.items.length;
+  const givenBack = new Set(order.refundedItemIds);
+  const selectable = order.items.filter(({ id }) => !givenBack.has(id));
+  const isAll = selected.size === selectable.length;
   return (
     <>
       {onSelect && (
         <div className="flex items-center justify-between gap-3 text-sm">
           <p className="text-muted">{tr("Selectionner les articles a rembourser / avoir")}</p>
-          <button type="button" onClick={() => onSelect(isAll ? NONE : new Set(order.items.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
+          <button type="button" onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
             {isAll ? tr("Tout deselectionner") : tr("Tout selectionner")}
           </button>
         </div>
@@ -52,15 +54,20 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
         {order.items.map((item) => {
           const isSelected = selected.has(item.id);
           const Box = isSelected ? SquareCheck : Square;
+          const isGivenBack = givenBack.has(item.id);
+          const isChoice = onSelect && !isGivenBack;
           return (
-            <li key={item.id} className={cn(!onSelect && `${row} py-2`)}>
-              {onSelect ? (
+            <li key={item.id} className={cn(!isChoice && `${row} py-2`)}>
+              {isChoice ? (
                 <button type="button" aria-pressed={isSelected} onClick={() => onSelect(toggled(selected, item.id))} className={cn("focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start", isSelected && "bg-action/10")}>
                   <Box aria-hidden size={20} className={cn("shrink-0", isSelected ? "text-action-text" : "text-muted")} />
                   <Line {...item} />
                 </button>
               ) : (
-                <Line {...item} />
+                <>
+                  {isGivenBack && <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>}
+                  <Line {...item} />
+                </>
               )}
             </li>
           );

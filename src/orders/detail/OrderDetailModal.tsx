@@ -1,60 +1,47 @@
-import { X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useStore } from "zustand";
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { formatMoney, formatTime, tr } from "@/i18n";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
-import { useFocusTrap } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
-import { EditOrderButton } from "./EditOrderButton";
+import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
+import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
-import { awaitsPayment, isDeferredUnpaid, isRefundable } from "./orderCapabilities";
+import { awaitsPayment, canIssueCreditNote, isCancellable } from "./orderCapabilities";
 import { OrderContents } from "./OrderContents";
+import { OrderHeader } from "./OrderHeader";
 import { remainingDue } from "./orderMoney";
-import { OrderStatusBadge } from "./OrderStatusBadge";
 import { PaidWith } from "./PaidWith";
+import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { Reprints } from "./Reprints";
+import { OrderTracePanel } from "../trace/OrderTracePanel";
+
+/** Takes the payment of an order. It closes the panel when that has succeeded, and says why when it has not. */
+export type ConfirmPayment = (method: CheckoutMethod, details?: PaymentDetails) => Promise<void>;
 
 export interface OrderDetailInputs extends CardRetry {
   order: Order;
   onClose: () => void;
-  /** Takes the payment. Without it the order can only be looked at. */
-  onConfirm?: ((method: CheckoutMethod, details?: PaymentDetails) => void) | undefined;
+  /** Without it the order can only be looked at. */
+  onConfirm?: ConfirmPayment | undefined;
+  /** Ends an order whose payment failed. */
+  onReject?: (() => void) | undefined;
   onCancel?: (() => void) | undefined;
   /** Gives the money back: of the lines named, or of the whole order. */
   onRefund?: ((itemIds?: string[]) => void) | undefined;
-  /** Beside the caller's own content, which stays usable. */
-  variant: "inline";
+  /** Hears of a credit note. */
+  onCreditNote?: (() => void) | undefined;
+  variant?: PanelVariant;
   /** Cash taken in advance on this order. */
   depositPaid?: number;
   /** Stands above the payment choices. */
   paymentExtra?: ReactNode;
-}
-
-function Header({ order, onClose }: Pick<OrderDetailInputs, "order" | "onClose">) {
-  const isOwed = isDeferredUnpaid(order);
-  const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
-  return (
-    <header className="flex shrink-0 items-center gap-2 border-b border-border py-2 ps-4 pe-2">
-      <div className="min-w-0 flex-1">
-        <h2 className={cn(ds.text.dialogTitle, "truncate")}>
-          {isOwed ? tr("Régler la commande") : tr("Commande")} #{getDisplayOrderNumber(order)}
-        </h2>
-        <p className="truncate text-sm text-muted">{[formatTime(order.createdAt), order.kioskName || tr("Manuel"), method].filter(Boolean).join(" · ")}</p>
-      </div>
-      {isOwed ? <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span> : <OrderStatusBadge {...order} />}
-      <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-        <X aria-hidden size={20} />
-      </button>
-    </header>
-  );
 }
 
 function DepositLines({ deposit, due }: { deposit: number; due: number }) {
@@ -72,64 +59,94 @@ function DepositLines({ deposit, due }: { deposit: number; due: number }) {
   );
 }
 
-function Panel({ order, onClose, onConfirm, onCancel, onRefund, depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
-  const trap = useFocusTrap<HTMLElement>();
-  const [isCashOpen, setCashOpen] = useState(false);
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const due = remainingDue(order, depositPaid);
-  const canPay = onConfirm !== undefined && awaitsPayment(order);
-  const mayRefund = onRefund !== undefined && isRefundable(order);
+/** The ways to pay, with what each of them asks before. */
+function usePayment(due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
+  const [isCashOpen, setCashOpen] = useState(false);
+  const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
+  const pay: ConfirmPayment = async (method, details) => {
+    if (isPaying) return;
+    setPaying(true);
+    await onConfirm?.(method, details);
+    setPaying(false);
+  };
   const payByVoucher = (complement?: "CASH" | "CARD") => {
     setVoucherOpen(false);
     const { method, details } = normalizeCheckoutPayment({ method: "MEAL_VOUCHER", details: mealVoucherDetails(due, cap, complement), restToPay: due });
-    onConfirm?.(method, details);
+    void pay(method, details);
   };
-  const choose = (method: CheckoutMethod) => {
-    if (method !== "MEAL_VOUCHER") onConfirm?.(method);
-    else if (due > cap) setVoucherOpen(true);
-    else payByVoucher();
+  return {
+    isPaying,
+    isCashOpen,
+    openCash: () => setCashOpen(true),
+    keypad: <CashChangeKeypad total={due} isPaying={isPaying} onConfirm={() => void pay("CASH")} onBack={() => setCashOpen(false)} />,
+    choose: (method: CheckoutMethod) => {
+      if (method !== "MEAL_VOUCHER") void pay(method);
+      else if (due > cap) setVoucherOpen(true);
+      else payByVoucher();
+    },
+    voucherDialog: isVoucherOpen && (
+      <MealVoucherModal
+        total={due}
+        integratedCardReady={card.onRetryCard !== undefined && card.integratedCardReady === true}
+        integratedCardLabel={card.integratedCardLabel ?? tr("TPE indisponible")}
+        onConfirm={payByVoucher}
+        onCancel={() => setVoucherOpen(false)}
+      />
+    ),
   };
-  const payCash = () => {
-    onConfirm?.("CASH");
-    onClose();
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "Escape") onClose();
-  };
+}
+
+function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
+  const { can } = usePermissions();
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+  const due = remainingDue(order, depositPaid);
+  const canPay = onConfirm !== undefined && awaitsPayment(order);
+  const payment = usePayment(due, onConfirm, card);
+  const isLeft = canIssueCreditNote(order);
+  const mayCredit = isLeft && can("issue_credit_note");
+  const mayRefund = isLeft && onRefund !== undefined && can("refund");
+  const isInline = variant === "inline";
+  const customer = <OrderCustomer order={order} />;
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
-    <aside ref={trap} aria-label={tr("Details de la commande")} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
-      <Header order={order} onClose={onClose} />
+    <PanelFrame variant={variant} onClose={onClose}>
+      <OrderHeader order={order} isCompact={isInline} onClose={onClose} />
       {/* The keypad starts at its top, however far the order was scrolled. */}
-      <div key={String(isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4">
+      <div key={String(payment.isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4">
         {order.kitchenNote && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>}
-        {isCashOpen && canPay ? (
-          <CashChangeKeypad total={due} onConfirm={payCash} onBack={() => setCashOpen(false)} />
+        {payment.isCashOpen && canPay ? (
+          payment.keypad
         ) : (
           <>
-            <OrderContents order={order} selected={selected} onSelect={mayRefund ? setSelected : undefined} />
+            {isInline && customer}
+            <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
+            <BalanceDue order={order} onClose={onClose} />
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
-            {canPay && <PaymentChoices {...card} hasDeposit={depositPaid > 0} onCash={() => setCashOpen(true)} onConfirm={choose} />}
+            {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={depositPaid > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
+            <CancelOrder onReject={canPay ? onReject : undefined} onCancel={isCancellable(order) ? onCancel : undefined} />
             <Reprints order={order} />
             {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
-            <GivingBack order={order} selected={selected} onCancel={onCancel} onRefund={mayRefund ? onRefund : undefined} />
+            {!isInline && customer}
+            <CustomerHistoryButton order={order} />
+            <OrderTracePanel orderId={order.id} version={order.updatedAt} />
+            <GivingBack
+              order={order}
+              selected={selected}
+              onRefund={mayRefund ? onRefund : undefined}
+              mayCredit={mayCredit}
+              onCredited={() => {
+                onCreditNote?.();
+                onClose();
+              }}
+            />
           </>
         )}
       </div>
-      {isVoucherOpen && (
-        <MealVoucherModal
-          total={due}
-          integratedCardReady={card.onRetryCard !== undefined && card.integratedCardReady === true}
-          integratedCardLabel={card.integratedCardLabel ?? tr("TPE indisponible")}
-          onConfirm={payByVoucher}
-          onCancel={() => setVoucherOpen(false)}
-        />
-      )}
-    </aside>
+      {payment.voucherDialog}
+    </PanelFrame>
   );
 }
 

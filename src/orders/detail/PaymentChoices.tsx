@@ -36,18 +36,21 @@ const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: Cho
 
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
+  /** One payment at a time. */
+  isPaying: boolean;
   onCash: () => void;
   onConfirm: (method: PaymentMethod) => void;
 }
 
 /** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
-export function PaymentChoices({ hasDeposit, onCash, onConfirm, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: PaymentChoicesProps) {
+export function PaymentChoices({ hasDeposit, isPaying, onCash, onConfirm, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: PaymentChoicesProps) {
   const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
+  const isBusy = isPaying || isRetryingCard;
   return (
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       <div className="grid grid-cols-2 gap-2">
-        <Choice icon={Banknote} label={tr("Espèces")} onClick={onCash} />
+        <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />
         {/* Where no card can be charged, nothing is said of the terminal. */}
         {onRetryCard && (
           <Choice
@@ -56,12 +59,12 @@ export function PaymentChoices({ hasDeposit, onCash, onConfirm, onRetryCard, isR
             detail={isRetryingCard ? tr("Paiement...") : integratedCardLabel}
             title={afterDeposit ?? (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)}
             isBusy={isRetryingCard}
-            isDisabled={hasDeposit || !integratedCardReady || isRetryingCard}
+            isDisabled={hasDeposit || !integratedCardReady || isBusy}
             onClick={onRetryCard}
           />
         )}
-        <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit} onClick={() => onConfirm("MEAL_VOUCHER")} />
-        <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} onClick={() => onConfirm("COUNTER")} />
+        <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit || isBusy} onClick={() => onConfirm("MEAL_VOUCHER")} />
+        <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} isDisabled={isBusy} onClick={() => onConfirm("COUNTER")} />
       </div>
     </section>
   );

@@ -14,6 +14,7 @@ import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
 import { ticketToReprint } from "@/kitchen/outsideOrders";
+import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */
 const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
@@ -62,7 +63,7 @@ export function Reprints({ order }: { order: Order }) {
     </POSButton>
   );
   return (
-    <div className="space-y-2">
+    <div className="flex flex-col gap-2">
       <div className="grid grid-cols-2 gap-2">
         {ofCustomer.map((receipt) => button(receipt, hasReceiptPrinter))}
         {ofKitchen.map((ticket) => button(ticket, true))}
@@ -70,6 +71,7 @@ export function Reprints({ order }: { order: Order }) {
       {ofCustomer.length > 0 && !hasReceiptPrinter && (
         <p className="text-sm text-warning">{tr("Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.")}</p>
       )}
+      {order.paymentStatus === "SUCCEEDED" && <ReceiptEmail orderId={order.id} />}
     </div>
   );
 }

@@ -30,4 +30,10 @@ export function selectionAmount({ items, totalAmount, deliveryFee }: Pick<Order,
   return round2(sum(items, (item) => (selected.has(item.id) ? item.totalPrice : 0)) * factor);
 }
 
+/** What can still be given back: of some lines, or of everything that was paid. */
+export function creditableAmount(order: Order, selected: ReadonlySet<string> = new Set()): number {
+  const kept = Math.max(0, round2(order.totalAmount - (order.refundedAmount ?? 0) - (order.balanceDue ?? 0)));
+  return selected.size === 0 ? kept : Math.min(kept, selectionAmount(order, selected));
+}
+
 export const isPartialSelection = (selected: ReadonlySet<string>, lineCount: number): boolean => selected.size > 0 && selected.size < lineCount;

@@ -5,14 +5,12 @@ import { refundOrder } from "@/core/orders/orderService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { getDepositBalances } from "@/payments/credits/deposits";
-import { UnknownDeposit } from "@/orders/unpaid/UnknownDeposit";
-import { useLoaded } from "@/ui/page/useLoaded";
 import { tableStore } from "@/tables/store/tableStore";
 import { useCardRetry } from "../board/useCardRetry";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { awaitsPayment, isCancellable, isRefundable } from "../detail/orderCapabilities";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
+import { useOrderDeposit } from "../detail/useOrderDeposit";
 import { collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { readTableNote } from "@/tables/tableNote";
 
@@ -98,14 +96,8 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     integratedCardLabel: card.integratedCardLabel,
   };
 
-  const isOwed = isCollectable(order);
-  const { value: deposit, isLoading, reload } = useLoaded(isOwed ? order.id : "", async () => (isOwed ? ((await getDepositBalances([order.id]))[order.id] ?? 0) : 0));
-  // Without the deposit the till would ask for money that the customer has already paid.
   const table = tableNameOf(order);
-  const payment =
-    isOwed && deposit !== undefined
-      ? { depositPaid: deposit, onConfirm: (method: CheckoutMethod, details?: PaymentDetails) => void collect(method, details), paymentExtra: table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p> }
-      : { paymentExtra: isOwed && !isLoading && <UnknownDeposit isReloading={isLoading} onRetry={reload} /> };
+  const payment = useOrderDeposit(order, isCollectable(order), collect, table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p>);
   return (
     <OrderDetailModal
       variant="inline"
@@ -113,6 +105,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       onClose={onClose}
       onCancel={can("cancel_order") && isCancellable(order) ? cancel : undefined}
       onRefund={can("refund") && isRefundable(order) ? refund : undefined}
+      onCreditNote={onChanged}
       {...payment}
       {...(order.status === "AWAITING_PAYMENT" ? cardRetry : {})}
     />

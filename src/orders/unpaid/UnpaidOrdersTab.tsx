@@ -50,7 +50,7 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
           order={order}
           depositPaid={deposit}
           onClose={close}
-          onConfirm={(method, details) => void collect(order.id, method, details)}
+          onConfirm={(method, details) => collect(order.id, method, details)}
           paymentExtra={<DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />}
         />
       )}

@@ -4,7 +4,7 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment } from "@/core/payments/counterPayments";
 import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
@@ -39,8 +39,23 @@ async function readPaid(payment: OrderPayment): Promise<Booking> {
   }
 }
 
-async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
+/** What a changed order costs more. The server knows a card payment again that it has booked already. */
+async function bookBalance(payment: OrderPayment, amount: number, attempts: number): Promise<Booking> {
   const { order, method, details } = payment;
+  const { tpeTransactionId, providerPaymentId } = details ?? {};
+  const paymentDetails = { ...(tpeTransactionId ? { tpeTransactionId } : {}), ...(providerPaymentId ? { providerPaymentId } : {}) };
+  try {
+    await retry(() => collectOrderAdjustment(order.id, { method, amount, ...(tpeTransactionId ? { paymentDetails } : {}) }), { attempts, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone });
+  } catch (error) {
+    return { ...payment, state: "unconfirmed", error, isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session" };
+  }
+  const paid = await fetchOrder(order.id).catch(() => order);
+  return { ...payment, state: "paid", paid, isReloaded: false, canPrint: true };
+}
+
+async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
+  const { order, method, details, balance } = payment;
+  if (balance !== undefined) return bookBalance(payment, balance, attempts);
   try {
     const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details), {
       attempts,

@@ -89,7 +89,8 @@ export async function chargeCard(collection: Collection): Promise<TpePaymentResu
   const { id, payments } = collection;
   rememberCollection(collection);
   try {
-    const result = await payWithTpe({ orderId: payments[0]?.order.id ?? "", orderNumber: numbersOf(collection, orderNumberText), amount: centsOf(collection), requestId: id });
+    const isAdjustment = payments.every(({ balance }) => balance !== undefined);
+    const result = await payWithTpe({ orderId: payments[0]?.order.id ?? "", orderNumber: numbersOf(collection, orderNumberText), amount: centsOf(collection), requestId: id, ...(isAdjustment ? { isAdjustment } : {}) });
     if (isKnown(result)) return result;
   } catch (error) {
     reportError("ManualOrderPage:cardPayment", error);

@@ -8,6 +8,8 @@ export interface OrderPayment {
   order: Order;
   method: CheckoutMethod;
   details?: PaymentDetails;
+  /** What a change of the order, which is paid already, costs more. Without it the order itself is paid. */
+  balance?: number;
 }
 
 /** Money taken from a customer at one moment, for one order or for several. */

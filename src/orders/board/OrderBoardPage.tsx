@@ -1,0 +1,151 @@
+import { DndContext, DragOverlay } from "@dnd-kit/core";
+import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
+import { toast } from "@/core/notify/notifStore";
+import { classifyOrders, type OrderColumns } from "@/core/orders/classifyOrders";
+import { isClosedStatus, type Order } from "@/core/orders/order";
+import { tr } from "@/i18n";
+import { ErrorRetry, POSButton } from "@/ui/kit";
+import { useLatestActions } from "@/ui/page/useLatestActions";
+import { ordersStore } from "../ordersStore";
+import { applyColumnOrder, boardDropAction, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, reconcileColumnOrder } from "./boardColumns";
+import { BoardHeader } from "./BoardHeader";
+import { BoardOrderPanel } from "./BoardOrderPanel";
+import { OrderCard } from "./OrderCard";
+import { OrderColumn } from "./OrderColumn";
+import { useCardRetry } from "./useCardRetry";
+import { useOrderBoardDrag } from "./useOrderBoardDrag";
+
+const COLUMNS: Readonly<Record<ColumnKey, { title: () => string; dot: string }>> = {
+  awaitingPayment: { title: () => tr("Attente paiement"), dot: "bg-warning-solid" },
+  toPrepare: { title: () => tr("À préparer"), dot: "bg-warning-solid" },
+  preparing: { title: () => tr("En préparation"), dot: "bg-info" },
+  ready: { title: () => tr("Prêt"), dot: "bg-success" },
+};
+
+const nothing = () => undefined;
+
+/** Sends what is paid to the kitchen, where the restaurant wants that to happen by itself. */
+function useAutoPreparation({ toPrepare }: OrderColumns) {
+  const isOn = useStore(businessStore, (state) => state.features.autoPreparation);
+  const [starting] = useState(() => new Set<string>());
+  useEffect(() => {
+    if (!isOn) return;
+    for (const id of paidOrderIdsToStart(toPrepare)) {
+      if (starting.has(id)) continue;
+      starting.add(id);
+      void ordersStore
+        .getState()
+        .advanceStatus(id, "PREPARING")
+        .catch(nothing)
+        .finally(() => starting.delete(id));
+    }
+  }, [isOn, toPrepare, starting]);
+}
+
+/** Books every order that awaits its payment as taken at the counter. */
+function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
+  const [isRunning, setRunning] = useState(false);
+  const confirmAll = async () => {
+    const ids = orders.map(({ id }) => id).filter((id) => !inFlight.has(id));
+    setRunning(true);
+    for (const id of ids) inFlight.add(id);
+    const { failedCount } = await confirmSequentially(ids, (id) => ordersStore.getState().confirmOrder(id, "COUNTER"));
+    for (const id of ids) inFlight.delete(id);
+    setRunning(false);
+    if (failedCount > 0) toast(tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", { p0: failedCount, p1: ids.length }), "error");
+  };
+  return (
+    <POSButton variant="secondary" title={tr("Tout confirmer")} disabled={isRunning} onClick={() => void confirmAll()} className="h-11 px-3 text-sm">
+      {tr("Tout")}
+    </POSButton>
+  );
+}
+
+/** The columns in the order that the staff has given their cards. */
+function useColumnOrder(columns: OrderColumns) {
+  const [kept, setColumnOrder] = useState<ColumnOrder>(NO_ORDER);
+  const columnOrder = reconcileColumnOrder(kept, columns);
+  if (columnOrder !== kept) setColumnOrder(columnOrder);
+  const shown = useMemo(() => Object.fromEntries(COLUMN_KEYS.map((key) => [key, applyColumnOrder(columns[key], columnOrder[key])])) as unknown as OrderColumns, [columns, columnOrder]);
+  return { shown, setColumnOrder };
+}
+
+function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boolean }) {
+  const columns = useMemo(() => classifyOrders(orders), [orders]);
+  const { shown, setColumnOrder } = useColumnOrder(columns);
+  useAutoPreparation(columns);
+  const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
+  const [inFlight] = useState(() => new Set<string>());
+  const [selectedId, select] = useState<string>();
+  const selected = orders.find(({ id, status }) => id === selectedId && !isClosedStatus(status));
+  const close = () => select(undefined);
+  const card = useCardRetry(selected, inFlight, close);
+  const { tap, retryQuickly } = useLatestActions({ tap: ({ id }: Order) => select(id), retryQuickly: (order: Order) => void card.retryQuickly(order) });
+
+  const held = dragged && orders.find(({ id }) => id === dragged.orderId);
+  const isMoving = held && preview && preview.targetColumn !== preview.sourceColumn;
+  const isPossible = isMoving && (boardDropAction(held.status, preview.targetColumn) !== undefined || columns[preview.targetColumn].includes(held));
+  const dropPreview = isMoving && (
+    <div className="pointer-events-none relative shrink-0 rounded-lg border-2 border-dashed border-border p-2">
+      <p className={isPossible ? "mb-2 text-center text-sm font-semibold text-main" : "mb-2 text-center text-sm font-semibold text-error"}>{isPossible ? tr("Position cible") : tr("Déplacement impossible")}</p>
+      <div className="opacity-50">
+        <OrderCard order={held} onTap={nothing} />
+      </div>
+    </div>
+  );
+  return (
+    <div className="relative flex min-h-0 flex-1">
+      <DndContext {...handlers}>
+        <div className="flex min-w-0 flex-1 snap-x snap-proximity scroll-px-3 gap-3 overflow-x-auto overscroll-x-contain p-3">
+          {COLUMN_KEYS.filter((key) => key !== "awaitingPayment" || columns.awaitingPayment.length > 0).map((key) => (
+            <OrderColumn
+              key={key}
+              column={key}
+              title={COLUMNS[key].title()}
+              dot={COLUMNS[key].dot}
+              orders={shown[key]}
+              isLoading={isLoading}
+              onTap={tap}
+              {...(preview?.targetColumn === key && dropPreview ? { dropPreview, overOrderId: preview.overOrderId } : {})}
+              {...(key === "awaitingPayment"
+                ? {
+                    onRetryCard: retryQuickly,
+                    retryingId: card.retryingId,
+                    integratedCardReady: card.integratedCardReady,
+                    integratedCardLabel: card.integratedCardLabel,
+                    action: columns.awaitingPayment.length > 1 && <ConfirmAll orders={columns.awaitingPayment} inFlight={inFlight} />,
+                  }
+                : {})}
+            />
+          ))}
+        </div>
+        <DragOverlay dropAnimation={{ duration: 180, easing: "ease" }}>{held && <OrderCard order={held} onTap={nothing} />}</DragOverlay>
+      </DndContext>
+      {selected && (
+        <div className="absolute inset-0 z-10 lg:static lg:z-auto">
+          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} onClose={close} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Every order in progress by its stage, whichever till, table or channel it came from. */
+export function OrderBoardPage() {
+  const { orders, isLoading, loadError, initLoad } = useStore(ordersStore);
+  useEffect(() => void initLoad(), [initLoad]);
+  return (
+    <div className="flex h-full flex-col bg-background text-main">
+      <BoardHeader />
+      {loadError && orders.length === 0 ? (
+        <div className="m-auto p-4">
+          <ErrorRetry message={tr("Impossible de charger les commandes")} isRetrying={isLoading} onRetry={() => void initLoad()} />
+        </div>
+      ) : (
+        <Board orders={orders} isLoading={isLoading} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import { useDraggable, useDroppable } from "@dnd-kit/core";
+import { memo, type SyntheticEvent } from "react";
+import { cn } from "@/ui/kit";
+import { NearScreen } from "@/ui/page/NearScreen";
+import type { ColumnKey } from "./boardColumns";
+import { OrderCard, type OrderCardProps } from "./OrderCard";
+import type { CardPlace } from "./useOrderBoardDrag";
+
+/** About that of a card with two dishes. */
+const CARD_PX = 190;
+
+interface SortableOrderCardProps extends OrderCardProps {
+  column: ColumnKey;
+}
+
+const isFixed = ({ target }: SyntheticEvent) => target instanceof Element && target.closest("[data-no-drag]") !== null;
+
+/** A card that can be dragged, and that others can be dropped on. Its place in the column is drawn by the column. */
+export const SortableOrderCard = memo(function SortableOrderCard({ column, ...card }: SortableOrderCardProps) {
+  const data: CardPlace = { orderId: card.order.id, column };
+  // An order of which a dish is held back has a card in two columns.
+  const id = `${column}:${card.order.id}`;
+  const { setNodeRef: setDraggable, listeners, isDragging } = useDraggable({ id, data });
+  const { setNodeRef: setDroppable } = useDroppable({ id, data });
+  const heard = Object.entries(listeners ?? {}).map(([name, listen]) => [name, (event: SyntheticEvent) => !isFixed(event) && (listen as (event: SyntheticEvent) => void)(event)]);
+  return (
+    <div
+      ref={(element) => {
+        setDraggable(element);
+        setDroppable(element);
+      }}
+      {...Object.fromEntries(heard)}
+      className={cn("touch-manipulation select-none", isDragging && "opacity-40")}
+    >
+      <NearScreen height={CARD_PX}>
+        <OrderCard {...card} />
+      </NearScreen>
+    </div>
+  );
+});

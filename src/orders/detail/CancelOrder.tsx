@@ -1,0 +1,28 @@
+import { tr } from "@/i18n";
+import { useConfirm } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
+
+interface CancelOrderProps {
+  /** Its payment failed: the order ends with it. */
+  onReject: (() => void) | undefined;
+  onCancel: (() => void) | undefined;
+}
+
+/** Ends an order that nobody paid. It is asked about first. */
+export function CancelOrder({ onReject, onCancel }: CancelOrderProps) {
+  const { confirm, dialog } = useConfirm();
+  if (!onReject && !onCancel) return null;
+  const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
+  const end = async () => {
+    const question = onReject ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.") : tr("Annuler cette commande ? Cette action est irreversible.");
+    if (await confirm(title, question, "danger")) (onReject ?? onCancel)?.();
+  };
+  return (
+    <>
+      <POSButton variant="secondary" onClick={() => void end()} className="shrink-0 text-error">
+        {title}
+      </POSButton>
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,35 @@
+import { X } from "lucide-react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { orderStatusBorderClass } from "@/core/business/orderStatus";
+import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
+import type { Order } from "@/core/orders/order";
+import { formatTime, tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { isDeferredUnpaid } from "./orderCapabilities";
+import { OrderStatusBadge } from "./OrderStatusBadge";
+
+interface OrderHeaderProps {
+  order: Order;
+  /** Beside the caller's own content: says what is to be done with the order. */
+  isCompact: boolean;
+  onClose: () => void;
+}
+
+export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
+  const isOwed = isCompact && isDeferredUnpaid(order);
+  const number = `#${getDisplayOrderNumber(order)}`;
+  const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
+  const taken = [formatTime(order.createdAt), order.kioskName || tr("Manuel"), order.userName && !order.kioskName ? tr("par {{p0}}", { p0: order.userName }) : "", method];
+  return (
+    <header className={cn("flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2", isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status)))}>
+      <div className="min-w-0 flex-1">
+        <h2 className={cn(ds.text.dialogTitle, "truncate")}>{isCompact ? `${isOwed ? tr("Régler la commande") : tr("Commande")} ${number}` : number}</h2>
+        <p className="truncate text-sm text-muted">{taken.filter(Boolean).join(" · ")}</p>
+      </div>
+      {isOwed ? <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span> : <OrderStatusBadge {...order} />}
+      <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+        <X aria-hidden size={20} />
+      </button>
+    </header>
+  );
+}

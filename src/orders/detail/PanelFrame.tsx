@@ -1,0 +1,42 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { tr } from "@/i18n";
+import { DialogFrame, useFocusTrap } from "@/ui/dialogs";
+
+export type PanelVariant = "inline" | "drawer" | "modal";
+
+interface PanelFrameProps {
+  variant: PanelVariant;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Where an order stands: beside the caller's content, which stays usable, at the edge of the screen, or in its middle. */
+export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
+  const trap = useFocusTrap<HTMLElement>();
+  const label = tr("Details de la commande");
+  const onKeyDown = (event: KeyboardEvent) => {
+    // A dialog above the panel is its child, and closes for itself.
+    if (event.key === "Escape" && event.target instanceof Node && event.currentTarget.contains(event.target)) onClose();
+  };
+  if (variant === "inline") {
+    return (
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
+      <aside ref={trap} aria-label={label} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
+        {children}
+      </aside>
+    );
+  }
+  const isDrawer = variant === "drawer";
+  return (
+    <DialogFrame
+      label={label}
+      maxWidth="max-w-lg"
+      onDismiss={onClose}
+      onKeyDown={onKeyDown}
+      className={isDrawer ? "h-full max-h-none rounded-none" : "max-h-[90dvh]"}
+      layerClassName={isDrawer ? "items-stretch justify-end p-0! bg-black/20" : ""}
+    >
+      {children}
+    </DialogFrame>
+  );
+}

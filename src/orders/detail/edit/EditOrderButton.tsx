@@ -1,0 +1,68 @@
+import { Pencil } from "lucide-react";
+import { useState } from "react";
+import { useStore } from "zustand";
+import type { Order } from "@/core/orders/order";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, tr } from "@/i18n";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { tableStore } from "@/tables/store/tableStore";
+import { POSButton } from "@/ui/kit";
+import { isEditable, orderEditMode } from "../orderCapabilities";
+import { AdjustOrderDialog } from "./AdjustOrderDialog";
+import { EditOrderItemsDialog } from "./EditOrderItemsDialog";
+import { SettleAdjustment } from "./SettleAdjustment";
+
+/**
+ * Changes an order where its lines can be changed: on its table while that is open, in the register as long as nothing
+ * is paid, else here.
+ */
+export function EditOrderButton({ order, onClose }: { order: Order; onClose: () => void }) {
+  const { can } = usePermissions();
+  const [isOpen, setOpen] = useState(false);
+  const tableId = useStore(tableStore, ({ sessions }) => Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId);
+  const mode = orderEditMode(order);
+  const mayEdit = isEditable(order) && (order.paymentStatus !== "SUCCEEDED" || can("edit_order"));
+  if (!mayEdit) return null;
+
+  const edit = () => {
+    if (!tableId && mode !== "FULL_EDIT") {
+      setOpen(true);
+      return;
+    }
+    if (!tableId) editingOrderStore.getState().enterEditMode(order);
+    window.location.hash = tableId ? `#/tables/${tableId}` : "#/manual";
+    onClose();
+  };
+  const dialog = { order, onSaved: onClose, onClose: () => setOpen(false) };
+  return (
+    <>
+      <POSButton variant="secondary" onClick={edit} className="w-full shrink-0">
+        <Pencil aria-hidden size={18} />
+        {tr("Modifier la commande")}
+      </POSButton>
+      {isOpen && (mode === "ITEMS_ONLY" ? <EditOrderItemsDialog {...dialog} /> : <AdjustOrderDialog {...dialog} />)}
+    </>
+  );
+}
+
+/** A paid order was changed and costs more: what is missing has not been collected yet. */
+export function BalanceDue({ order, onClose }: { order: Order; onClose: () => void }) {
+  const { can } = usePermissions();
+  const [isOpen, setOpen] = useState(false);
+  const { balanceDue: delta = 0 } = order;
+  if (delta <= 0 || order.paymentStatus !== "SUCCEEDED") return null;
+  return (
+    <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3 text-warning">
+      <p className="flex justify-between gap-3 font-semibold">
+        <span>{tr("Solde à encaisser")}</span>
+        <span className="tabular-nums">{formatMoney(delta)}</span>
+      </p>
+      {can("process_payment") && (
+        <POSButton variant="action" onClick={() => setOpen(true)}>
+          {tr("Encaisser le solde")}
+        </POSButton>
+      )}
+      {isOpen && <SettleAdjustment adjustment={{ order, delta, deltaKind: "TO_COLLECT" }} onSettled={onClose} />}
+    </section>
+  );
+}

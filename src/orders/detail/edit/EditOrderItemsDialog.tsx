@@ -1,0 +1,34 @@
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { updateOrderItems } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { OrderItemsEditor } from "./OrderItemsEditor";
+
+export interface OrderEditDialogProps {
+  order: Order;
+  onSaved: (order: Order) => void;
+  onClose: () => void;
+}
+
+/** "Erreur modification", with what the server says of it. */
+export const tellEditFailure = (error: unknown): void => toast([tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
+
+/** Changes an order that is not paid yet and that the register cannot take back. */
+export function EditOrderItemsDialog({ order, onSaved, onClose }: OrderEditDialogProps) {
+  return (
+    <OrderItemsEditor
+      order={order}
+      onClose={onClose}
+      onSave={async (edit, key) => {
+        try {
+          const changed = await updateOrderItems(order.id, edit, key);
+          toast(tr("Commande modifiee"), "success");
+          onSaved(changed);
+        } catch (error) {
+          tellEditFailure(error);
+        }
+      }}
+    />
+  );
+}

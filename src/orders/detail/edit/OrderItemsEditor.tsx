@@ -1,0 +1,132 @@
+import { Minus, Plus } from "lucide-react";
+import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import type { Order } from "@/core/orders/order";
+import type { OrderItemsEdit } from "@/core/orders/orderService";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { uuid } from "@/core/lib/ids";
+import { formatAmount, tr } from "@/i18n";
+import { DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { itemsEditOf, newTotal, type PendingAddition, withAddition, withQuantity } from "./pendingAdditions";
+import { ProductChoice } from "./ProductChoice";
+
+const row = "flex items-center gap-2 py-1.5";
+const smallButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm");
+
+function Lines({ order, removed, onToggle }: { order: Order; removed: ReadonlySet<string>; onToggle: (id: string) => void }) {
+  return (
+    <ul className="divide-y divide-border text-sm">
+      {order.items.map(({ id, quantity, name, totalPrice }) => {
+        const isRemoved = removed.has(id);
+        const isGivenBack = order.refundedItemIds?.includes(id);
+        return (
+          <li key={id} className={row}>
+            <span className={cn("min-w-0 flex-1", isRemoved && "text-muted line-through")}>
+              {quantity}x {name}
+            </span>
+            <span className={cn("tabular-nums", isRemoved && "text-muted line-through")}>{formatAmount(totalPrice)}</span>
+            {isGivenBack ? (
+              <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>
+            ) : (
+              <button type="button" aria-label={isRemoved ? undefined : tr("Retirer cet article")} onClick={() => onToggle(id)} className={smallButton}>
+                {isRemoved ? tr("Annuler") : tr("Retirer")}
+              </button>
+            )}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+function Additions({ additions, onChange }: { additions: readonly PendingAddition[]; onChange: (key: string, change: 1 | -1) => void }) {
+  if (additions.length === 0) return null;
+  return (
+    <>
+      <h3 className={cn(ds.text.sectionTitle, "mt-4")}>{tr("A ajouter ({{p0}})", { p0: additions.length })}</h3>
+      <ul className="divide-y divide-border text-sm">
+        {additions.map(({ key, quantity, name, price, selectedOptions }) => (
+          <li key={key} className={row}>
+            <span className="min-w-0 flex-1">
+              {quantity}x {name}
+              {selectedOptions && <span className="block text-xs text-muted">{selectedOptions.map((option) => option.name).join(" · ")}</span>}
+            </span>
+            <span className="tabular-nums">{formatAmount(price * quantity)}</span>
+            <button type="button" aria-label={tr("Diminuer la quantite")} title={tr("Diminuer")} onClick={() => onChange(key, -1)} className={ds.iconButton}>
+              <Minus aria-hidden size={18} />
+            </button>
+            <button type="button" aria-label={tr("Augmenter la quantite")} title={tr("Augmenter")} onClick={() => onChange(key, 1)} className={ds.iconButton}>
+              <Plus aria-hidden size={18} />
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+interface OrderItemsEditorProps {
+  order: Order;
+  /** Says what went wrong by itself; the editor then stays as it is. The same edit comes with the same key. */
+  onSave: (edit: OrderItemsEdit, key: string) => Promise<void>;
+  onClose: () => void;
+}
+
+/** Takes lines out of an order and adds products to it. */
+export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorProps) {
+  const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
+  const [additions, setAdditions] = useState<readonly PendingAddition[]>([]);
+  const [isSaving, setSaving] = useState(false);
+  const [keys] = useState(() => new Map<string, string>());
+  // Another till may have taken a line out meanwhile.
+  const removed = new Set(order.items.filter(({ id }) => marked.has(id)).map(({ id }) => id));
+  const total = formatAmount(newTotal(order, removed, additions));
+
+  const toggle = (id: string) => setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
+  const save = async () => {
+    if (trainingGuard()) return;
+    const edit = itemsEditOf(removed, additions);
+    const contents = JSON.stringify(edit);
+    const key = keys.get(contents) ?? uuid();
+    keys.set(contents, key);
+    setSaving(true);
+    await onSave(edit, key);
+    setSaving(false);
+  };
+  return (
+    <DialogFrame label={tr("Modifier la commande")} height="tall" maxWidth="max-w-5xl" focus="dialog" onDismiss={isSaving ? undefined : onClose}>
+      <DialogHeader onClose={onClose} isBusy={isSaving}>
+        <div className="min-w-0 flex-1">
+          <h2 className={cn(ds.text.dialogTitle, "truncate")}>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</h2>
+          <p className="text-sm text-muted tabular-nums">{tr("Total actuel : {{p0}} · Nouveau : {{p1}}", { p0: formatAmount(order.totalAmount), p1: total })}</p>
+        </div>
+      </DialogHeader>
+      <div className="grid min-h-0 flex-1 grid-rows-[minmax(0,2fr)_minmax(0,3fr)] gap-4 p-4 md:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] md:grid-rows-1">
+        <div className="min-h-0 overflow-y-auto overscroll-contain">
+          <h3 className={ds.text.sectionTitle}>{tr("Articles actuels")}</h3>
+          <Lines order={order} removed={removed} onToggle={toggle} />
+          <Additions additions={additions} onChange={(key, change) => setAdditions((current) => withQuantity(current, key, change))} />
+        </div>
+        <ProductChoice serviceMode={order.serviceMode} onAdd={(product, price, options) => setAdditions((current) => withAddition(current, product, price, options))} />
+      </div>
+      <footer className="flex shrink-0 flex-wrap items-center justify-between gap-3 border-t border-border px-5 py-3">
+        <p className="text-sm text-muted">
+          {tr("Modifications : ")}
+          {removed.size}
+          {tr(" retire(s), ")}
+          {additions.length}
+          {tr(" ajoute(s)")}
+        </p>
+        <div className={ds.dialogActions}>
+          <POSButton variant="secondary" disabled={isSaving} onClick={onClose}>
+            {tr("Annuler")}
+          </POSButton>
+          <POSButton variant="action" disabled={isSaving || (removed.size === 0 && additions.length === 0)} onClick={() => void save()}>
+            {isSaving ? tr("Enregistrement...") : tr("Enregistrer ({{p0}})", { p0: total })}
+          </POSButton>
+        </div>
+      </footer>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,86 @@
+import { Banknote, CreditCard, Store } from "lucide-react";
+import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { toast } from "@/core/notify/notifStore";
+import type { OrderAdjustment } from "@/core/orders/orderService";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatAmount, tr } from "@/i18n";
+import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
+import { type BalanceMethod, collectBalance } from "../../collectBalance";
+
+const METHODS = [
+  { method: "CASH", icon: Banknote, label: () => tr("Espèces") },
+  { method: "CARD", icon: CreditCard, label: () => tr("Carte") },
+  { method: "COUNTER", icon: Store, label: () => tr("Comptoir") },
+] as const;
+
+interface SettleAdjustmentProps {
+  adjustment: OrderAdjustment;
+  /** The balance is collected, the credit note is noted, or whoever is there leaves it for later. */
+  onSettled: () => void;
+}
+
+/** What a change of a paid order left between the restaurant and its customer. */
+export function SettleAdjustment({ adjustment: { order, delta, deltaKind, creditNoteCode }, onSettled }: SettleAdjustmentProps) {
+  const { confirm, dialog } = useConfirm();
+  const [isCollecting, setCollecting] = useState(false);
+
+  const collect = async (method: BalanceMethod) => {
+    if (delta <= 0 || isCollecting || trainingGuard()) return;
+    setCollecting(true);
+    try {
+      if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus())) toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
+      else if (await collectBalance(order, method, delta)) onSettled();
+    } catch {
+      toast(tr("Erreur encaissement du solde"), "error");
+    } finally {
+      setCollecting(false);
+    }
+  };
+  const leave = async () => {
+    const question = tr("La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.", { p0: formatAmount(delta) });
+    if (await confirm(tr("Encaisser plus tard ?"), question, "warning", { confirm: tr("Encaisser plus tard") })) onSettled();
+  };
+  const isCredit = deltaKind === "CREDIT_NOTE_ISSUED";
+  return (
+    <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md" focus="first">
+      <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
+      <DialogBody className="flex flex-col gap-4">
+        {isCredit ? (
+          <>
+            <p>
+              {tr("Commande modifiee. Un avoir de")} <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
+            </p>
+            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
+            <POSButton variant="action" onClick={onSettled}>
+              {tr("Fermer")}
+            </POSButton>
+          </>
+        ) : (
+          <>
+            <p>
+              {tr("Commande modifiee. Solde du :")} <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
+            </p>
+            <div className="grid grid-cols-3 gap-2">
+              {METHODS.map(({ method, icon: Icon, label }) => (
+                <POSButton key={method} variant="secondary" disabled={isCollecting} onClick={() => void collect(method)} className="h-16 flex-col gap-1! px-2 text-sm">
+                  <Icon aria-hidden size={20} />
+                  {label()}
+                </POSButton>
+              ))}
+            </div>
+            <p aria-live="polite" className="min-h-5 text-sm text-muted">
+              {isCollecting && tr("Encaissement en cours...")}
+            </p>
+            <POSButton variant="ghost" disabled={isCollecting} onClick={() => void leave()}>
+              {tr("Encaisser plus tard")}
+            </POSButton>
+          </>
+        )}
+      </DialogBody>
+      {dialog}
+    </DialogFrame>
+  );
+}
