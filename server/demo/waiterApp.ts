@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableBill } from "@/tables/sync/tableBills";
-import { COMPTOIR, demoPassword } from "./signIn";
+import { type DemoCommand, plain, signInToDemo } from "./commands";
 
 /**
  * A waiter with the waiters' app, played from the command line: what a till shows of such tables can be seen and tried
@@ -20,52 +20,12 @@ const USAGE = `Usage: npm run waiter -- COMMAND
   tip TABLE AMOUNT               a tip given at the table
   discount TABLE PERCENT         a discount on the whole table`;
 
-interface Item {
-  productId: string;
-  quantity: number;
-  selectedOptions?: Array<{ id: string }>;
-  note?: string;
-}
-
-/** "2xburger:saignant,s-mayo=sans sel" */
-function readItem(text: string, find: (word: string) => string): Item {
-  const [, count, dish = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
-  return {
-    productId: find(dish),
-    quantity: Number(count ?? 1),
-    ...(options ? { selectedOptions: options.split(",").map((id) => ({ id })) } : {}),
-    ...(note ? { note } : {}),
-  };
-}
-
-const plain = (text: string) => text.trim().toLowerCase();
-
-export interface WaiterOptions {
-  url: string;
-  say: (line: string) => void;
-}
-
 /** Does one thing as the waiter Léa. Fails with a sentence that says what is wrong. */
-export async function playWaiter(args: readonly string[], { url, say }: WaiterOptions): Promise<void> {
+export async function playWaiter(args: readonly string[], { url, say }: DemoCommand): Promise<void> {
   const [command, ...rest] = args;
-  let token = "";
-  const call = async <T>(method: string, path: string, body?: unknown): Promise<T> => {
-    const response = await fetch(url + path, {
-      method,
-      headers: { ...(token ? { authorization: `Bearer ${token}` } : {}), ...(body === undefined ? {} : { "content-type": "application/json" }) },
-      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
-    }).catch(() => {
-      throw new Error(`No till answers at ${url}. Start it with "npm start", or say its PORT.`);
-    });
-    const answer = (await response.json()) as T & { message?: string };
-    if (!response.ok) throw new Error(answer.message ?? `The server answered ${response.status}`);
-    return answer;
-  };
   if (!command || command === "help") return say(USAGE);
-  const waiter = COMPTOIR.members.find(({ id }) => id === "lea");
-  token = (await call<{ token: string }>("POST", "/api/auth/login", { email: waiter?.email, password: demoPassword() })).token;
+  const { call, menu, readItems } = await signInToDemo(url);
 
-  const menu = async () => (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
   const tables = async () => (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap((room) => room.tables);
   const tableNamed = async (name = "") => {
     const table = (await tables()).find((each) => plain(each.name) === plain(name));
@@ -94,13 +54,7 @@ export async function playWaiter(args: readonly string[], { url, say }: WaiterOp
       for (const { id, name } of await menu()) if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(24)}${name}`);
       return;
     case "order": {
-      const dishes = await menu();
-      const find = (word: string) => {
-        const dish = dishes.find(({ id }) => id === word) ?? dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
-        if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
-        return dish.id;
-      };
-      const items = more.map((text) => readItem(text, find));
+      const items = await readItems(more);
       if (items.length === 0) throw new Error(USAGE);
       const { id: tableId, name } = await tableNamed(tableName);
       const { data } = await call<{ data: { bill: TableBill } }>("POST", "/api/waiter/bills", { tableId, covers: 2 });

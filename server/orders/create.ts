@@ -103,7 +103,7 @@ const withPaidFormulas = (order: OrderRecord, { items }: NewOrderRequest): Order
 });
 
 /** Takes an order. The same key again gives the first order back, whatever became of it since. */
-export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"): OrderRecord {
+export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS", origin: Pick<OrderRecord, "kioskId" | "kioskName"> = {}): OrderRecord {
   const { kinds, restaurantId } = desk;
   if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
@@ -117,7 +117,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);
-  const saved = desk.save(null, { ...order, source, ...nextOrderNumber(desk, desk.now, request.posId) });
+  const saved = desk.save(null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);
   return saved;

@@ -31,6 +31,7 @@ import { creditNoteRoutes } from "./orders/creditNotes";
 import { deliveryRoutes } from "./orders/delivery";
 import { depositRoutes } from "./orders/deposits";
 import { orderRoutes } from "./orders/orders";
+import { outsideOrderRoutes } from "./orders/outsideOrders";
 import { paymentRoutes } from "./orders/payments";
 import { tableBillRoutes } from "./orders/tableBills";
 import { waiterAppRoutes } from "./orders/waiterApp";
@@ -80,6 +81,7 @@ export const ROUTES: readonly RouteFamily[] = [
   deliveryRoutes,
   depositRoutes,
   orderRoutes,
+  outsideOrderRoutes,
   paymentRoutes,
   tableBillRoutes,
   waiterAppRoutes,

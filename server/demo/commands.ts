@@ -1,0 +1,69 @@
+import { COMPTOIR, demoPassword } from "./signIn";
+
+/** What plays somebody else from the command line, while the till runs. */
+export interface DemoCommand {
+  url: string;
+  say: (line: string) => void;
+}
+
+interface Item {
+  productId: string;
+  quantity: number;
+  selectedOptions?: Array<{ id: string }>;
+  note?: string;
+}
+
+export const plain = (text: string): string => text.trim().toLowerCase();
+
+/** "2xburger:saignant,s-mayo=sans sel" */
+function readItem(text: string, find: (word: string) => string): Item {
+  const [, count, dish = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
+  return {
+    productId: find(dish),
+    quantity: Number(count ?? 1),
+    ...(options ? { selectedOptions: options.split(",").map((id) => ({ id })) } : {}),
+    ...(note ? { note } : {}),
+  };
+}
+
+/** Calls the running till's server as Léa. Failures are sentences that say what is wrong. */
+export async function signInToDemo(url: string) {
+  let token = "";
+  const call = async <T>(method: string, path: string, body?: unknown): Promise<T> => {
+    const response = await fetch(url + path, {
+      method,
+      headers: { ...(token ? { authorization: `Bearer ${token}` } : {}), ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    }).catch(() => {
+      throw new Error(`No till answers at ${url}. Start it with "npm start", or say its PORT.`);
+    });
+    const answer = (await response.json()) as T & { message?: string };
+    if (!response.ok) throw new Error(answer.message ?? `The server answered ${response.status}`);
+    return answer;
+  };
+  const member = COMPTOIR.members.find(({ id }) => id === "lea");
+  token = (await call<{ token: string }>("POST", "/api/auth/login", { email: member?.email, password: demoPassword() })).token;
+
+  const menu = async () => (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
+  const readItems = async (texts: readonly string[]): Promise<Item[]> => {
+    const dishes = await menu();
+    const find = (word: string) => {
+      const dish = dishes.find(({ id }) => id === word) ?? dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
+      if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
+      return dish.id;
+    };
+    return texts.map((text) => readItem(text, find));
+  };
+  return { call, menu, readItems };
+}
+
+/** Where the till of this machine answers. */
+const tillUrl = (): string => `http://${process.env.HOST && process.env.HOST !== "0.0.0.0" ? process.env.HOST : "127.0.0.1"}:${process.env.PORT || 3000}`;
+
+/** Runs a command of the command line, and says in one line why it failed. */
+export function runDemoCommand(play: (args: readonly string[], command: DemoCommand) => Promise<void>): void {
+  play(process.argv.slice(2), { url: tillUrl(), say: (line) => console.log(line) }).catch((error: unknown) => {
+    console.error(error instanceof Error ? error.message : error);
+    process.exitCode = 1;
+  });
+}

@@ -1,0 +1,4 @@
+import { runDemoCommand } from "./commands";
+import { playCustomers } from "./onlineOrders";
+
+runDemoCommand(playCustomers);

@@ -1,0 +1,37 @@
+import { z } from "zod";
+import type { RouteFamily } from "../../kernel/api";
+import { definedOnly } from "../../kernel/definedOnly";
+import { kioskKind } from "../../kiosks/fleet";
+import { kinds } from "../../model";
+import { createOrder } from "../../orders/create";
+import { Desk } from "../../orders/desk";
+import { isPaid } from "../../orders/money/legs";
+import { confirmPayment, startPayment } from "../../orders/money/payments";
+import { newOrder } from "../../orders/requests";
+import { orderAnswer } from "../../orders/wire";
+
+const outsideOrder = newOrder
+  .pick({ items: true, kitchenNote: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
+  .extend({
+    idempotencyKey: z.string().min(1).max(200),
+    source: z.enum(["KIOSK", "CLICK_COLLECT", "TABLE_QR", "DELIVERY"]),
+    /** The customer has paid where the order was made: no till takes that money. */
+    isPaid: z.boolean().default(false),
+    kioskId: z.string().max(200).optional(),
+  });
+
+/** The orders that customers place by themselves: at a kiosk, on the web, at their table, with a delivery service. */
+export const outsideOrderRoutes: RouteFamily = (api, context) => {
+  const shared = kinds(context.store);
+
+  api.post("/api/outside/orders", { permission: "process_payment", body: outsideOrder }, (call) => {
+    const desk = Desk.of(call, context, shared);
+    const { source, isPaid: wasPaid, kioskId, ...request } = call.body;
+    const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
+    const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
+    const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, origin);
+    if (!wasPaid || isPaid(created)) return { order: orderAnswer(created) };
+    startPayment(desk, created.id);
+    return { order: orderAnswer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
+  });
+};
