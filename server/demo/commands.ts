@@ -1,3 +1,5 @@
+import type { FloorTable } from "@/tables/store/floorData";
+import type { TableBill } from "@/tables/sync/tableBills";
 import { COMPTOIR, demoPassword } from "./signIn";
 
 /** What plays somebody else from the command line, while the till runs. */
@@ -54,7 +56,18 @@ export async function signInToDemo(url: string) {
     };
     return texts.map((text) => readItem(text, find));
   };
-  return { call, menu, readItems };
+  const tables = async () => (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap((room) => room.tables);
+  const tableNamed = async (name = "") => {
+    const table = (await tables()).find((each) => plain(each.name) === plain(name));
+    if (!table) throw new Error(`There is no table "${name}".`);
+    return table;
+  };
+  /** The bill that the waiters' app keeps for a table, opened where there is none. */
+  const openBill = async (name: string | undefined) => {
+    const { id: tableId } = await tableNamed(name);
+    return (await call<{ data: { bill: TableBill } }>("POST", "/api/waiter/bills", { tableId, covers: 2 })).data.bill;
+  };
+  return { call, menu, readItems, tables, tableNamed, openBill };
 }
 
 /** Where the till of this machine answers. */

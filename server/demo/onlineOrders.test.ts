@@ -17,7 +17,7 @@ it("places orders as customers do, on every way that they have", async () => {
   await play("rush", "3");
   await play("table", "T3", "frites=sans sel");
   const placed = kinds(server.context.store).orders.list(COMPTOIR.id).map(({ source, status, paymentStatus, kitchenNote = "", kioskName = "" }) => [source, status, paymentStatus, kitchenNote || kioskName].join(" "));
-  expect(placed.sort()).toEqual(["CLICK_COLLECT PAID SUCCEEDED ", "DELIVERY PAID SUCCEEDED ", "KIOSK PAID SUCCEEDED Borne entrée", "TABLE_QR PENDING PENDING Table T3"]);
+  expect(placed.sort()).toEqual(["CLICK_COLLECT PAID SUCCEEDED ", "DELIVERY PAID SUCCEEDED ", "KIOSK PAID SUCCEEDED Borne entrée", "TABLE_QR PREPARING PENDING Table T3"]);
   expect(lines).toHaveLength(4);
   await expect(play("web", "licorne")).rejects.toThrow("not on the menu");
   await expect(play("web")).rejects.toThrow("Usage");

@@ -38,11 +38,12 @@ export async function playCustomers(args: readonly string[], { url, say }: DemoC
     if (command === "" || command === "help") return say(USAGE);
     throw new Error(USAGE);
   }
-  const { call, readItems } = await signInToDemo(url);
+  const { call, readItems, openBill } = await signInToDemo(url);
   const place = async (channel: Channel, guest: string, table: string, dishes: readonly string[]) => {
     const items = await readItems(dishes);
     if (items.length === 0) throw new Error(USAGE);
-    const { order } = await call<{ order: { displayOrderNumber: string } }>("POST", "/api/outside/orders", { ...CHANNELS[channel](guest, table), items, idempotencyKey: randomUUID() });
+    const bill = channel === "table" ? { externalTableBillId: (await openBill(table)).id } : {};
+    const { order } = await call<{ order: { displayOrderNumber: string } }>("POST", "/api/outside/orders", { ...CHANNELS[channel](guest, table), ...bill, items, idempotencyKey: randomUUID() });
     say(`#${order.displayOrderNumber}: ${channel}, ${dishes.join(" ")}`);
   };
   if (isRush) {

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import type { FloorTable } from "@/tables/store/floorData";
 import type { TableBill } from "@/tables/sync/tableBills";
 import { type DemoCommand, plain, signInToDemo } from "./commands";
 
@@ -24,14 +23,8 @@ const USAGE = `Usage: npm run waiter -- COMMAND
 export async function playWaiter(args: readonly string[], { url, say }: DemoCommand): Promise<void> {
   const [command, ...rest] = args;
   if (!command || command === "help") return say(USAGE);
-  const { call, menu, readItems } = await signInToDemo(url);
+  const { call, menu, readItems, tables, tableNamed, openBill } = await signInToDemo(url);
 
-  const tables = async () => (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap((room) => room.tables);
-  const tableNamed = async (name = "") => {
-    const table = (await tables()).find((each) => plain(each.name) === plain(name));
-    if (!table) throw new Error(`There is no table "${name}".`);
-    return table;
-  };
   const bills = async () => (await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills?includeEmpty=true")).data.bills;
   const billOf = async (name: string | undefined) => {
     const table = await tableNamed(name);
@@ -56,9 +49,8 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
     case "order": {
       const items = await readItems(more);
       if (items.length === 0) throw new Error(USAGE);
-      const { id: tableId, name } = await tableNamed(tableName);
-      const { data } = await call<{ data: { bill: TableBill } }>("POST", "/api/waiter/bills", { tableId, covers: 2 });
-      await call("POST", `/api/waiter/bills/${data.bill.id}/orders`, { items, idempotencyKey: randomUUID() });
+      const { id, tableName: name } = await openBill(tableName);
+      await call("POST", `/api/waiter/bills/${id}/orders`, { items, idempotencyKey: randomUUID() });
       return say(`${name}: sent to the kitchen.`);
     }
     case "cancel": {

@@ -3,8 +3,8 @@ import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { notifStore } from "@/core/notify/notifStore";
-import type { Order, OrderStatus } from "@/core/orders/order";
-import { cacheOrder, OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
+import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
+import { cacheOrder } from "@/core/orders/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";

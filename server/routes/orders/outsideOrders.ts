@@ -6,12 +6,13 @@ import { kinds } from "../../model";
 import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
 import { isPaid } from "../../orders/money/legs";
+import { moveOrder } from "../../orders/kitchen";
 import { confirmPayment, startPayment } from "../../orders/money/payments";
 import { newOrder } from "../../orders/requests";
 import { orderAnswer } from "../../orders/wire";
 
 const outsideOrder = newOrder
-  .pick({ items: true, kitchenNote: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
+  .pick({ items: true, kitchenNote: true, externalTableBillId: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
   .extend({
     idempotencyKey: z.string().min(1).max(200),
     source: z.enum(["KIOSK", "CLICK_COLLECT", "TABLE_QR", "DELIVERY"]),
@@ -30,6 +31,8 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
     const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, origin);
+    // What is ordered at a table is eaten before it is paid.
+    if (!wasPaid && created.externalTableBillId && created.status === "PENDING") return { order: orderAnswer(moveOrder(desk, created.id, "PREPARING")) };
     if (!wasPaid || isPaid(created)) return { order: orderAnswer(created) };
     startPayment(desk, created.id);
     return { order: orderAnswer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };

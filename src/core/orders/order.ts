@@ -154,6 +154,9 @@ export interface ComboStepSelection {
   options?: Array<{ id?: string; name: string; price?: number | string | null }>;
 }
 
+/** The local stand-ins of sales that were made while the server was away begin with this. */
+export const OFFLINE_ORDER_PREFIX = "offline-";
+
 /** Free-text lines have no product: their id starts with this. */
 export const CUSTOM_ITEM_PREFIX = "custom-";
 

@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asList, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
-import { isClosedStatus, type Order } from "./order";
+import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "./order";
 import { readOrderSearch } from "./orderSearch";
 
 /** An order as a list holds it after a page of the server. */
@@ -21,8 +21,6 @@ export interface OrderListFilters {
   extra?: Readonly<Record<string, string | number | undefined>>;
 }
 
-/** Local orders carry ids that start with this until the server has taken the sale. */
-export const OFFLINE_ORDER_PREFIX = "offline-";
 
 interface Cache {
   key: string;

@@ -36,7 +36,7 @@ function AutoPreparation() {
 function Today() {
   const { orders, revenue } = useTodayStats("dashboard:todayStats");
   return (
-    <p className="text-sm text-muted tabular-nums">
+    <p className="text-sm text-muted tabular-nums max-sm:order-last max-sm:w-full">
       {tr("Aujourd'hui :")} <strong className="text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
       {" · "}
       <strong className="text-main">
@@ -50,10 +50,12 @@ function Today() {
 export const BoardHeader = () => (
   <header className="flex shrink-0 flex-wrap items-center gap-x-6 gap-y-1 border-b border-border bg-surface px-4 py-1.5 md:px-6">
     <nav aria-label={tr("Ventes")} className="flex min-w-0 items-center gap-2 text-sm text-muted">
-      <Link to="/sales" className="focus-halo inline-flex h-11 items-center rounded-sm font-semibold can-hover:text-main">
+      <Link to="/sales" className="focus-halo hidden h-11 items-center sm:inline-flex rounded-sm font-semibold can-hover:text-main">
         {tr("Ventes")}
       </Link>
-      <span aria-hidden>/</span>
+      <span aria-hidden className="max-sm:hidden">
+        /
+      </span>
       <h1 aria-current="page" className="truncate text-base font-semibold text-main">
         {tr("Suivi des commandes")}
       </h1>
@@ -61,7 +63,9 @@ export const BoardHeader = () => (
     <Today />
     <div className="ms-auto flex items-center gap-3">
       <AutoPreparation />
-      <ModuleSettingsLink section="ventes" />
+      <span className="max-sm:hidden">
+        <ModuleSettingsLink section="ventes" />
+      </span>
     </div>
   </header>
 );

@@ -101,8 +101,8 @@ function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
   };
   const back = tr("Retour (pas encore pret)");
   return (
-    <div className="flex items-center gap-2">
-      <span className="flex-1 font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.totalAmount)}</span>
+    <div className="flex flex-wrap items-center justify-end gap-2">
+      <span className="me-auto font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.totalAmount)}</span>
       {step && order.status === "READY" && !order.isFinalized && (
         <button type="button" title={back} aria-label={back} disabled={isMoving} onClick={() => void move(() => revertStatus(order.id))} className={ds.iconButton}>
           <Undo2 aria-hidden size={18} />

@@ -1,5 +1,4 @@
-import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
-import type { Order } from "@/core/orders/order";
+import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { creditableAmount } from "./orderMoney";
 

@@ -1,5 +1,4 @@
-import type { Order } from "@/core/orders/order";
-import { OFFLINE_ORDER_PREFIX } from "@/core/orders/orderCaches";
+import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
