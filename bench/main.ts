@@ -1,3 +1,4 @@
+import { measureBoard } from "./board";
 import { judge, readBudgets } from "./figures";
 import { measureOfflineSales } from "./offlineSales";
 import { measurePricing } from "./pricing";
@@ -8,7 +9,7 @@ const pricing = measurePricing();
 const till = await startLargeTill();
 let isMet = true;
 try {
-  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureOfflineSales(till)) };
+  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureOfflineSales(till)), ...(await measureBoard(till)) };
   for (const { name, budget } of readBudgets()) {
     const figure = judge(budget, figures[name]);
     isMet &&= figure.isMet;

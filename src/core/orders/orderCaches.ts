@@ -21,7 +21,6 @@ export interface OrderListFilters {
   extra?: Readonly<Record<string, string | number | undefined>>;
 }
 
-
 interface Cache {
   key: string;
   limit: number;

@@ -39,7 +39,7 @@ export const OrderColumn = memo(function OrderColumn({ column, title, dot, order
   const isAwaiting = column === "awaitingPayment";
   const isAtEnd = dropPreview && !orders.some(({ id }) => id === overOrderId);
   return (
-    <section ref={setNodeRef} aria-label={title} className={cn("flex h-full shrink-0 snap-start flex-col rounded-lg bg-surface-2", isAwaiting ? "w-[min(17rem,80vw)]" : "w-[min(20rem,85vw)] md:w-auto md:min-w-56 md:flex-1")}>
+    <section ref={setNodeRef} aria-label={title} className={cn("flex h-full shrink-0 snap-start flex-col rounded-lg bg-surface-2 contain-strict", isAwaiting ? "w-[min(17rem,80vw)]" : "w-[min(20rem,85vw)] md:w-auto md:min-w-56 md:flex-1")}>
       <header className="flex min-h-14 shrink-0 items-center gap-2 py-1 ps-4 pe-2">
         <span aria-hidden className={cn("size-2.5 shrink-0 rounded-full", dot)} />
         <h2 className="min-w-0 truncate font-display font-bold">{title}</h2>

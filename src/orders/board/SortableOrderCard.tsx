@@ -30,7 +30,7 @@ export const SortableOrderCard = memo(function SortableOrderCard({ column, ...ca
         setDroppable(element);
       }}
       {...Object.fromEntries(heard)}
-      className={cn("touch-manipulation select-none", isDragging && "opacity-40")}
+      className={cn("touch-manipulation select-none contain-layout", isDragging && "opacity-40")}
     >
       <NearScreen height={CARD_PX}>
         <OrderCard {...card} />

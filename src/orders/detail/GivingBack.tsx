@@ -84,6 +84,10 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
       : tr("Rembourser la totalite de cette commande ?");
     if (await confirm(tr("Rembourser"), question, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
+  const finish = () => {
+    setCrediting(false);
+    onCredited();
+  };
   return (
     <section className="flex flex-col gap-2 border-t border-border pt-4">
       {onRefund && (
@@ -96,7 +100,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
           {isPartial ? tr("Emettre un avoir ({{p0}})", { p0: amount }) : tr("Emettre un avoir")}
         </POSButton>
       )}
-      {isCrediting && <CreditNoteForm order={order} selected={selected} reason={reason} onReason={setReason} onCancel={() => setCrediting(false)} onCreated={onCredited} />}
+      {isCrediting && <CreditNoteForm order={order} selected={selected} reason={reason} onReason={setReason} onCancel={() => setCrediting(false)} onCreated={finish} />}
       {!isCrediting && (
         <p className="text-sm text-muted">{tr("Cochez des articles pour rembourser ou passer en avoir une partie de la commande. Sans sélection, l'action porte sur toute la commande.")}</p>
       )}

@@ -1,6 +1,7 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { tr } from "@/i18n";
 import { DialogFrame, useFocusTrap } from "@/ui/dialogs";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
 
 export type PanelVariant = "inline" | "drawer" | "modal";
 
@@ -10,9 +11,20 @@ interface PanelFrameProps {
   children: ReactNode;
 }
 
-/** Where an order stands: beside the caller's content, which stays usable, at the edge of the screen, or in its middle. */
-export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
+/** Beside the caller's content, which stays usable. */
+function InlineFrame({ children, ...aside }: { label: string; onKeyDown: (event: KeyboardEvent) => void; children: ReactNode }) {
   const trap = useFocusTrap<HTMLElement>();
+  useFloatingPlace({ end: "var(--order-panel-width)" });
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
+    <aside ref={trap} aria-label={aside.label} onKeyDown={aside.onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-(--order-panel-width) lg:shrink-0">
+      {children}
+    </aside>
+  );
+}
+
+/** Where an order stands: beside the caller's content, at the edge of the screen, or in its middle. */
+export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
   const label = tr("Details de la commande");
   const onKeyDown = (event: KeyboardEvent) => {
     // A dialog above the panel is its child, and closes for itself.
@@ -20,10 +32,9 @@ export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
   };
   if (variant === "inline") {
     return (
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
-      <aside ref={trap} aria-label={label} onKeyDown={onKeyDown} className="flex h-full w-full flex-col border-s border-border bg-surface text-main lg:w-[440px] lg:shrink-0">
+      <InlineFrame label={label} onKeyDown={onKeyDown}>
         {children}
-      </aside>
+      </InlineFrame>
     );
   }
   const isDrawer = variant === "drawer";

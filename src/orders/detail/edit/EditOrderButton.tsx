@@ -33,7 +33,12 @@ export function EditOrderButton({ order, onClose }: { order: Order; onClose: () 
     window.location.hash = tableId ? `#/tables/${tableId}` : "#/manual";
     onClose();
   };
-  const dialog = { order, onSaved: onClose, onClose: () => setOpen(false) };
+  const close = () => setOpen(false);
+  const finish = () => {
+    close();
+    onClose();
+  };
+  const dialog = { order, onSaved: finish, onClose: close };
   return (
     <>
       <POSButton variant="secondary" onClick={edit} className="w-full shrink-0">
@@ -51,6 +56,10 @@ export function BalanceDue({ order, onClose }: { order: Order; onClose: () => vo
   const [isOpen, setOpen] = useState(false);
   const { balanceDue: delta = 0 } = order;
   if (delta <= 0 || order.paymentStatus !== "SUCCEEDED") return null;
+  const finish = () => {
+    setOpen(false);
+    onClose();
+  };
   return (
     <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3 text-warning">
       <p className="flex justify-between gap-3 font-semibold">
@@ -62,7 +71,7 @@ export function BalanceDue({ order, onClose }: { order: Order; onClose: () => vo
           {tr("Encaisser le solde")}
         </POSButton>
       )}
-      {isOpen && <SettleAdjustment adjustment={{ order, delta, deltaKind: "TO_COLLECT" }} onSettled={onClose} />}
+      {isOpen && <SettleAdjustment adjustment={{ order, delta, deltaKind: "TO_COLLECT" }} onSettled={finish} />}
     </section>
   );
 }

@@ -1,0 +1,141 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { classifyOrders } from "@/core/orders/classifyOrders";
+import type { Order } from "@/core/orders/order";
+import { createOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { saleOf } from "@/core/testing/tillWindow";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { ordersStore } from "../ordersStore";
+import { boardDropAction, COLUMN_KEYS, confirmSequentially, NO_ORDER, placedBefore, reconcileColumnOrder } from "./boardColumns";
+import { OrderBoardPage } from "./OrderBoardPage";
+
+let backEnd: BackEnd;
+const orderOf = (id: string) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id);
+const column = (name: string) => within(screen.getByRole("region", { name }));
+const press = (button: HTMLElement) => void fireEvent.click(button);
+const open = async () => {
+  render(
+    <MemoryRouter>
+      <OrderBoardPage />
+    </MemoryRouter>,
+  );
+  await waitFor(() => expect(ordersStore.getState()).toMatchObject({ isInitialized: true, isLoading: false }));
+};
+const card = (order: Pick<Order, "displayOrderNumber">) => ({ name: `Commande #${order.displayOrderNumber}` });
+const sell = async (held = false) => {
+  const [line] = saleOf(COMPTOIR.id, "Tarte").items;
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line, { ...line, menuItemId: "custom-2", name: "Café", isHeld: held }] as never });
+  await startCounterPayment(order.id);
+  return (await confirmCounterPayment(order.id, "CASH")).order;
+};
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  ordersStore.setState({ orders: [], isInitialized: false, loadError: false });
+  vi.restoreAllMocks();
+});
+afterAll(() => backEnd.dispose());
+
+it("leaves cards where the staff has put them", () => {
+  const order = (id: string, status: Order["status"]) => ({ id, status, items: [{ isHeld: false }] }) as Order;
+  const first = reconcileColumnOrder(NO_ORDER, classifyOrders([order("c", "PAID"), order("b", "PAID"), order("a", "READY")]));
+  expect([first.toPrepare, first.ready]).toEqual([["c", "b"], ["a"]]);
+  const moved = { ...first, toPrepare: placedBefore(first.toPrepare, "b", "c") };
+  const later = classifyOrders([order("d", "PAID"), order("c", "PAID"), order("b", "PAID")]);
+  expect(reconcileColumnOrder(moved, later)).toMatchObject({ toPrepare: ["b", "c", "d"], ready: [] });
+  const same = reconcileColumnOrder(moved, later);
+  expect(reconcileColumnOrder(same, later)).toBe(same);
+});
+
+it("lets an order be dragged one step on, or back from the counter", () => {
+  const allowed = (["PAID", "PREPARING", "READY", "AWAITING_PAYMENT"] as const).flatMap((status) => COLUMN_KEYS.filter((key) => boardDropAction(status, key)).map((key) => `${status} ${key}`));
+  expect(allowed).toEqual(["PAID preparing", "PREPARING ready", "READY preparing"]);
+});
+
+it("counts what could not be confirmed, and goes on", async () => {
+  const confirm = vi.fn(async (id: string) => {
+    if (id === "b") throw new Error("refused");
+  });
+  expect(await confirmSequentially(["a", "b", "c"], confirm)).toEqual({ confirmedCount: 2, failedCount: 1 });
+});
+
+it("shows an order with a dish held back twice, until that dish is sent", async () => {
+  const order = await sell(true);
+  await open();
+  await waitFor(() => column("À préparer").getByRole("button", card(order)));
+  press(column("À préparer").getByRole("button", { name: "Envoyer en cuisine" }));
+  await waitFor(() => column("En préparation").getByRole("button", card(order)));
+  column("À préparer").getByRole("button", card(order));
+  press(column("À préparer").getByRole("button", { name: "Envoyer" }));
+  await waitFor(() => expect(column("À préparer").queryByRole("button", card(order))).toBeNull());
+  column("En préparation").getByRole("button", card(order));
+  expect(orderOf(order.id).items.every(({ isHeld }) => !isHeld)).toBe(true);
+});
+
+it("starts what is paid by itself, once, where the restaurant wants that", async () => {
+  const order = await sell();
+  const { features } = businessStore.getState();
+  businessStore.setState({ features: { ...features, autoPreparation: true } });
+  const asked: string[] = [];
+  backEnd.faults.dropAnswer = ({ url, method }) => {
+    if (method === "PUT" && url.includes(order.id)) asked.push(url);
+    return false;
+  };
+  try {
+    await open();
+    ordersStore.setState(({ orders }) => ({ orders: [...orders] }));
+    await waitFor(() => column("En préparation").getByRole("button", card(order)));
+    expect(asked).toHaveLength(1);
+  } finally {
+    businessStore.setState({ features });
+  }
+});
+
+it("confirms all that await their payment, and rejects one in its panel", async () => {
+  const [first, second, third] = await Promise.all(["a", "b", "c"].map(async (name) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order));
+  if (!first || !second || !third) throw new Error("No orders");
+  await open();
+  await waitFor(() => column("Attente paiement").getByRole("button", card(first)));
+  press(column("Attente paiement").getByRole("button", card(first)));
+  const panel = within(await screen.findByRole("complementary", { name: "Details de la commande" }));
+  press(await panel.findByRole("button", { name: "Rejeter la commande" }));
+  expect(panel.queryByRole("button", { name: "Annuler la commande" })).toBeNull();
+  press(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
+  await waitFor(() => expect(orderOf(first.id).status).toBe("CANCELLED"));
+  await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
+  press(column("Attente paiement").getByRole("button", { name: /^Tout/ }));
+  await waitFor(() => expect([second, third].map(({ id }) => orderOf(id))).toMatchObject([{ paymentMethod: "COUNTER" }, { paymentMethod: "COUNTER" }]));
+  await waitFor(() => expect(screen.queryByRole("region", { name: "Attente paiement" })).toBeNull());
+});
+
+it("says that the orders cannot be read, and offers another try", () => {
+  const { initLoad } = ordersStore.getState();
+  const read = vi.fn(async () => undefined);
+  ordersStore.setState({ isInitialized: true, loadError: true, orders: [], initLoad: read });
+  render(
+    <MemoryRouter>
+      <OrderBoardPage />
+    </MemoryRouter>,
+  );
+  screen.getByText("Impossible de charger les commandes");
+  expect(screen.queryByRole("region")).toBeNull();
+  read.mockClear();
+  press(screen.getByRole("button", { name: "Reessayer" }));
+  expect(read).toHaveBeenCalledOnce();
+  ordersStore.setState({ initLoad });
+});

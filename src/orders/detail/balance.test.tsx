@@ -1,0 +1,128 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { openCharges } from "@/payments/collect/openCharges";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
+import { collectBalance } from "../collectBalance";
+import { OrderDetailModal } from "./OrderDetailModal";
+
+let backEnd: BackEnd;
+let hurry: ReturnType<typeof setInterval>;
+const charges = () => backEnd.context.store.kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isAccepted }) => isAccepted);
+const balancesOf = ({ id }: Order) =>
+  kinds(backEnd.context.store)
+    .payments.list(COMPTOIR.id, { state: id })
+    .filter(({ kind }) => kind === "ADJUSTMENT")
+    .map(({ method, amount }) => `${method} ${amount}`);
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+
+const sell = async (...products: string[]) => {
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: products.map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })) });
+  await startCounterPayment(order.id);
+  return (await confirmCounterPayment(order.id, "CASH")).order;
+};
+/** A paid coffee that a dessert was added to: 8.50 more. */
+const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })).order;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  await catalogStore.getState().loadMenu();
+});
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+});
+afterEach(() => {
+  clearInterval(hurry);
+  vi.useRealTimers();
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  vi.restoreAllMocks();
+});
+afterAll(() => backEnd.dispose());
+
+it("charges one card for a balance whose booking was cut off, however often it is tried", async () => {
+  const order = await dearer();
+  const before = charges().length;
+  // Waiting goes fifty times as fast.
+  hurry = setInterval(() => void vi.advanceTimersByTime(500), 10);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/adjust/collect");
+  expect(await collectBalance(order, "CARD", 8.5)).toBe(false);
+  expect([charges().length - before, openCharges().length, toasts().at(-1)]).toEqual([1, 1, expect.stringMatching(/carte débitée de 8,50 €.*ne l'encaissez pas une seconde fois/)]);
+  backEnd.faults.dropAnswer = () => false;
+  // Whatever is chosen now: the card has paid it.
+  expect(await collectBalance(order, "CASH", 8.5)).toBe(true);
+  expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).balanceDue]).toEqual([1, ["CARD 8.5"], [], undefined]);
+});
+
+it("books a balance once when the till forgot that it had asked", async () => {
+  const order = await dearer();
+  const { collectOrderAdjustment } = await import("@/core/orders/orderService");
+  const payment = { method: "CARD", amount: 8.5, paymentDetails: { tpeTransactionId: "T-1" } };
+  await collectOrderAdjustment(order.id, payment);
+  await collectOrderAdjustment(order.id, payment);
+  expect(balancesOf(order)).toEqual(["CARD 8.5"]);
+});
+
+it("changes a paid order, combo or not, and lets its balance wait when asked", async () => {
+  const sold = await sell("expresso");
+  const onClose = vi.fn();
+  // Made of a combo as far as the till knows: that must not send it where paid orders cannot be changed.
+  const order = { ...sold, items: sold.items.map((item) => ({ ...item, comboMenuId: "menu" })) };
+  const { rerender } = render(<OrderDetailModal variant="inline" order={order} onClose={onClose} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  expect(editor.getByRole("button", { name: /^Enregistrer/ })).toHaveProperty("disabled", true);
+  fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), { target: { value: "fondant" } });
+  fireEvent.click(await editor.findByRole("button", { name: /^Fondant/ }));
+  fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+  const settle = within(await screen.findByRole("dialog", { name: "Regler l'ajustement" }));
+  fireEvent.click(settle.getByRole("button", { name: "Encaisser plus tard" }));
+  const question = within(await screen.findByRole("alertdialog"));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.click(question.getByRole("button", { name: "Encaisser plus tard" }));
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+
+  rerender(<OrderDetailModal variant="inline" order={await fetchOrder(order.id)} onClose={onClose} />);
+  await press("Encaisser le solde");
+  await press("Espèces");
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2));
+  expect(balancesOf(order)).toEqual(["CASH 8.5"]);
+});
+
+it("credits the discounted share of one line, once", async () => {
+  const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line("saumon"), line("fondant")], discount: { type: "percent", value: 10 } });
+  await startCounterPayment(order.id);
+  const { order: paid } = await confirmCounterPayment(order.id, "CASH");
+  render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);
+  await press(/^1× Fondant/);
+  await press("Emettre un avoir (7,65 €)");
+  const reason = screen.getByLabelText("Motif de l'avoir (obligatoire)");
+  fireEvent.change(reason, { target: { value: "  " } });
+  expect(screen.getByRole("button", { name: /^Creer/ })).toHaveProperty("disabled", true);
+  fireEvent.change(reason, { target: { value: "Brûlé" } });
+  await press(/^Creer/);
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Avoir AV-\w+ cree \(7,65 €\)$/)]));
+
+  render(<OrderDetailModal variant="inline" order={await fetchOrder(order.id)} onClose={cleanup} />);
+  await screen.findByText("Remboursé");
+  expect(screen.queryByRole("button", { name: /^1× Fondant/ })).toBeNull();
+  // The rest is what was paid for the other.
+  await press("Emettre un avoir");
+  screen.getByRole("button", { name: "Creer (19.71 €)" });
+});
