@@ -1,3 +1,4 @@
+import { defaultVatRateAmong } from "@/pricing/vatCountries";
 import type { Store } from "../kernel/store";
 
 const MENU_SETTINGS = "menu";
@@ -7,5 +8,7 @@ export type MenuSettings = typeof DEFAULTS;
 
 export const menuSettings = (store: Store, restaurantId: string): MenuSettings => store.setting(restaurantId, MENU_SETTINGS, DEFAULTS);
 
-export const saveMenuSettings = (store: Store, restaurantId: string, changes: Partial<MenuSettings>): MenuSettings =>
-  store.saveSetting(restaurantId, MENU_SETTINGS, { ...menuSettings(store, restaurantId), ...changes });
+export function saveMenuSettings(store: Store, restaurantId: string, changes: Partial<MenuSettings>): MenuSettings {
+  const settings = { ...menuSettings(store, restaurantId), ...changes };
+  return store.saveSetting(restaurantId, MENU_SETTINGS, { ...settings, defaultVatRate: defaultVatRateAmong(settings.vatRates, settings.defaultVatRate) });
+}

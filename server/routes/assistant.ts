@@ -6,7 +6,7 @@ import { askLanguageModel, languageModel, type Said } from "../assistant/languag
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { text } from "../menu/fields";
-import { AI_ASSISTANT_SETTING } from "./settings";
+import { AI_ASSISTANT_SETTING } from "./settings/restaurant";
 
 interface Conversation {
   id: string;

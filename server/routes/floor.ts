@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
+import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { image } from "../menu/fields";
 import { type DecorRecord, kinds, type RoomRecord, type TableRecord } from "../model";
+import { tableBills } from "../orders/tableBills";
 
 const name = z.string().trim().max(200);
 const length = z.number().min(-100_000).max(100_000);
@@ -28,6 +29,16 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
   const { rooms, tables, decor } = kinds(store);
   /** How the tables stand, as the till that serves them says. */
   const statuses = store.kind<z.infer<typeof tableStatus> & { id: string }>("table-status", { state: (status) => status.deviceId });
+
+  /** Guests who have ordered, at another till or through the waiters' app: what they owe would be nowhere. The till that asks knows its own tables. */
+  const requireFree = ({ restaurantId, session }: Call, ids: readonly string[]): void => {
+    const isServed = ids.some((id) => {
+      const status = statuses.find(restaurantId, id);
+      return status !== undefined && (session.deviceId === undefined || status.deviceId !== session.deviceId);
+    });
+    const hasBill = () => tableBills(store).list(restaurantId, { state: ["OPEN", "BILL_REQUESTED"] }).some(({ tableId, orderIds, draft }) => tableId !== null && ids.includes(tableId) && orderIds.length + draft.length > 0);
+    if (isServed || hasBill()) throw new ApiError(409, "TABLE_IN_USE", "Cette table a une addition ouverte : encaisse-la avant de la supprimer.");
+  };
 
   const tableAnswer = ({ createdAt: _at, ...table }: TableRecord) => table;
   const decorAnswer = ({ createdAt: _at, ...item }: DecorRecord) => item;
@@ -59,8 +70,10 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
   });
 
   // Tills repeat what they could not send: what is gone already was deleted.
-  api.delete("/api/admin/floor/rooms/:id", EDITS, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/floor/rooms/:id", EDITS, (call) => {
+    const { restaurantId, params, emit } = call;
     const roomId = params.id ?? "";
+    requireFree(call, tables.list(restaurantId, { state: roomId }).map(({ id }) => id));
     for (const kind of [tables, decor]) for (const { id } of kind.list(restaurantId, { state: roomId })) kind.remove(restaurantId, id);
     if (rooms.remove(restaurantId, roomId)) emit("floor:room:deleted", { roomId });
     return { message: "ok" };
@@ -91,8 +104,10 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
     return { data: table };
   });
 
-  api.delete("/api/admin/floor/tables/:id", EDITS, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/floor/tables/:id", EDITS, (call) => {
+    const { restaurantId, params, emit } = call;
     const tableId = params.id ?? "";
+    requireFree(call, [tableId]);
     if (tables.remove(restaurantId, tableId)) emit("floor:table:deleted", { tableId });
     statuses.remove(restaurantId, tableId);
     return { message: "ok" };

@@ -38,8 +38,12 @@ import { waiterAppRoutes } from "./orders/waiterApp";
 import { waiterTicketRoutes } from "./orders/waiterTickets";
 import { registerRoutes } from "./register";
 import { reservationRoutes } from "./reservations";
-import { restaurantInfoRoutes } from "./restaurantInfo";
-import { settingsRoutes } from "./settings";
+import { deliveryPlatformRoutes } from "./settings/deliveryPlatform";
+import { establishmentRoutes } from "./settings/establishment";
+import { liveTrackingRoutes } from "./settings/liveTracking";
+import { reportSettingsRoutes } from "./settings/reports";
+import { settingsRoutes } from "./settings/restaurant";
+import { restaurantInfoRoutes } from "./settings/restaurantInfo";
 import { statsRoutes } from "./stats";
 import { accountRoutes } from "./team/account";
 import { authRoutes } from "./team/auth";
@@ -88,6 +92,10 @@ export const ROUTES: readonly RouteFamily[] = [
   waiterTicketRoutes,
   registerRoutes,
   reservationRoutes,
+  deliveryPlatformRoutes,
+  establishmentRoutes,
+  liveTrackingRoutes,
+  reportSettingsRoutes,
   restaurantInfoRoutes,
   settingsRoutes,
   statsRoutes,

@@ -1,4 +1,5 @@
 import { type BusinessFeatures, normalizeFeatures } from "@/core/business/features";
+import type { Call } from "../kernel/api";
 import type { Store } from "../kernel/store";
 
 /** What the restaurant is: its features, money, taxes, hours and business day. */
@@ -38,4 +39,9 @@ export function businessSettings(store: Store, restaurantId: string): BusinessSe
 export function saveBusinessSettings(store: Store, restaurantId: string, changes: Partial<Omit<BusinessSettings, "features">> & { features?: Partial<BusinessFeatures> }): BusinessSettings {
   const current = businessSettings(store, restaurantId);
   return store.saveSetting(restaurantId, NAME, { ...current, ...changes, features: normalizeFeatures({ ...current.features, ...changes.features }) });
+}
+
+/** Every till counts its days and writes its amounts by these. The features go their own way: a till keeps some of them to itself. */
+export function tellConfig(emit: Call["emit"], { features: _features, ...config }: BusinessSettings): void {
+  emit("config:updated", { config });
 }

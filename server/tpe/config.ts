@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import type { Store } from "../kernel/store";
+import { isOtherHost, isWebAddress } from "../settings/serviceKeys";
 
 const text = z.string().trim().max(500).nullish();
 
@@ -17,7 +18,7 @@ export const tpeConfigChange = z.object({
       sumupMode: z.enum(["android_payment_switch", "cloud"]).nullish(),
       sumupAffiliateKey: text,
       sumupAppId: text,
-      baseUrl: text,
+      baseUrl: text.refine((address) => !address || isWebAddress(address), "une adresse http(s) est attendue"),
       apiKey: text,
       clientSecret: text,
       saleId: text,
@@ -55,20 +56,26 @@ export function saveTpeSettings(store: Store, restaurantId: string, { provider, 
   const { providers } = read(store, restaurantId);
   const { apiKey: gatewayKey, ...more } = extra ?? {};
   const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] => Boolean(entry[1]));
-  store.saveSetting<TpeSettings>(restaurantId, SETTING, { provider, providers: { ...providers, [provider]: { ...providers[provider], ...Object.fromEntries(given) } } });
+  const { gatewayKey: known, ...own } = providers[provider] ?? {};
+  const isKept = known !== undefined && !(more.baseUrl && isOtherHost(own.baseUrl, more.baseUrl));
+  store.saveSetting<TpeSettings>(restaurantId, SETTING, { provider, providers: { ...providers, [provider]: { ...own, ...(isKept ? { gatewayKey: known } : {}), ...Object.fromEntries(given) } } });
 }
 
-/** The configuration as tills may see it: of a secret only that there is one. */
-export function tpeConfigAnswer(store: Store, restaurantId: string) {
-  const { provider, own } = tpeSettings(store, restaurantId);
-  const { apiKey, gatewayKey, clientSecret, sumupAffiliateKey, ...shown } = own;
+/** What is set up for a provider, as tills may see it: of a secret only that there is one. */
+function shown(provider: string, own: ProviderSettings) {
+  const { apiKey, gatewayKey, clientSecret, sumupAffiliateKey, ...fields } = own;
   return {
-    provider,
-    ...shown,
-    ...(provider === "sumup" && !shown.sumupMode ? { sumupMode: "android_payment_switch" } : {}),
+    ...fields,
+    ...(provider === "sumup" && !fields.sumupMode ? { sumupMode: "android_payment_switch" } : {}),
     hasApiKey: Boolean(apiKey),
     hasGenericApiKey: Boolean(gatewayKey),
     hasClientSecret: Boolean(clientSecret),
     hasSumupAffiliateKey: Boolean(sumupAffiliateKey),
   };
+}
+
+/** The terminal in use, and what is known of the others, for whoever changes to one of them. */
+export function tpeConfigAnswer(store: Store, restaurantId: string) {
+  const { provider, providers } = read(store, restaurantId);
+  return { provider, ...shown(provider, providers[provider] ?? {}), providers: Object.fromEntries(Object.entries(providers).map(([name, own]) => [name, shown(name, own)])) };
 }

@@ -20,7 +20,12 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
   });
 
   api.get("/api/admin/tpe/providers", {}, ({ restaurantId }) => ({
-    data: (["manual", "sumup", ...(hasSimulator(restaurantId) ? (["simulator"] as const) : [])] as const).map((type) => ({ type, displayName: NAMES[type] })),
+    data: (["manual", "sumup", ...(hasSimulator(restaurantId) ? (["simulator"] as const) : [])] as const).map((type) => ({
+      type,
+      displayName: NAMES[type],
+      // The payment app of a tablet takes the card; no reader is reached from here.
+      ...(type === "sumup" ? { modes: ["android_payment_switch"] } : {}),
+    })),
   }));
 
   api.get("/api/admin/tpe/readers", {}, ({ restaurantId }) => {

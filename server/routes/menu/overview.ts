@@ -1,19 +1,27 @@
 import { z } from "zod";
+import { findVatCountry } from "@/pricing/vatCountries";
 import type { RouteFamily } from "../../kernel/api";
+import { startDailyRestock } from "../../menu/dailyRestock";
 import { text } from "../../menu/fields";
 import { menuSettings, saveMenuSettings } from "../../menu/settings";
 import { kinds } from "../../model";
+import { saveBusinessSettings, tellConfig } from "../../settings/business";
 
-const changes = z.object({
-  vatRates: z.array(z.number().min(0).max(100)).min(1).max(20),
-  defaultVatRate: z.number().min(0).max(100),
-  country: text(10).optional(),
-  autoRestock: z.enum(["OFF", "DAILY"]).optional(),
-});
+const changes = z
+  .object({
+    vatRates: z.array(z.number().min(0).max(100)).min(1).max(20),
+    defaultVatRate: z.number().min(0).max(100),
+    country: text(10),
+    autoRestock: z.enum(["OFF", "DAILY"]),
+  })
+  .partial();
 
 /** What the menu screens of the back office show around their lists. */
-export const menuOverviewRoutes: RouteFamily = (api, { store }) => {
-  const { products, categories, optionGroups, formulas, menus, offers, dailySpecials, upsellRules } = kinds(store);
+export const menuOverviewRoutes: RouteFamily = (api, context) => {
+  const { store } = context;
+  const shared = kinds(store);
+  const { products, categories, optionGroups, formulas, menus, offers, dailySpecials, upsellRules } = shared;
+  startDailyRestock(context, shared);
 
   api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
     const all = categories.list(restaurantId);
@@ -34,5 +42,11 @@ export const menuOverviewRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/menu", {}, ({ restaurantId }) => menuSettings(store, restaurantId));
 
-  api.put("/api/admin/settings/menu", { permission: "manage_menu", body: changes }, ({ restaurantId, body }) => saveMenuSettings(store, restaurantId, body));
+  api.put("/api/admin/settings/menu", { permission: "manage_menu", body: changes }, ({ restaurantId, body, emit }) => {
+    if (body.country) {
+      const { code, taxIdLabel } = findVatCountry(body.country);
+      tellConfig(emit, saveBusinessSettings(store, restaurantId, { taxCountry: code, taxIdLabel }));
+    }
+    return saveMenuSettings(store, restaurantId, body);
+  });
 };

@@ -57,7 +57,7 @@ export function floorActions({ latest, change }: StateAccess, publish: (overview
     const events = heldBack;
     heldBack = [];
     for (const [kind, payload] of events) hear(kind, "created", payload);
-  });
+  }, () => void loadFloorPlanFromBackend());
 
   const isMaybeOwn = (kind: FloorKind, payload: JsonRecord) => sync.madeHere().some((item) => createdAs(kind, item, payload));
 
@@ -111,6 +111,26 @@ export function floorActions({ latest, change }: StateAccess, publish: (overview
   };
 
   let latestLoad = 0;
+  const loadFloorPlanFromBackend = async () => {
+    if (!isSharedFloorPlan()) {
+      takeOwnPlanBack();
+      return;
+    }
+    const load = ++latestLoad;
+    const restaurantId = authStore.getState().user?.restaurantId;
+    try {
+      await sync.catchUp();
+      const { plan, overview, waitingIds } = await readPlan();
+      // One restaurant's floor must not replace another's.
+      if (load !== latestLoad || authStore.getState().user?.restaurantId !== restaurantId || !isSharedFloorPlan()) return;
+      if (overview) setOverview(overview.url);
+      keepOwnPlan(plan);
+      const data = latest();
+      change(withServedTables(data, mergedPlan(data, plan, waitingIds)));
+    } catch (error) {
+      reportError("tableStore:loadFloorPlanFromBackend", error);
+    }
+  };
 
   return {
     ...floorEditActions({ latest, change }, sync, isSharedFloorPlan),
@@ -126,26 +146,7 @@ export function floorActions({ latest, change }: StateAccess, publish: (overview
         });
     },
 
-    loadFloorPlanFromBackend: async () => {
-      if (!isSharedFloorPlan()) {
-        takeOwnPlanBack();
-        return;
-      }
-      const load = ++latestLoad;
-      const restaurantId = authStore.getState().user?.restaurantId;
-      try {
-        await sync.catchUp();
-        const { plan, overview, waitingIds } = await readPlan();
-        // One restaurant's floor must not replace another's.
-        if (load !== latestLoad || authStore.getState().user?.restaurantId !== restaurantId || !isSharedFloorPlan()) return;
-        if (overview) setOverview(overview.url);
-        keepOwnPlan(plan);
-        const data = latest();
-        change(withServedTables(data, mergedPlan(data, plan, waitingIds)));
-      } catch (error) {
-        reportError("tableStore:loadFloorPlanFromBackend", error);
-      }
-    },
+    loadFloorPlanFromBackend,
 
     applyFloorRoomEvent: (kind, payload) => hear("rooms", kind, asRecord(payload)),
     applyFloorTableEvent: (kind, payload) => hear("tables", kind, asRecord(payload)),

@@ -43,6 +43,8 @@ export class FloorSync {
     private readonly access: Pick<StateAccess, "latest" | "change">,
     private readonly isShared: () => boolean,
     private readonly onSettled: () => void,
+    /** What was taken off the plan here stands there all the same. */
+    private readonly onStillThere: () => void,
   ) {
     onRecordCreated((tempId, serverId) => this.adoptId(tempId, serverId));
   }
@@ -107,6 +109,7 @@ export class FloorSync {
     } catch (error) {
       reportError(`${reportAs}Delete`, error);
       sayNotSaved(error);
+      this.onStillThere();
     }
   }
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import type { RouteFamily } from "../kernel/api";
-import { restaurantInfo, saveRestaurantInfo } from "../settings/restaurantInfo";
+import type { RouteFamily } from "../../kernel/api";
+import { restaurantInfo, saveRestaurantInfo } from "../../settings/restaurantInfo";
 
 const text = z.string().max(500);
 const changes = z.object({ name: text, address: text, phone: text, siret: text.nullable(), tvaNumber: text.nullable() }).partial();

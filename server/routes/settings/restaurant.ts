@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { BusinessFeatures } from "@/core/business/features";
-import type { RouteFamily } from "../kernel/api";
-import { AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE } from "../orders/clock";
-import { businessSettings, saveBusinessSettings } from "../settings/business";
+import type { RouteFamily } from "../../kernel/api";
+import { AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE } from "../../orders/clock";
+import { businessSettings, saveBusinessSettings } from "../../settings/business";
 
 const flag = z.boolean().optional();
 const featureChanges = z.object({

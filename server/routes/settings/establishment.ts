@@ -1,0 +1,68 @@
+import { z } from "zod";
+import { computeDayStartMinutes, isClockTime, normalizeOpeningHours, WEEK_DAYS } from "@/core/time/openingHours";
+import { SUPPORTED_CURRENCIES } from "@/i18n/currency";
+import type { Call, RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { type BusinessSettings, businessSettings, saveBusinessSettings, tellConfig } from "../../settings/business";
+import { saveSpecialClosures, specialClosures } from "../../settings/specialClosures";
+
+const time = z.string().refine(isClockTime);
+const day = z.object({ open: time, close: time, closed: z.boolean() }).refine(({ open, close, closed }) => closed || open !== close, "l'ouverture et la fermeture sont identiques");
+/** Only the days that were edited: another till may have changed the others. */
+const week = z.partialRecord(z.enum(WEEK_DAYS), day);
+
+const date = z.iso.date();
+
+const timeZone = z.string().max(100).refine((zone) => {
+  try {
+    return Boolean(new Intl.DateTimeFormat("en", { timeZone: zone }));
+  } catch {
+    return false;
+  }
+}, "fuseau inconnu");
+
+const SETTINGS = { permission: "access_settings" } as const;
+
+/** When the restaurant is open, where, and in which money: every till counts its days and amounts by it. */
+export const establishmentRoutes: RouteFamily = (api, { store }) => {
+  const change = ({ restaurantId, emit }: Pick<Call, "restaurantId" | "emit">, changes: Partial<Omit<BusinessSettings, "features">>): BusinessSettings => {
+    const settings = saveBusinessSettings(store, restaurantId, changes);
+    tellConfig(emit, settings);
+    return settings;
+  };
+  const requireOwnerOrManager = ({ session }: Pick<Call, "session">): void => {
+    if (session.account.role !== "ADMIN" && session.account.role !== "MANAGER") throw new ApiError(403, "FORBIDDEN", "Réglage réservé au patron ou au manager.");
+  };
+
+  const hoursPath = "/api/admin/settings/hours";
+  api.get(hoursPath, {}, ({ restaurantId }) => ({
+    openingHours: normalizeOpeningHours(businessSettings(store, restaurantId).openingHours),
+    specialClosures: specialClosures(store, restaurantId),
+  }));
+
+  api.put(hoursPath, { ...SETTINGS, body: z.object({ openingHours: week }) }, (call) => {
+    const openingHours = { ...normalizeOpeningHours(businessSettings(store, call.restaurantId).openingHours), ...call.body.openingHours };
+    change(call, { openingHours, dayStartMinutes: computeDayStartMinutes(openingHours) });
+    return { openingHours };
+  });
+
+  const closurePath = "/api/admin/settings/special-closure";
+  api.post(closurePath, { ...SETTINGS, body: z.object({ date, reason: z.string().trim().max(120).default("") }) }, ({ restaurantId, body }) => {
+    const others = specialClosures(store, restaurantId).filter((closure) => closure.date !== body.date);
+    return { specialClosures: saveSpecialClosures(store, restaurantId, [...others, body]) };
+  });
+  api.delete(closurePath, { ...SETTINGS, body: z.object({ date }) }, ({ restaurantId, body }) => {
+    const { date: reopened } = body as { date: string };
+    return { specialClosures: saveSpecialClosures(store, restaurantId, specialClosures(store, restaurantId).filter((closure) => closure.date !== reopened)) };
+  });
+
+  api.put("/api/admin/settings/currency", { ...SETTINGS, body: z.object({ currency: z.enum(SUPPORTED_CURRENCIES) }) }, (call) => {
+    requireOwnerOrManager(call);
+    return { data: { currency: change(call, call.body).currency } };
+  });
+
+  api.put("/api/admin/settings/time-zone", { ...SETTINGS, body: z.object({ timeZone }) }, (call) => {
+    requireOwnerOrManager(call);
+    return { data: { timeZone: change(call, call.body).timeZone } };
+  });
+};
