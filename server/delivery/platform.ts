@@ -7,8 +7,9 @@ const text = z.string().trim().max(500);
 const address = text.refine(isWebAddress, "une adresse http(s) est attendue").nullable();
 const source = z.enum(["UBER_EATS", "DELIVEROO", "JUST_EAT", "DELIVERECT", "OTTER", "CUSTOM"]);
 
-const SECRETS = ["clientSecret", "accessToken", "refreshToken", "webhookSecret"] as const;
-type Secret = (typeof SECRETS)[number];
+/** What the platform is sent. The webhook's secret only checks what comes from there. */
+const SENT_SECRETS = ["clientSecret", "accessToken", "refreshToken"] as const;
+type Secret = (typeof SENT_SECRETS)[number] | "webhookSecret";
 const secret = text.min(1).optional();
 
 /** What is left out keeps its value. */
@@ -71,7 +72,7 @@ export function saveDelivery(store: Store, restaurantId: string, { active, sourc
   const known = read(store, restaurantId);
   const before = known?.platforms[chosen] ?? {};
   const isElsewhere = (["apiBaseUrl", "callbackUrl"] as const).some((field) => changes[field] !== undefined && isOtherHost(before[field], changes[field]));
-  const kept = isElsewhere ? Object.fromEntries(Object.entries(before).filter(([field]) => !SECRETS.some((name) => name === field))) : before;
+  const kept = isElsewhere ? Object.fromEntries(Object.entries(before).filter(([field]) => !SENT_SECRETS.some((name) => name === field))) : before;
   store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
     active: active ?? known?.active ?? true,
     source: chosen,

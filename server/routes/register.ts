@@ -25,9 +25,11 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
 
-  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, ({ restaurantId, body }) =>
-    store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body }),
-  );
+  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, ({ restaurantId, body, emit }) => {
+    const rules = store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body });
+    emit("config:updated", { salesRules: rules });
+    return rules;
+  });
 
   api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
     const found = shared.products.findByRef(params.code ?? "", restaurantId);

@@ -1,4 +1,5 @@
 import { io, type Socket } from "socket.io-client";
+import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
@@ -9,6 +10,7 @@ import { sweepRecentExternalOrders } from "@/kitchen/externalOrderPrinting";
 import { hasOpenTableSends } from "@/kitchen/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { handleServerEvents } from "./serverEvents";
 
@@ -46,8 +48,11 @@ function catchUp(isReconnection: boolean): void {
     .getState()
     .loadFloorPlanFromBackend()
     .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
-  // A price or a sold-out dish that changed while the channel was closed was announced to nobody here.
-  if (isReconnection) bumpMenuRefresh();
+  if (!isReconnection) return;
+  // A price, a sold-out dish or a setting that changed while the channel was closed was announced to nobody here.
+  bumpMenuRefresh();
+  void businessStore.getState().loadConfig();
+  void salesRulesStore.getState().load();
 }
 
 export interface RealtimeChannel {

@@ -16,6 +16,7 @@ import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting
 import { claimWaiterKitchenTicket } from "@/kitchen/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -76,7 +77,9 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "combo:updated": refreshMenu,
   "dailySpecial:updated": refreshMenu,
   "config:updated": (payload) => {
-    const { enabledFeatures } = asRecord(payload);
+    const { enabledFeatures, config, salesRules } = asRecord(payload);
+    if (isRecord(config)) businessStore.getState().applyConfig(config);
+    if (isRecord(salesRules)) salesRulesStore.getState().receive(salesRules);
     if (!isRecord(enabledFeatures)) return;
     const isShared = () => businessStore.getState().features.sharedFloorPlan;
     const wasShared = isShared();

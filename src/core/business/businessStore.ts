@@ -6,20 +6,12 @@ import { storage } from "@/core/lib/storage";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import type { OpeningHoursWeek } from "@/core/time/openingHours";
 import { type Currency, getCurrency, setCurrency, tr } from "@/i18n";
 import { type BusinessFeatures, normalizeFeatures } from "./features";
-import { setTaxContext } from "./taxContext";
+import { getTaxContext, setTaxContext } from "./taxContext";
 
-export type Weekday = "sunday" | "monday" | "tuesday" | "wednesday" | "thursday" | "friday" | "saturday";
-
-export interface DayHours {
-  /** "HH:MM" */
-  open: string;
-  close: string;
-  closed: boolean;
-}
-
-export type OpeningHours = Partial<Record<Weekday, DayHours>>;
+export type OpeningHours = Partial<OpeningHoursWeek>;
 
 export interface BusinessState {
   businessType: string;
@@ -40,6 +32,8 @@ export interface BusinessState {
   /** The new value holds on this till at once; rejects when the server did not take it. */
   setAutoPreparation: (enabled: boolean) => Promise<void>;
   applyFeaturesUpdate: (changes: Partial<BusinessFeatures>) => void;
+  /** What the server says of money, taxes, time or hours. */
+  applyConfig: (config: Record<string, unknown>) => void;
 }
 
 const CONFIG_KEY = "business_config";
@@ -105,11 +99,24 @@ function initialState() {
   return { ...described, features: withAutoPreparation(described.features, readAutoPreparation()), isLoaded: copy !== null };
 }
 
+/** Money and taxes are also read outside this store. */
+function inForceHere(config: Record<string, unknown>): Pick<BusinessState, "currency" | "timeZone" | "dayStartMinutes" | "openingHours"> {
+  setCurrency(config.currency);
+  setTaxContext(config);
+  return {
+    currency: getCurrency(),
+    timeZone: asText(config.timeZone) || "Europe/Paris",
+    dayStartMinutes: toNumber(config.dayStartMinutes),
+    openingHours: isRecord(config.openingHours) ? (config.openingHours as OpeningHours) : null,
+  };
+}
+
 const signedInRestaurant = () => authStore.getState().user?.restaurantId;
 
 /** What the restaurant is and offers. Readable at once after a restart, server or not. */
 export const businessStore = createStore<BusinessState>()((set, get) => {
   let latestLoad = 0;
+  let news = 0;
 
   const persist = () => {
     const { businessType, label, features } = get();
@@ -131,6 +138,7 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
     loadConfig: async () => {
       if (get().isLoading) return;
       const load = ++latestLoad;
+      const newsBefore = news;
       const restaurantId = signedInRestaurant();
       const hasMovedOn = () => restaurantId !== undefined && signedInRestaurant() !== restaurantId;
       set({ isLoading: true, loadError: null });
@@ -144,20 +152,12 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
           if (load === latestLoad) set({ isLoading: false });
           return;
         }
-        setCurrency(config.currency);
-        setTaxContext(config);
-        set({
-          ...described,
-          features,
-          currency: getCurrency(),
-          timeZone: asText(config.timeZone) || "Europe/Paris",
-          dayStartMinutes: toNumber(config.dayStartMinutes),
-          openingHours: isRecord(config.openingHours) ? (config.openingHours as OpeningHours) : null,
-          isLoaded: true,
-          isFresh: true,
-          isLoading: false,
-        });
+        // News that came meanwhile may be newer than this answer.
+        const hasNews = newsBefore !== news;
+        if (!hasNews) set(inForceHere(config));
+        set({ ...described, features, isLoaded: true, isFresh: true, isLoading: false });
         persist();
+        if (hasNews) await get().loadConfig();
       } catch (error) {
         if (hasMovedOn()) {
           if (load === latestLoad) set({ isLoading: false });
@@ -198,6 +198,12 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
       const features = normalizeFeatures({ ...get().features, ...changes });
       set({ features: withAutoPreparation(features, readAutoPreparation()), isLoaded: true });
       persist();
+    },
+
+    applyConfig: (changes) => {
+      news += 1;
+      const { currency, timeZone, dayStartMinutes, openingHours } = get();
+      set(inForceHere({ currency, timeZone, dayStartMinutes, openingHours, ...getTaxContext(), ...changes }));
     },
   };
 });

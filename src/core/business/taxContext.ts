@@ -20,6 +20,8 @@ export function setTaxContext(context: { taxIdLabel?: unknown; taxCountry?: unkn
   else storage.remove(COUNTRY_KEY);
 }
 
+export const getTaxContext = () => ({ taxIdLabel: label, taxCountry: country });
+
 export const getTaxIdLabel = (): string => label;
 
 export const isFrenchTaxContext = (): boolean => (country ? country === "FR" : getCurrency() === "EUR");

@@ -31,7 +31,8 @@ export async function fetchRestaurantInfo(): Promise<RestaurantInfo> {
   return data.restaurantInfo;
 }
 
-export async function updateRestaurantInfo(info: RestaurantInfo): Promise<RestaurantInfo> {
+/** What is left out keeps its value. */
+export async function updateRestaurantInfo(info: Partial<RestaurantInfo>): Promise<RestaurantInfo> {
   const { data } = await getClient().put<{ restaurantInfo: RestaurantInfo }>(RESTAURANT_INFO_PATH, info);
   return data.restaurantInfo;
 }

@@ -127,4 +127,8 @@ export const serverTexts = {
   "Addition introuvable": "Bill not found",
   "Cette addition est déjà encaissée.": "This bill is paid already.",
   "Indiquez la table.": "Say which table.",
+  "Cette table a une addition ouverte : encaisse-la avant de la supprimer.": "This table has an open bill: take its payment before you delete it.",
+  "Enregistre d'abord une plateforme de livraison.": "Save a delivery platform first.",
+  "Les plateformes de livraison ne sont pas configurées sur ce serveur : aucune commande n'a été créée.": "Delivery platforms are not set up on this server: no order was created.",
+  "Google Drive n'est pas configuré sur ce serveur.": "Google Drive is not set up on this server.",
 } as const satisfies Record<string, string>;

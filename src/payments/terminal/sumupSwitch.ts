@@ -4,7 +4,7 @@ import { getCurrency, tr } from "@/i18n";
 import { refusedPayment, type TpePaymentRequest, type TpePaymentResult } from "./tpePayment";
 
 /** Under which id the payment app knows this one, unless the restaurant has an id of its own. */
-const APP_ID: string = import.meta.env.VITE_APP_ID ?? "app.varno.till";
+export const APP_ID: string = import.meta.env.VITE_APP_ID ?? "app.varno.till";
 
 export async function isSumupAvailable(): Promise<boolean> {
   const plugin = nativePlugin("KeloTpe");

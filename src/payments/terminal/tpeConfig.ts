@@ -18,6 +18,15 @@ export interface TpeConfig {
   hasApiKey?: boolean;
   hasGenericApiKey?: boolean;
   hasClientSecret?: boolean;
+  /** What is set up for each provider that was ever saved. */
+  providers?: Partial<Record<TpeProviderType, Omit<TpeConfig, "provider" | "providers">>>;
+}
+
+export interface OfferedTpeProvider {
+  type: string;
+  displayName?: string;
+  /** The ways to reach it that the server knows; all when left out. */
+  modes?: string[];
 }
 
 /** What a change sends: what is left out keeps the value that the server holds. */
@@ -43,13 +52,15 @@ async function read<T>(path: string): Promise<T> {
   return asRecord(data).data as T;
 }
 
-export const getTpeProviders = () => read<Array<{ type: string; displayName?: string }>>("providers");
+export const getTpeProviders = () => read<OfferedTpeProvider[]>("providers");
 export const getTpeReaders = () => read<TpeReader[]>("readers");
 /** Null when no terminal is configured. */
 export const getTpeConfig = () => read<TpeConfig | null>("config");
 
-export async function saveTpeConfig(config: TpeConfigChange): Promise<void> {
-  await getClient().put("/api/admin/tpe/config", config);
+/** Gives back what the server has now. */
+export async function saveTpeConfig(config: TpeConfigChange): Promise<TpeConfig | null> {
+  const { data } = await getClient().put<unknown>("/api/admin/tpe/config", config);
+  return asRecord(data).data as TpeConfig | null;
 }
 
 /** Fetched for each payment: the affiliate key is never kept on the device. */

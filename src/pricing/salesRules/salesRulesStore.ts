@@ -7,7 +7,9 @@ import { readSalesRules, type SalesRules } from "./salesRules";
 interface SalesRulesState {
   rules: SalesRules;
   load: () => Promise<void>;
-  /** Holds at once; false when the server did not take it and the former rules are back. */
+  /** What the server says that holds now. */
+  receive: (rules: unknown) => void;
+  /** Holds at once; false when the server did not take it and what it has holds again. */
   update: (changes: Partial<SalesRules>) => Promise<boolean>;
 }
 
@@ -15,17 +17,33 @@ const KEY = "caisse_sales_rules";
 const URL = "/api/admin/settings/sales-rules";
 
 /** How this restaurant sells, at every till. The last rules received hold while the server is out of reach. */
-export const salesRulesStore = createStore<SalesRulesState>()((set, get) => {
+export const salesRulesStore = createStore<SalesRulesState>()((set) => {
   /** What the server holds, as far as this till knows. */
   let confirmed = readSalesRules(storage.getJson(KEY));
-  const receive = (body: unknown) => {
-    const rules = readSalesRules(body);
-    confirmed = rules;
-    storage.setJson(KEY, rules);
-    set({ rules });
+  let unsent: ReadonlyArray<Partial<SalesRules>> = [];
+  let last: Promise<unknown> = Promise.resolve();
+  const show = () => set({ rules: Object.assign({}, confirmed, ...unsent) as SalesRules });
+  const receive = (rules: unknown) => {
+    confirmed = readSalesRules(rules);
+    storage.setJson(KEY, confirmed);
+    show();
+  };
+  const send = async (changes: Partial<SalesRules>): Promise<boolean> => {
+    try {
+      const { data } = await getClient().put(URL, changes);
+      unsent = unsent.filter((other) => other !== changes);
+      receive(data);
+      return true;
+    } catch (error) {
+      reportError("salesRules:update", error);
+      unsent = unsent.filter((other) => other !== changes);
+      show();
+      return false;
+    }
   };
   return {
     rules: confirmed,
+    receive,
 
     load: async () => {
       try {
@@ -35,18 +53,13 @@ export const salesRulesStore = createStore<SalesRulesState>()((set, get) => {
       }
     },
 
-    update: async (changes) => {
-      const wanted = { ...get().rules, ...changes };
-      set({ rules: wanted });
-      try {
-        receive((await getClient().put(URL, wanted)).data);
-        return true;
-      } catch (error) {
-        // Not what stood here before: that may be another change, which was refused as well.
-        set({ rules: confirmed });
-        reportError("salesRules:update", error);
-        return false;
-      }
+    /** One at a time, each with its own fields: another till may have changed the others. */
+    update: (changes) => {
+      unsent = [...unsent, changes];
+      show();
+      const mine = last.then(() => send(changes));
+      last = mine;
+      return mine;
     },
   };
 });

@@ -1,5 +1,6 @@
 import type { BusinessFeatures, ServiceType } from "@/core/business/features";
 import { tr } from "@/i18n";
+import type { CashDrawerMode } from "./deviceSettings";
 import type { DisplayOptions, PaymentMethodToggles } from "./tillPreferences";
 
 /** A switch of the settings screens. */
@@ -60,6 +61,12 @@ export const MODULE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures>
   option("kiosk", () => tr("Bornes"), () => tr("Commande en libre-service.")),
   option("delivery", () => tr("Plateformes de livraison"), () => tr("Uber Eats, Deliveroo et autres plateformes.")),
 ];
+
+export const drawerModeLabels = (): Readonly<Record<CashDrawerMode, string>> => ({
+  printer: tr("Via l'imprimante"),
+  independent: tr("Indépendant"),
+  disabled: tr("Désactivé"),
+});
 
 /** For how many months a credit note holds; 0 is for ever. */
 export const CREDIT_NOTE_VALIDITY_OPTIONS: ReadonlyArray<{ months: number; label: string }> = [

@@ -11,5 +11,7 @@ export { BackLink, SettingsSubview } from "./SettingsSubview";
 export { SettingsToggleRow, type SettingsToggleRowProps } from "./SettingsToggleRow";
 export { type Tone, toneBackground } from "./tone";
 export { ToneIcon } from "./ToneIcon";
-export { type SettingsDraft, useSettingsDraft } from "./useSettingsDraft";
+export { refusal, RefusedEntry } from "./refusal";
+export { useServiceForm } from "./useServiceForm";
+export { type SettingsDraft, useDraftOf, useSettingsDraft } from "./useSettingsDraft";
 export { RangeSettingRow, SelectSettingRow, StepperSettingRow, TextFieldRow } from "./valueRows";

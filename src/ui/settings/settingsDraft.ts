@@ -28,7 +28,7 @@ const fieldsWhere = <T extends object>(values: Partial<T>, test: (field: keyof T
 export const changedFields = <T extends object>(saved: T | undefined, edits: Partial<T>): Partial<T> => (saved ? fieldsWhere(edits, (field) => !isSame(saved[field], edits[field])) : {});
 
 /** What somebody edits of a settings section until the server has it. */
-export function createSettingsDraft<T extends object>(saved: SavedValues<T>, firstSource: SettingsSource<T>) {
+export function createSettingsDraft<T extends object>(saved: SavedValues<T>, firstSource: Omit<SettingsSource<T>, "load">) {
   let source = firstSource;
   const store = createStore<DraftState<T>>()(() => ({ edits: {}, isSaving: false }));
   let last: Promise<unknown> = Promise.resolve();
@@ -68,7 +68,7 @@ export function createSettingsDraft<T extends object>(saved: SavedValues<T>, fir
     getState: store.getState,
     subscribe: store.subscribe,
     /** What the section's latest drawing saves with. */
-    setSource: (latest: SettingsSource<T>) => {
+    setSource: (latest: Omit<SettingsSource<T>, "load">) => {
       source = latest;
     },
     edit,

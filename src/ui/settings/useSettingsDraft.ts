@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { useLoaded } from "../page/useLoaded";
-import { changedFields, createSettingsDraft, type SettingsSource } from "./settingsDraft";
+import { changedFields, createSettingsDraft, type SavedValues, type SettingsSource } from "./settingsDraft";
 
 export interface SettingsDraft<T extends object> {
   /** What the server has with the edits laid over it; undefined until it was read. */
@@ -18,18 +18,16 @@ export interface SettingsDraft<T extends object> {
   discard: () => void;
 }
 
-/** Reads a settings section and keeps what is edited of it. `name` says whose settings they are: another name reads again. */
-export function useSettingsDraft<T extends object>(name: string, source: SettingsSource<T>): SettingsDraft<T> {
-  const { value, error, isLoading, reload, peek, change } = useLoaded(name, source.load);
-  const [draft] = useState(() => createSettingsDraft<T>({ get: peek, change }, source));
+type Edits<T extends object> = Omit<SettingsDraft<T>, "error" | "isLoading" | "reload">;
+
+/** What is edited of settings that somebody else has read, such as a store that the whole till goes by. */
+export function useDraftOf<T extends object>(value: T | undefined, saved: SavedValues<T>, source: Omit<SettingsSource<T>, "load">): Edits<T> {
+  const [draft] = useState(() => createSettingsDraft<T>(saved, source));
   useEffect(() => draft.setSource(source));
   const { edits, isSaving } = useSyncExternalStore(draft.subscribe, draft.getState);
   const changes = changedFields(value, edits);
   return {
     values: value && { ...value, ...changes },
-    error,
-    isLoading,
-    reload,
     isDirty: Object.keys(changes).length > 0,
     isSaving,
     edit: draft.edit,
@@ -37,4 +35,10 @@ export function useSettingsDraft<T extends object>(name: string, source: Setting
     save: draft.save,
     discard: draft.discard,
   };
+}
+
+/** Reads a settings section and keeps what is edited of it. `name` says whose settings they are: another name reads again. */
+export function useSettingsDraft<T extends object>(name: string, source: SettingsSource<T>): SettingsDraft<T> {
+  const { value, error, isLoading, reload, peek, change } = useLoaded(name, source.load);
+  return { ...useDraftOf(value, { get: peek, change }, source), error, isLoading, reload };
 }

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import { SettingsSection } from "@/ui/settings";
-import { bookingProviders, IntegrationProviderTiles } from "./IntegrationProviderTiles";
+import { bookingProviders, IntegrationProviderTiles } from "../integrations/IntegrationProviderTiles";
 
 export const ReservationSection = () => (
   <SettingsSection footer={tr("Ces services ne sont pas encore disponibles. Les réservations se saisissent en attendant depuis le module Réservations.")}>

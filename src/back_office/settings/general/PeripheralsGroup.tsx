@@ -4,16 +4,11 @@ import { tpeIntegrationStatus } from "@/back_office/shared/tpeStatus";
 import { tr } from "@/i18n";
 import { getTpeConfig } from "@/payments/terminal/tpeConfig";
 import { lastScanLabel, scannerStore } from "@/register/barcode/scannerStore";
-import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { drawerModeLabels } from "@/settings/device/preferenceOptions";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { useSectionLink } from "../screen/offeredSections";
-
-const drawerModeLabels = (): Readonly<Record<CashDrawerMode, string>> => ({
-  printer: tr("Via l'imprimante"),
-  independent: tr("Indépendant"),
-  disabled: tr("Désactivé"),
-});
 
 /** What is plugged into this till, each leading to its own setting. */
 export function PeripheralsGroup() {

@@ -1,0 +1,114 @@
+import { getClient } from "@/core/http/client";
+import { tr } from "@/i18n";
+
+export type DeliveryPlatform = "UBER_EATS" | "DELIVEROO" | "JUST_EAT" | "DELIVERECT" | "OTTER" | "CUSTOM";
+
+const PLATFORMS: readonly DeliveryPlatform[] = ["UBER_EATS", "DELIVEROO", "JUST_EAT", "DELIVERECT", "OTTER", "CUSTOM"];
+
+export const deliveryPlatforms = (): ReadonlyArray<{ id: DeliveryPlatform; label: string }> => {
+  const labels: Record<DeliveryPlatform, string> = {
+    UBER_EATS: tr("Uber Eats"),
+    DELIVEROO: tr("Deliveroo"),
+    JUST_EAT: tr("Just Eat"),
+    DELIVERECT: tr("Deliverect"),
+    OTTER: tr("Otter"),
+    CUSTOM: tr("Personnalisé"),
+  };
+  return PLATFORMS.map((id) => ({ id, label: labels[id] }));
+};
+
+/** The platform's name; a platform that this till does not know goes by the name that the server gives it. */
+export const deliveryPlatformLabel = (source: string): string => deliveryPlatforms().find(({ id }) => id === source)?.label ?? source;
+
+/** A connection to a platform. Of a secret the server says only whether there is one. */
+interface DeliveryConnection {
+  externalStoreId?: string | null;
+  callbackUrl?: string | null;
+  apiBaseUrl?: string | null;
+  clientId?: string | null;
+  hasClientSecret?: boolean;
+  hasAccessToken?: boolean;
+  hasRefreshToken?: boolean;
+  hasWebhookSecret?: boolean;
+}
+
+export interface DeliveryConfig extends DeliveryConnection {
+  active: boolean;
+  source: string;
+  webhookUrl?: string | null;
+  uberEatsWebhookUrl?: string | null;
+  deliverooWebhookUrl?: string | null;
+  /** False: no platform can reach this server, whatever is set up. */
+  isReachable?: boolean;
+  /** What is set up for each platform that was ever saved. */
+  platforms?: Partial<Record<DeliveryPlatform, DeliveryConnection>>;
+}
+
+export interface DeliveryConfigForm {
+  active: boolean;
+  externalStoreId: string;
+  callbackUrl: string;
+  apiBaseUrl: string;
+  clientId: string;
+  accessToken: string;
+  refreshToken: string;
+  clientSecret: string;
+  webhookSecret: string;
+}
+
+export const platformOf = (config: DeliveryConfig | null): DeliveryPlatform => PLATFORMS.find((platform) => platform === config?.source) ?? "CUSTOM";
+
+export const connectionOf = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConnection => config?.platforms?.[platform] ?? (config && platformOf(config) === platform ? config : {});
+
+export const toDeliveryForm = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConfigForm => {
+  const { externalStoreId, callbackUrl, apiBaseUrl, clientId } = connectionOf(config, platform);
+  return {
+    active: config?.active ?? true,
+    externalStoreId: externalStoreId ?? "",
+    callbackUrl: callbackUrl ?? "",
+    apiBaseUrl: apiBaseUrl ?? "",
+    clientId: clientId ?? "",
+    accessToken: "",
+    refreshToken: "",
+    clientSecret: "",
+    webhookSecret: "",
+  };
+};
+
+const SECRETS: readonly string[] = ["accessToken", "refreshToken", "clientSecret", "webhookSecret"];
+
+/** Sends what was edited: an emptied text as none, an empty secret not at all. */
+export const toDeliveryPayload = (source: DeliveryPlatform, edits: Partial<DeliveryConfigForm>): Record<string, unknown> => ({
+  source,
+  ...Object.fromEntries(
+    Object.entries(edits)
+      .map(([field, value]) => [field, typeof value === "string" ? value.trim() || null : value] as const)
+      .filter(([field, value]) => value !== null || !SECRETS.includes(field)),
+  ),
+});
+
+export const usesWebhookSecretField = (platform: DeliveryPlatform): boolean => platform === "UBER_EATS" || platform === "DELIVEROO";
+
+/** Whether the platform has all that it asks for, typed or stored. */
+export function hasDeliveryCredentials(platform: DeliveryPlatform, form: DeliveryConfigForm, stored: DeliveryConnection): boolean {
+  const isTyped = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret") => form[field].trim() !== "";
+  if (platform === "UBER_EATS") return isTyped("clientId") && (isTyped("clientSecret") || stored.hasClientSecret === true);
+  if (platform === "DELIVEROO") return (isTyped("accessToken") || stored.hasAccessToken === true) && (isTyped("webhookSecret") || stored.hasWebhookSecret === true);
+  return true;
+}
+
+export const deliveryWebhookUrl = (config: DeliveryConfig, platform: DeliveryPlatform): string =>
+  (platform === "UBER_EATS" ? config.uberEatsWebhookUrl : platform === "DELIVEROO" ? config.deliverooWebhookUrl : config.webhookUrl) ?? "";
+
+const hostOf = (address: string | null | undefined) => (address && URL.canParse(address) ? new URL(address).host : "");
+
+/** Stored keys stay with the address that they were given for. */
+export const areKeysLeftBehind = (form: DeliveryConfigForm, stored: DeliveryConnection): boolean =>
+  (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && hostOf(form[field].trim()) !== hostOf(stored[field]));
+
+const PATH = "/api/delivery/admin";
+
+export const fetchDeliveryConfig = async (): Promise<DeliveryConfig | null> => (await getClient().get<{ config?: DeliveryConfig | null }>(`${PATH}/config`)).data.config ?? null;
+export const saveDeliveryConfig = async (payload: Record<string, unknown>): Promise<DeliveryConfig> => (await getClient().put<{ config: DeliveryConfig }>(`${PATH}/config`, payload)).data.config;
+export const regenerateDeliverySecret = async () => (await getClient().post<{ config: DeliveryConfig; secret: string }>(`${PATH}/regenerate-secret`)).data;
+export const sendDeliveryTestOrder = async (): Promise<void> => void (await getClient().post(`${PATH}/test`));

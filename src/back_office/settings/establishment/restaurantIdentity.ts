@@ -1,0 +1,48 @@
+import { useEffect } from "react";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
+import { fetchRestaurantInfo, updateRestaurantInfo } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import type { RestaurantInfo } from "@/core/session/user";
+import { tr } from "@/i18n";
+import { refusal, RefusedEntry, useSettingsDraft } from "@/ui/settings";
+
+export type RestaurantInfoForm = Record<"name" | "address" | "phone" | "siret" | "tvaNumber", string>;
+
+export const restaurantInfoForm = ({ name, address, phone, siret, tvaNumber }: Partial<RestaurantInfo>): RestaurantInfoForm => ({
+  name: name ?? "",
+  address: address ?? "",
+  phone: phone ?? "",
+  siret: siret ?? "",
+  tvaNumber: tvaNumber ?? "",
+});
+
+/** Trimmed; numbers that are left blank are none. */
+export const restaurantInfoPayload = (changes: Partial<RestaurantInfoForm>): Partial<RestaurantInfo> =>
+  Object.fromEntries(Object.entries(changes).map(([field, text]) => [field, text.trim() || (field === "siret" || field === "tvaNumber" ? null : "")]));
+
+async function save(changes: Partial<RestaurantInfoForm>): Promise<RestaurantInfoForm> {
+  if (changes.name?.trim() === "") throw new RefusedEntry(tr("Le nom commercial est obligatoire."));
+  const saved = await updateRestaurantInfo(restaurantInfoPayload(changes));
+  authStore.getState().setRestaurantInfo(saved);
+  toast(tr("Fiche établissement enregistrée"), "success");
+  return restaurantInfoForm(saved);
+}
+
+/** The restaurant's identity as it is edited. Another till's changes arrive around the edits. */
+export function useRestaurantIdentity() {
+  const draft = useSettingsDraft<RestaurantInfoForm>("restaurant-info", {
+    load: async () => restaurantInfoForm(await fetchRestaurantInfo()),
+    save,
+    onRefused: refusal("EstablishmentSection:save", (error) => apiErrorMessage(error, tr("Impossible d'enregistrer la fiche établissement"))),
+  });
+  const { reload } = draft;
+  useEffect(
+    () =>
+      authStore.subscribe((state, before) => {
+        if (state.restaurantInfo !== before.restaurantInfo) reload();
+      }),
+    [reload],
+  );
+  return draft;
+}

@@ -1,0 +1,95 @@
+import { useState } from "react";
+import { useStore } from "zustand";
+import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
+import { authStore } from "@/core/session/authStore";
+import { removeTables } from "@/dining/editor/history/edits";
+import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
+import { cn, ds, POSButton } from "@/ui/kit";
+import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { collectLink, tableLink } from "./orderingSite";
+import { QrLinkDialog } from "./QrLinkDialog";
+import type { QrEntry } from "./qrSheet";
+import { TableEditRow } from "./TableEditRow";
+import { type TableForm, validateNewTable } from "./tableForm";
+
+const EMPTY_FORM: TableForm = { name: "", seats: "4" };
+
+/** The tables as a plain list, and the codes that customers scan. */
+export function TablesSection() {
+  const { tables, sessions, addTable, updateTable } = useStore(tableStore);
+  const [form, setForm] = useState(EMPTY_FORM);
+  const [shownCode, setShownCode] = useState<QrEntry>();
+  const [isPrinting, setPrinting] = useState(false);
+  const table = validateNewTable(form);
+  /** A code holds the id that the server gives the table. */
+  const codes = tables.filter(({ id }) => !id.startsWith(OFFLINE_TEMP_PREFIX));
+  const codeOf = ({ id, name }: (typeof tables)[number]): QrEntry => ({ title: tr("Table {{p0}}", { p0: name }), url: tableLink(id) });
+
+  const printAll = async () => {
+    setPrinting(true);
+    try {
+      const { qrSheet } = await import("./qrSheet");
+      await saveOrShareFile("qr-tables.pdf", qrSheet(codes.map(codeOf), authStore.getState().restaurantInfo?.name ?? ""), "application/pdf");
+    } catch (error) {
+      reportError("TablesSection:printAll", error);
+      toast(tr("Le PDF n'a pas pu être créé."), "error");
+    } finally {
+      setPrinting(false);
+    }
+  };
+
+  return (
+    <>
+      <SettingsSection title={tr("Tables ({{p0}})", { p0: tables.length })} footer={tr("Ajoute une table pour activer le plan de salle.")}>
+        {tables.length === 0 && <SettingsRow label={tr("Aucune table configuree")} />}
+        {tables.map((entry) => (
+          <TableEditRow key={entry.id} table={entry} hasSession={sessions[entry.id] !== undefined} onUpdate={updateTable} onRemove={(id) => void removeTables([id])} />
+        ))}
+        <form
+          className="flex flex-wrap items-center gap-2 px-4 py-3"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (!table) return;
+            addTable(table);
+            setForm(EMPTY_FORM);
+          }}
+        >
+          <input
+            aria-label={tr("Nom de la nouvelle table")}
+            placeholder={tr("Nom (ex: T11, Terrasse...)")}
+            value={form.name}
+            onChange={(event) => setForm({ ...form, name: event.target.value })}
+            className={cn(ds.input, "min-w-40 flex-1")}
+          />
+          <input
+            type="number"
+            min={1}
+            max={20}
+            aria-label={tr("Places de la nouvelle table")}
+            value={form.seats}
+            onChange={(event) => setForm({ ...form, seats: event.target.value })}
+            className={cn(ds.input, "w-20")}
+          />
+          <POSButton type="submit" disabled={!table}>
+            {tr("Ajouter")}
+          </POSButton>
+        </form>
+      </SettingsSection>
+
+      <SettingsSection title={tr("QR codes")}>
+        {codes.length > 0 && (
+          <SettingsRow label={tr("Imprimer les QR codes des tables")} description={tr("Un seul PDF, six codes par page à découper.")} disabled={isPrinting} onClick={() => void printAll()} />
+        )}
+        <SettingsRow label={tr("Click & Collect")} description={tr("Page commande en ligne")} onClick={() => setShownCode({ title: tr("Click & Collect"), url: collectLink() })} />
+        {codes.map((entry) => (
+          <SettingsRow key={entry.id} label={entry.name} description={tr("Menu QR table")} onClick={() => setShownCode(codeOf(entry))} />
+        ))}
+      </SettingsSection>
+      {shownCode && <QrLinkDialog {...shownCode} onClose={() => setShownCode(undefined)} />}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import type { SumupMode } from "./terminalMethods";
+import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
+
+/** What is typed for one provider. Secrets never come back from the server: their fields are empty until somebody types. */
+export interface TerminalForm {
+  merchantId: string;
+  locationId: string;
+  terminalId: string;
+  baseUrl: string;
+  sumupMode: SumupMode;
+  sumupAppId: string;
+  saleId: string;
+  environment: "sandbox" | "production";
+  apiKey: string;
+  sumupAffiliateKey: string;
+  gatewayApiKey: string;
+  clientSecret: string;
+}
+
+type ProviderConfig = Omit<TpeConfig, "provider" | "providers">;
+
+export const DEFAULT_SALE_ID = "POS-CAISSE";
+
+/** What the server has for a provider, which need not be the one in use. */
+export const configOfProvider = (config: TpeConfig | null, provider: TpeProviderType): ProviderConfig => config?.providers?.[provider] ?? (config?.provider === provider ? config : {});
+
+export const terminalForm = (config: ProviderConfig, appId: string): TerminalForm => ({
+  merchantId: config.merchantId ?? "",
+  locationId: config.locationId ?? "",
+  terminalId: config.terminalId ?? "",
+  baseUrl: config.baseUrl ?? "",
+  sumupMode: config.sumupMode === "cloud" ? "cloud" : "android_payment_switch",
+  sumupAppId: config.sumupAppId || appId,
+  saleId: config.saleId || DEFAULT_SALE_ID,
+  environment: config.environment ?? "production",
+  apiKey: "",
+  sumupAffiliateKey: "",
+  gatewayApiKey: "",
+  clientSecret: "",
+});
+
+const filled = <T extends Record<string, string | undefined>>(fields: T): Partial<T> => Object.fromEntries(Object.entries(fields).filter(([, text]) => text?.trim())) as Partial<T>;
+
+/** The fields that only this provider has. */
+export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<TerminalForm>, sumupMode: SumupMode): TpeConfigChange["extra"] {
+  const { sumupAffiliateKey, sumupAppId, baseUrl, gatewayApiKey, clientSecret, saleId } = typed;
+  if (provider === "sumup") return { sumupMode, ...filled({ sumupAffiliateKey, sumupAppId }) };
+  if (provider === "generic" || provider === "worldline") return filled({ baseUrl, apiKey: gatewayApiKey });
+  if (provider === "zettle") return filled({ clientSecret });
+  if (provider === "adyen") return filled({ saleId });
+  return undefined;
+}
+
+/** Sends what was typed. A field left empty keeps what the server has. */
+export function terminalChange(provider: TpeProviderType, typed: Partial<TerminalForm>, sumupMode: SumupMode): TpeConfigChange {
+  const { apiKey, merchantId, locationId, terminalId, environment } = typed;
+  const extra = buildTpeConfigPayload(provider, typed, sumupMode);
+  return { provider, ...filled({ apiKey, merchantId, locationId, terminalId }), ...(environment ? { environment } : {}), ...(extra ? { extra } : {}) };
+}
+
+const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : "");
+
+/** A key is kept for the address that it was given for, and is asked for again at another one. */
+export const isGatewayMoved = (saved: string | undefined, typed: string): boolean => typed.trim() !== "" && hostOf(saved ?? "") !== hostOf(typed.trim());
