@@ -613,4 +613,5 @@ export const settingsScreensTexts = {
   "Les bornes se gèrent dans le module Borne.": "Kiosks are managed in the Kiosk module.",
   "jamais vu": "never seen",
   "il y a {{p0}} j": "{{p0}} d ago",
+  "Ces codes mènent à cet ordinateur, qu'un téléphone ne trouve pas sous ce nom : ouvre la caisse par son adresse dans le réseau avant de les imprimer.": "These codes lead to this computer, which no phone finds by that name: open the till by its network address before you print them.",
 } as const satisfies Record<string, string>;

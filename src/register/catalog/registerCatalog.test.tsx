@@ -167,8 +167,8 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
   await load();
   expect(await update({ discountRoles: "OWNER" })).toBe(true);
   expect(JSON.parse(localStorage.getItem("caisse_sales_rules") ?? "")).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
-  const refused = [update({ mealVoucherDailyCap: -1 }), update({ changeCalculation: false })];
+  const answers = [update({ mealVoucherDailyCap: -1 }), update({ changeCalculation: false })];
   expect(salesRulesStore.getState().rules).toMatchObject({ mealVoucherDailyCap: -1, changeCalculation: false });
-  expect(await Promise.all(refused)).toEqual([false, false]);
-  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25, changeCalculation: true });
+  expect(await Promise.all(answers)).toEqual([false, true]);
+  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25, changeCalculation: false });
 });

@@ -38,7 +38,7 @@ export function RowText({ label, description, icon, tone = "default" }: Pick<Set
   return (
     <>
       {icon && <span className="flex shrink-0 items-center text-muted">{icon}</span>}
-      <span className="min-w-0 flex-[1_1_5rem]">
+      <span className={cn("min-w-0", description ? "flex-[1_1_10rem]" : "flex-[1_1_5rem]")}>
         <span className={cn("block text-[15px]", tone === "danger" ? "font-bold text-error" : "font-medium text-main")}>{label}</span>
         {description && <span className="mt-0.5 block text-[13px] leading-snug text-muted wrap-break-word">{description}</span>}
       </span>

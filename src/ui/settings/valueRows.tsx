@@ -72,5 +72,18 @@ interface TextFieldRowProps {
 }
 
 export function TextFieldRow({ label, value, onChange, placeholder, type = "text", helpText }: TextFieldRowProps) {
-  return <InputRow label={label} description={helpText} type={type} value={value} placeholder={placeholder} autoComplete={type === "password" ? "new-password" : "off"} onChange={(event) => onChange(event.target.value)} />;
+  const isSecret = type === "password";
+  return (
+    <InputRow
+      label={label}
+      description={helpText}
+      type={type}
+      value={value}
+      placeholder={placeholder}
+      autoComplete={isSecret ? "new-password" : "off"}
+      onChange={(event) => onChange(event.target.value)}
+      // The placeholder says whether there is a secret already.
+      className={isSecret ? "w-64 sm:w-80" : undefined}
+    />
+  );
 }

@@ -3,6 +3,7 @@ import { tr } from "@/i18n";
 import { findVatCountry, VAT_COUNTRIES } from "@/pricing/vatCountries";
 import { SegmentedChoiceRow, SettingsLoader, SettingsRow, SettingsSaveBar, SettingsSection, SettingsSubview } from "@/ui/settings";
 import { CheckboxSettingRow } from "./CheckboxSettingRow";
+import { CountryFlag } from "./CountryFlag";
 import { type MenuSettingsDraft, useMenuSettings } from "./useMenuSettings";
 import { vatRateChoices, vatRateOptions } from "./vatRates";
 
@@ -13,7 +14,6 @@ interface ViewProps {
   onView: (view: View) => void;
 }
 
-const flagOf = (country: string) => String.fromCodePoint(...[...country].map((letter) => 0x1f1e6 + letter.charCodeAt(0) - 65));
 const rateText = (rate: number) => `${String(rate).replace(".", ",")} %`;
 
 function MainView({ menu, values, onView }: ViewProps) {
@@ -23,7 +23,8 @@ function MainView({ menu, values, onView }: ViewProps) {
     <>
       <SettingsSection title={tr("TVA")} footer={tr("Les taux cochés sont proposés dans la fiche produit, ligne par ligne.")}>
         <SettingsRow label={tr("Pays")} onClick={() => onView("country")}>
-          {`${flagOf(code)} ${name}`}
+          <CountryFlag code={code} />
+          {name}
         </SettingsRow>
         <SettingsRow label={tr("Taux utilisés")} onClick={() => onView("vat")}>
           {used.map(({ label }) => label).join(", ")}
@@ -53,7 +54,8 @@ function CountryView({ menu, values, onView }: ViewProps) {
         {VAT_COUNTRIES.map(({ code, name, rates, taxIdLabel }) => (
           <CheckboxSettingRow
             key={code}
-            label={`${flagOf(code)}  ${name}`}
+            icon={<CountryFlag code={code} />}
+            label={name}
             description={tr("Taux {{p0}} · ticket : {{p1}}", { p0: rates.map(rateText).join(", "), p1: taxIdLabel })}
             checked={code === current.code}
             onChange={() => {

@@ -40,7 +40,7 @@ export function QrLinkDialog({ title, url, onClose }: { title: string; url: stri
         <canvas ref={canvas} role="img" aria-label={title} className="rounded-md bg-white" />
         <p className="w-full text-center text-xs break-all text-muted">{url}</p>
         <div className="flex w-full gap-2">
-          <POSButton className="flex-1" onClick={() => void copy()}>
+          <POSButton variant="secondary" className="flex-1" onClick={() => void copy()}>
             {isCopied ? <Check aria-hidden size={18} /> : <Copy aria-hidden size={18} />}
             {isCopied ? tr("Copie !") : tr("Copier")}
           </POSButton>

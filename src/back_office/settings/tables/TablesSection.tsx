@@ -5,12 +5,13 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { authStore } from "@/core/session/authStore";
+import { isLocalhostUrl } from "@/core/session/serverUrl";
 import { removeTables } from "@/dining/editor/history/edits";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
-import { collectLink, tableLink } from "./orderingSite";
+import { collectLink, orderingSiteUrl, tableLink } from "./orderingSite";
 import { QrLinkDialog } from "./QrLinkDialog";
 import type { QrEntry } from "./qrSheet";
 import { TableEditRow } from "./TableEditRow";
@@ -80,7 +81,13 @@ export function TablesSection() {
         </form>
       </SettingsSection>
 
-      <SettingsSection title={tr("QR codes")}>
+      <SettingsSection
+        title={tr("QR codes")}
+        footer={
+          isLocalhostUrl(orderingSiteUrl()) &&
+          tr("Ces codes mènent à cet ordinateur, qu'un téléphone ne trouve pas sous ce nom : ouvre la caisse par son adresse dans le réseau avant de les imprimer.")
+        }
+      >
         {codes.length > 0 && (
           <SettingsRow label={tr("Imprimer les QR codes des tables")} description={tr("Un seul PDF, six codes par page à découper.")} disabled={isPrinting} onClick={() => void printAll()} />
         )}

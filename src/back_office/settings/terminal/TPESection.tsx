@@ -10,6 +10,8 @@ import { useTpeConfig } from "./useTpeConfig";
 /** How this restaurant takes cards. */
 export function TPESection() {
   const terminal = useTpeConfig();
+  /** Has no account and no reader of its own. */
+  const isSimulated = terminal.provider === "simulator";
   return (
     <SettingsLoader of={terminal} title={tr("Terminal de paiement")} failure={tr("Impossible de charger la configuration TPE")}>
       {() => (
@@ -17,8 +19,8 @@ export function TPESection() {
           <TerminalStatusCard terminal={terminal} />
           <TerminalMethodList terminal={terminal} />
           <TerminalRequirements terminal={terminal} />
-          <TerminalCredentials terminal={terminal} />
-          {terminal.provider !== "manual" && <TerminalAdvancedSettings terminal={terminal} />}
+          {!isSimulated && <TerminalCredentials terminal={terminal} />}
+          {!isSimulated && terminal.provider !== "manual" && <TerminalAdvancedSettings terminal={terminal} />}
           <SettingsSection>
             <SettingsRow label={tr("Enregistrer la configuration")} disabled={terminal.isSaving} onClick={() => void terminal.save()}>
               {terminal.isSaving && tr("Enregistrement...")}

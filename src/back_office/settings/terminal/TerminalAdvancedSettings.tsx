@@ -14,7 +14,7 @@ export function TerminalAdvancedSettings({ terminal: { provider, form, edit } }:
   return (
     <SettingsSection
       title={tr("Reglages avances")}
-      footer={form.environment === "sandbox" || provider === "simulator" ? tr("Les paiements ne debitent pas de vraie carte. A utiliser uniquement pour verifier la configuration.") : tr("Les paiements sont reels et debitent les clients.")}
+      footer={form.environment === "sandbox" ? tr("Les paiements ne debitent pas de vraie carte. A utiliser uniquement pour verifier la configuration.") : tr("Les paiements sont reels et debitent les clients.")}
     >
       {(hasReader || provider === "sumup") && (
         <CollapsibleSettingsRow label={tr("Options avancees")}>

@@ -37,7 +37,7 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
           ]}
         />
       )}
-      {needsConfig && !isSumUpAndroid && !isGateway && provider !== "simulator" && (
+      {needsConfig && !isSumUpAndroid && !isGateway && (
         <>
           {secret(
             "apiKey",
