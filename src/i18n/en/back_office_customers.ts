@@ -220,7 +220,7 @@ export const backOfficeCustomersTexts = {
   "Une récompense": "A reward",
   "Tampons en cours": "Stamps held",
   "Points en cours": "Points held",
-  "En cours": "Held",
+  "En cours": "Current",
   "Ajoutez au moins une récompense.": "Add at least one reward.",
   "{{p0}} récompenses maximum.": "{{p0}} rewards at most.",
   "Choisissez un produit pour chaque récompense.": "Choose a product for each reward.",

@@ -256,7 +256,6 @@ export const settingsScreensTexts = {
   "Copie !": "Copied!",
   "Copier": "Copy",
   "Telecharger": "Download",
-  "En cours": "In use",
   "{{n}} place": "{{n}} seat",
   "{{n}} places": "{{n}} seats",
   "Renommer": "Rename",
