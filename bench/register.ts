@@ -65,11 +65,11 @@ const placesOf = (page: QuietPage, text: string) =>
     return found.map((button) => button.getBoundingClientRect()).filter(({ bottom }) => bottom < 690).map(({ x, y }) => ({ x: x + 20, y: y + 20 }));
   }, text.toLowerCase());
 
-const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
+export const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
   page.until((wanted) => [...document.querySelectorAll("main .tile")].at(0)?.textContent.startsWith(wanted) ?? false, product);
 
 /** Every tap adds a product of its own until the category is through, then another of each. */
-async function measureTaps(page: QuietPage): Promise<number[]> {
+export async function measureTaps(page: QuietPage): Promise<number[]> {
   const [category] = await placesOf(page, "Catégorie 2");
   if (!category) throw new Error("The register shows no second category");
   await page.press(category, PRESS_MS);

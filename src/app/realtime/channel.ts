@@ -38,12 +38,22 @@ async function catchUpTableSends(): Promise<void> {
   }
 }
 
+/** Tables that were paid while the server could not hear of it. */
+async function catchUpTableBookings(): Promise<void> {
+  try {
+    if (Object.values(tableStore.getState().sessions).some(({ booking }) => booking)) await (await import("@/dining/settlement/service/resumeBookings")).resumeTableBookings();
+  } catch (error) {
+    reportError("useSocket:tableBookings", error);
+  }
+}
+
 function catchUp(isReconnection: boolean): void {
   const { markServerReachable, processOfflineQueue, bumpMenuRefresh } = ConnectionStore.getState();
   markServerReachable();
   void processOfflineQueue().catch(() => undefined);
   void catchUpOrders();
   void catchUpTableSends();
+  void catchUpTableBookings();
   tableStore
     .getState()
     .loadFloorPlanFromBackend()

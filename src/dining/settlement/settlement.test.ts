@@ -22,13 +22,13 @@ async function openPage({ isReloaded = false } = {}) {
   const { notifStore } = await import("@/core/notify/notifStore");
   const { payTableSelection, payTableAmount, figuresOf, wholeRest } = await import("./service/payTable");
   const { readTableBill } = await import("./service/tableBillStore");
-  const { finishBooking } = await import("./service/bookTable");
+  const { resumeTableBookings } = await import("./service/resumeBookings");
   const session = () => tableStore.getState().sessions[TABLE];
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
   return {
     store: tableStore.getState,
     session,
-    finishBooking: () => finishBooking(TABLE),
+    resumeBookings: resumeTableBookings,
     readBill: () => readTableBill(TABLE),
     left: () => figuresOf(session()!).left,
     messages: () => notifStore.getState().notifs.map(({ message }) => message),
@@ -104,7 +104,7 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   const page = await openPage({ isReloaded: true });
   expect(page.left()).toBe(0);
   backEnd.faults.dropAnswer = () => false;
-  expect(await page.finishBooking()).toBe(true);
+  await page.resumeBookings();
   expect(page.session()).toBeUndefined();
   expect(orders().map(({ paymentMethod }) => paymentMethod).sort()).toEqual(["COUNTER", "MIXED"]);
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));

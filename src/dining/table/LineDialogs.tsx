@@ -10,7 +10,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import { discountTableLine, transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import type { LineRequest } from "./cart/TableCart";
+import type { LineRequest } from "./cart/TableLineRow";
 import { type LineActionAnswer, LineActionDialog } from "./dialogs/LineActionDialog";
 import { tableProduct } from "./useTableProducts";
 

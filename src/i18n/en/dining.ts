@@ -348,4 +348,6 @@ export const diningTexts = {
   "Aucune table à encaisser": "No table to be paid",
   Ouverte: "Open",
   "Encaissement en cours…": "Taking the payment…",
+  "Cette table est en cours de paiement dans une autre fenêtre : rien n’a été encaissé ici.": "This table is being paid in another window: nothing was collected here.",
+  "{{p0}} : paiement enregistré, table libérée": "{{p0}}: payment recorded, table free",
 } as const satisfies Record<string, string>;

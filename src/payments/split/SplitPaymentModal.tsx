@@ -1,3 +1,4 @@
+import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
@@ -31,7 +32,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
           <p className="text-sm text-muted tabular-nums">
-            {tr("Total")} : {formatMoney(input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
+            {tr("Total")} : {formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
           </p>
         </div>
       </DialogHeader>

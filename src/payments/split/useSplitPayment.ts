@@ -31,6 +31,7 @@ export interface SplitPaymentInput {
   mealVoucherLabel?: string;
   /** A line that starts with one unit selected. */
   initialSelectedId?: string | null;
+  initialTab?: SplitTab;
   /**
    * Charges each payment at once, with what the person pays for (null for a payment by amount). Without it the
    * payments are only collected. A failure records nothing; the caller says what went wrong.
@@ -49,7 +50,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const isPayNow = onPayNow !== undefined;
   const mealVoucherCap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
 
-  const [tab, setTab] = useState<SplitTab>("items");
+  const [tab, setTab] = useState<SplitTab>(input.initialTab ?? "items");
   const [payments, setPayments] = useState<readonly RecordedPayment[]>([]);
   const [legs, setLegs] = useState<readonly PaymentLine[]>([]);
   /** Null while untouched: the field then follows what the person still owes. */

@@ -91,6 +91,8 @@ export function mergedSession(target: TableSession, source: TableSession): Table
 export function merged(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
   const [source, target] = [sessions[fromId], sessions[toId]];
   if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
+  // One that is paid, and of which the server has not heard, is about to be free.
+  if (source.booking || target.booking) return null;
   return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
 }
 

@@ -82,7 +82,8 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const shown = lines.filter((line) => matchesCategoryFilter(categoryOf(productOf(line)), active));
 
   if (guest.tender !== null) return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
-  if (isSharing) {
+  // Once all is paid, and only the server has to hear of it, the bill says so.
+  if (isSharing && !(session.booking && !isPaying)) {
     const closeShares = () => setSharing(false);
     const amountOf = (chosen: Readonly<Record<string, number>>) => amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
     return (
@@ -93,6 +94,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         selectionAmount={amountOf}
         isProcessing={!isReady}
         methods={TABLE_PAYMENT_METHODS}
+        initialTab="amount"
         onConfirm={closeShares}
         onCancel={closeShares}
         onPayNow={async (payments, chosen) => {

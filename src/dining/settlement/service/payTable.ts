@@ -21,6 +21,7 @@ import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billF
 import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
+import { resumeTableBookingsLater } from "./resumeBookings";
 import { readBillOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
 
@@ -253,7 +254,11 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 }
 
 /** Takes the money of one guest for what they had. Whoever pays the last of the table settles it. */
-export const payTableSelection = async (table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> => (await oneAtATime(table.tableId, () => pay(table, payment))) ?? "refused";
+export async function payTableSelection(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
+  const outcome = await oneAtATime(table.tableId, () => pay(table, payment));
+  if (sessionOf(table.tableId)?.booking) resumeTableBookingsLater();
+  return outcome ?? "refused";
+}
 
 /** Takes an amount for no dish in particular. One that covers what is due settles the table. */
 export async function payTableAmount(table: PaidTable, amount: number, method: TableMethod): Promise<PaymentOutcome> {

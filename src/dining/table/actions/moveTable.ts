@@ -7,6 +7,7 @@ import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { tableStore } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
 import { finishBooking } from "../../settlement/service/bookTable";
+import { oneAtATime } from "../../settlement/service/oneAtATime";
 import { attachCustomerToOrders } from "../cart/attachCustomer";
 
 const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
@@ -42,7 +43,7 @@ export function canMergeTables(tableId: string, targetId: string): boolean {
 /** A table that is paid, and of which the server has not heard, cannot be joined to another. */
 async function isFreeToMerge(tableId: string): Promise<boolean> {
   if (!sessionOf(tableId)?.booking) return settleTableSends(tableId);
-  await finishBooking(tableId);
+  await oneAtATime(tableId, () => finishBooking(tableId));
   return sessionOf(tableId) !== undefined && !sessionOf(tableId)?.booking;
 }
 

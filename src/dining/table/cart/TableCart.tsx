@@ -9,11 +9,9 @@ import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useTableFormulas } from "../../shared/tableFormulas";
 import { TableHistoryButton } from "../history/TableHistoryButton";
@@ -21,14 +19,8 @@ import { BillRequestedBanner } from "./BillRequestedBanner";
 import { tableMainButton, tableProgress } from "./mainButton";
 import { TableCustomerButton } from "./TableCustomerButton";
 import { TableDiscountButtons } from "./TableDiscountButtons";
-import { TableLineCard } from "./TableLineCard";
+import { type LineRequest, type LineRights, TableLineRow } from "./TableLineRow";
 import { TableTotalRows } from "./TableTotalRows";
-
-/** What is asked of one line, in a dialog of its own. */
-export interface LineRequest {
-  kind: "cancel" | "transfer" | "discount" | "options";
-  lineId: string;
-}
 
 export interface TableCartProps {
   session: TableSession;
@@ -68,40 +60,8 @@ export function TableCart(props: TableCartProps) {
   const canPay = can("process_payment");
   const button = tableMainButton(progress, { isSending, canPay });
   const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
-  const store = tableStore.getState();
 
-  const card = (line: TableLine) => {
-    const product = products.get(line.productId ?? line.menuItemId);
-    const ask = (kind: LineRequest["kind"]) => () => onLineRequest({ kind, lineId: line.id });
-    const canVoid = can("void_item");
-    const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && (!line.sent || canVoid);
-    return (
-      <TableLineCard
-        key={line.id}
-        line={line}
-        isNoteOpen={noteLineId === line.id}
-        onShowInfo={product && (() => onShowInfo(product))}
-        onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
-        onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
-        onRemove={() => store.removeItem(tableId, line.id)}
-        onToggleNote={() => setNoteLineId(noteLineId === line.id ? null : line.id)}
-        onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
-        onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}
-        onCancel={line.sent && canVoid ? ask("cancel") : undefined}
-        onTransfer={can("manage_tables") ? ask("transfer") : undefined}
-        onDiscount={anyLine ? ask("discount") : undefined}
-        onEditOptions={canEditOptions ? ask("options") : undefined}
-        onDiscardModification={
-          line.pendingOptions || line.pendingCancel
-            ? () => {
-                store.setItemPendingOptions(tableId, line.id, null);
-                store.setItemPendingCancel(tableId, line.id, null);
-              }
-            : undefined
-        }
-      />
-    );
-  };
+  const mayDo: LineRights = { canVoid: can("void_item"), canMove: can("manage_tables"), canDiscount: anyLine };
 
   return (
     <CartPanelShell
@@ -121,7 +81,19 @@ export function TableCart(props: TableCartProps) {
       isEmpty={items.length === 0}
       emptyLabel={tr("Panier vide")}
       emptyHint={tr("Ajoute un article pour demarrer la commande.")}
-      items={items.map(card)}
+      items={items.map((line) => (
+        <TableLineRow
+          key={line.id}
+          tableId={tableId}
+          line={line}
+          product={products.get(line.productId ?? line.menuItemId)}
+          isNoteOpen={noteLineId === line.id}
+          {...mayDo}
+          onNote={setNoteLineId}
+          onShowInfo={onShowInfo}
+          onRequest={onLineRequest}
+        />
+      ))}
       banner={
         <>
           <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />

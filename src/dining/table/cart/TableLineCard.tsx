@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
@@ -5,6 +6,7 @@ import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { lineActionClass } from "@/register/cart/lines/lineActionClass";
 import { LINE_ICONS } from "@/register/cart/lines/lineIcons";
 import { LineNoteEditor } from "@/register/cart/lines/LineNoteEditor";
+import { useShownWhenChanged } from "@/register/cart/lines/useShownWhenChanged";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
@@ -59,6 +61,8 @@ export function TableLineCard(props: TableLineCardProps) {
   const { line, isNoteOpen, onShowInfo } = props;
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
+  const card = useRef<HTMLElement>(null);
+  useShownWhenChanged(card, quantity);
   if (quantity <= 0) return null;
   const { tone, text } = stateOf(line);
   const { optionsLabel } = cartLineViewModel(line, { hasEditHandler: false, hasEditableOptions: false });
@@ -66,8 +70,9 @@ export function TableLineCard(props: TableLineCardProps) {
 
   return (
     <article
+      ref={card}
       aria-label={name}
-      className={cn("flex flex-col gap-1 border-b border-border px-3 py-2.5 [contain:layout_paint_style]", tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+      className={cn("flex flex-col gap-1 border-b border-border px-3 py-2.5 [contain-intrinsic-height:auto_6rem] [content-visibility:auto]", tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
     >
       <div className="flex items-start gap-2">
         <button

@@ -1,5 +1,5 @@
 import { Pencil } from "lucide-react";
-import { memo, useLayoutEffect, useRef, useState } from "react";
+import { memo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
@@ -17,6 +17,7 @@ import { holdLabel } from "./hold";
 import { lineActionClass } from "./lineActionClass";
 import { LINE_ICONS } from "./lineIcons";
 import { LineNoteEditor } from "./LineNoteEditor";
+import { useShownWhenChanged } from "./useShownWhenChanged";
 
 export interface CartLineRowProps {
   item: CartLine;
@@ -33,16 +34,6 @@ function discountLabel(discount: LineDiscount | undefined): string {
   return discount.type === "free" ? tr("Offert") : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
 
-/** An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second one. */
-function scrollAfterLayout(element: HTMLElement) {
-  const laidOut = new ResizeObserver(() => {
-    laidOut.disconnect();
-    void element.scrollIntoView({ block: "nearest" });
-  });
-  laidOut.observe(element);
-  return () => laidOut.disconnect();
-}
-
 /** One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes. */
 export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setEditingNoteId, onEditItem, canEditItemOptions, onShowItemInfo }: CartLineRowProps) {
   const { anyLine } = useLineDiscountRights();
@@ -53,8 +44,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
 
   const card = useRef<HTMLDivElement>(null);
   const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
-  // The cashier sees what the last tap did, however long the cart is.
-  useLayoutEffect(() => (card.current ? scrollAfterLayout(card.current) : undefined), [quantity]);
+  useShownWhenChanged(card, quantity);
 
   const { updateQuantity, setItemHold, setItemNote, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {

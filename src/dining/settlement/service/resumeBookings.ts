@@ -1,0 +1,31 @@
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
+import { finishBooking } from "./bookTable";
+import { oneAtATime } from "./oneAtATime";
+
+const LOOK_AGAIN_MS = 30_000;
+
+const paidTables = () => Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));
+
+let nextLook: ReturnType<typeof setTimeout> | undefined;
+
+/** The server may hear again without the till noticing that it was gone. */
+export function resumeTableBookingsLater(): void {
+  clearTimeout(nextLook);
+  if (paidTables().length > 0) nextLook = setTimeout(() => void resumeTableBookings(), LOOK_AGAIN_MS);
+}
+
+/** Tells the server of tables whose guests have paid, and of which it could not hear: the day's figures must not wait for somebody to look at them. */
+export async function resumeTableBookings(): Promise<void> {
+  clearTimeout(nextLook);
+  if (trainingModeStore.getState().isTraining) return;
+  for (const tableId of paidTables()) {
+    const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
+    const isClosed = await oneAtATime(tableId, () => finishBooking(tableId), { isQuiet: true }).catch((error: unknown) => reportError("tableBookings:resume", error));
+    if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: name }), "success");
+  }
+  resumeTableBookingsLater();
+}

@@ -1,0 +1,59 @@
+import { memo } from "react";
+import type { Product } from "@/core/menu/menu";
+import { hasOptionGroups } from "@/register/options/catalogProducts";
+import type { TableLine } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { TableLineCard } from "./TableLineCard";
+
+/** What is asked of one line, in a dialog of its own. */
+export interface LineRequest {
+  kind: "cancel" | "transfer" | "discount" | "options";
+  lineId: string;
+}
+
+/** What the member at the till may do with a line. */
+export interface LineRights {
+  canVoid: boolean;
+  canMove: boolean;
+  canDiscount: boolean;
+}
+
+export interface TableLineRowProps extends LineRights {
+  tableId: string;
+  line: TableLine;
+  product: Product | undefined;
+  isNoteOpen: boolean;
+  onNote: (lineId: string | null) => void;
+  onShowInfo: (product: Product) => void;
+  onRequest: (request: LineRequest) => void;
+}
+
+/** A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty. */
+export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps) {
+  const { tableId, line, product, isNoteOpen, canVoid, canMove, canDiscount, onNote, onShowInfo, onRequest } = props;
+  const store = tableStore.getState();
+  const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
+  const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && (!line.sent || canVoid);
+  const discard = () => {
+    store.setItemPendingOptions(tableId, line.id, null);
+    store.setItemPendingCancel(tableId, line.id, null);
+  };
+  return (
+    <TableLineCard
+      line={line}
+      isNoteOpen={isNoteOpen}
+      onShowInfo={product && (() => onShowInfo(product))}
+      onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
+      onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
+      onRemove={() => store.removeItem(tableId, line.id)}
+      onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
+      onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
+      onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}
+      onCancel={line.sent && canVoid ? ask("cancel") : undefined}
+      onTransfer={canMove ? ask("transfer") : undefined}
+      onDiscount={canDiscount ? ask("discount") : undefined}
+      onEditOptions={canEditOptions ? ask("options") : undefined}
+      onDiscardModification={line.pendingOptions || line.pendingCancel ? discard : undefined}
+    />
+  );
+});
