@@ -7,12 +7,17 @@ import { CPU_SLOWDOWN, type MeasuredTill, newKeptDevice, openRegister } from "./
 const LINES = 60;
 
 /** A large party, most of whose dishes are in the kitchen. */
-export function seatParty(count: number): string {
+function seatParty(count: number): string {
   const key = "caisse_table_data";
   const data = JSON.parse(localStorage.getItem(key) ?? "{}") as { tables?: Array<{ id: string }>; sessions: Record<string, object> };
   const tableId = data.tables?.[0]?.id ?? "default-t1";
   const items = Array.from({ length: count }, (_, index) => ({
-    ...{ id: `line-${index}`, menuItemId: `produit-${index + 100}`, name: `Plat de la grande tablée ${index + 1}`, price: 12.5, quantity: 1 + (index % 3), paidQuantity: 0 },
+    id: `line-${index}`,
+    menuItemId: `produit-${index + 100}`,
+    name: `Plat de la grande tablée ${index + 1}`,
+    price: 12.5,
+    quantity: 1 + (index % 3),
+    paidQuantity: 0,
     ...(index < (count * 2) / 3 ? { sent: true, backendOrderId: "order" } : { sent: false }),
   }));
   data.sessions = { [tableId]: { tableId, couverts: 20, items, openedAt: new Date().toISOString(), status: "open" } };
