@@ -56,7 +56,7 @@ function Launcher() {
           setTooltipShown(false);
           setOpen(!isOpen);
         }}
-        className="focus-halo fixed end-(--assistant-end) bottom-(--assistant-bottom) z-39 flex size-12 items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
+        className="caisse-assistant-button focus-halo fixed end-(--assistant-end) bottom-(--assistant-bottom) z-39 flex size-12 items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
       >
         {isOpen ? <X aria-hidden size={22} /> : <img src={appIconUrl} alt="" className="size-8 rounded-md" />}
       </button>
