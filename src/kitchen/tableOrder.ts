@@ -1,4 +1,5 @@
 import { businessStore } from "@/core/business/businessStore";
+import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
@@ -50,15 +51,8 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
   };
 }
 
-export async function postTableOrder(input: RegisterOrderInput): Promise<Order> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      return (await createOrder(input)).order;
-    } catch (error) {
-      if (attempt >= KITCHEN_SEND_MAX_ATTEMPTS || !isNoResponseError(error)) throw error;
-    }
-  }
-}
+export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> =>
+  (await retry(() => createOrder(input), { attempts: KITCHEN_SEND_MAX_ATTEMPTS, delayMs: () => 0, isWorthIt: isNoResponseError })).order;
 
 /** What was sent, each line with its counterpart in the order: products first, as they were posted. */
 export function sentQuantities(items: TableSendRequest["items"], order: Order): SentQuantity[] {

@@ -1,13 +1,11 @@
-import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { isCashInvolved } from "@/payments/collect/paymentDetails";
+import { openDrawerForCash } from "@/payments/collect/drawer";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
 import { printOwnTicket } from "@/kitchen/printTicket";
@@ -30,15 +28,6 @@ async function orWarn(message: (reason: string) => string, print: () => Promise<
   }
 }
 
-async function openDrawer(order: OrderWithLoyalty) {
-  try {
-    await openCashDrawer(undefined, { source: "CASH_PAYMENT", orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}` });
-  } catch (error) {
-    reportError("ordersStore:openCashDrawer", error);
-    warn(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"));
-  }
-}
-
 async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
   const { autoPrintKitchen, printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
@@ -51,7 +40,7 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
 
 /** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
 export async function finishConfirmedOrder(order: OrderWithLoyalty, method: string, details?: PaymentDetails, { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {}): Promise<void> {
-  if (isCashInvolved(method, details)) void openDrawer(order);
+  openDrawerForCash({ method, details, orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}`, context: "ordersStore:openCashDrawer" });
   const mode = printReceipt ? getPrinterSettings().autoPrintMode : "none";
   if (mode === "detailed" || mode === "both") {
     await orWarn(

@@ -1,7 +1,7 @@
 import { Banknote, LogOut } from "lucide-react";
 import { useId, useState } from "react";
 import { useStore } from "zustand";
-import { asRecord } from "@/core/lib/json";
+import { failedAnswer } from "@/core/http/failures";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { amountAfterKey } from "@/payments/cash/amountKeypad";
@@ -13,8 +13,8 @@ import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 
 function openingErrorText(error: unknown): string {
-  const status = asRecord(asRecord(error).response).status;
-  if (typeof status !== "number") return tr("Serveur inaccessible — verifiez que le backend est demarre");
+  const { status } = failedAnswer(error);
+  if (status === undefined) return tr("Serveur inaccessible — verifiez que le backend est demarre");
   if (status === 401) return tr("Serveur refuse la session — la caisse reste disponible hors ligne");
   return tr("Erreur lors de l'ouverture ({{p0}})", { p0: status });
 }

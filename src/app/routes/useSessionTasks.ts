@@ -3,8 +3,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { useNetworkRecovery } from "@/core/connection/useNetworkRecovery";
-import { isNetworkError } from "@/core/http/failures";
-import { asRecord } from "@/core/lib/json";
+import { failedAnswer, isNetworkError } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -20,7 +19,7 @@ async function checkCurrentUser(isCurrent: () => boolean) {
     if (isCurrent()) authStore.getState().refreshUser(user);
   } catch (error) {
     if (!isCurrent()) return;
-    const status = asRecord(asRecord(error).response).status;
+    const { status } = failedAnswer(error);
     if (status === 401 || status === 403) notifStore.getState().addNotif(tr("Session serveur a verifier, mode hors ligne conserve"), "info");
     else if (isNetworkError(error)) ConnectionStore.getState().markServerUnreachable();
   }

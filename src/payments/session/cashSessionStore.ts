@@ -1,8 +1,9 @@
 import { createStore } from "zustand/vanilla";
 import { CASH_SESSION_KEY, closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
 import type { ZReport } from "@/core/cash/reports";
+import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
-import { asRecord, isRecord } from "@/core/lib/json";
+import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -80,7 +81,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
         if (restaurant === currentRestaurant()) keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
       } catch (error) {
         // This device has a session already, opened before its storage was emptied: that one goes on.
-        const isOpenOnServer = asRecord(asRecord(error).response).status === 409 && (await get().syncCurrentSession())?.isOpen;
+        const isOpenOnServer = failedAnswer(error).status === 409 && (await get().syncCurrentSession())?.isOpen;
         if (!isOpenOnServer) throw error;
       } finally {
         set({ isOpening: false });

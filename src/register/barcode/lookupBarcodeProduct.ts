@@ -1,5 +1,5 @@
-import axios from "axios";
 import { getClient } from "@/core/http/client";
+import { failedAnswer } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
 
 /** The id of the product with this barcode; null when the restaurant sells none. */
@@ -9,7 +9,7 @@ export async function lookupBarcodeProduct(code: string): Promise<string | null>
     const { id } = asRecord(asRecord(data).product);
     return typeof id === "string" ? id : null;
   } catch (error) {
-    if (axios.isAxiosError(error) && error.response?.status === 404) return null;
+    if (failedAnswer(error).status === 404) return null;
     throw error;
   }
 }

@@ -3,18 +3,12 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { openDrawerForCash } from "@/payments/collect/drawer";
 import { recordTablePartial } from "@/payments/credits/deposits";
-import { openCashDrawer } from "@/printing/service/cashDrawer";
 import type { PaymentLeg } from "@/tables/store/tableData";
 
-/** Opens the drawer for cash of a table. Nobody waits for it. */
-export function openDrawerForTableCash(method: PaymentLeg["method"], tableName: string, amount: number): void {
-  if (method !== "CASH") return;
-  openCashDrawer(undefined, { source: "CASH_PAYMENT", reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})` }).catch((error: unknown) => {
-    reportError("tableCashDrawer:open", error);
-    toast(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"), "error");
-  });
-}
+export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: string, amount: number): void =>
+  openDrawerForCash({ method, reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})`, context: "tableCashDrawer:open" });
 
 const ATTEMPTS = 3;
 
