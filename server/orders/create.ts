@@ -9,6 +9,7 @@ import { nextOrderNumber } from "./numbers";
 import { requireOfflineSale, reviewOfflineSale } from "./offline";
 import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
+import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
@@ -117,6 +118,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);
+  requireStock(desk, null, order);
   const saved = desk.save(null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);

@@ -11,6 +11,7 @@ import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } fro
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines, rightsForRest } from "./rights";
+import { requireStock } from "./stock";
 import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
@@ -82,6 +83,7 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
   );
   requireRights(desk, rightsForEdit(order, changed));
   requireOneDiscount(desk, changed);
+  requireStock(desk, order, changed);
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   return desk.save(order, changed);
 }
@@ -95,6 +97,7 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
   const changed = price(desk, { ...order, items });
   requireRights(desk, rightsForRest(order, changed));
+  requireStock(desk, order, changed);
   return changed;
 }
 

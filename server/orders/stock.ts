@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
+import { ApiError } from "../kernel/errors";
 import type { Desk } from "./desk";
 
 const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
@@ -37,11 +38,34 @@ function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1): void {
   for (const line of order.items) useOfLine({ ...line, quantity: line.quantity * sign }, use);
 }
 
-/** Brings the followed stocks in step with an order that was made, changed or cancelled. */
-export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
+function useBetween(before: OrderRecord | null, after: OrderRecord): Use {
   const use: Use = { products: new Map(), ingredients: new Map() };
   addUse(use, after, 1);
   addUse(use, before, -1);
+  return use;
+}
+
+/**
+ * Refuses an order that takes more than is left: two tills that show the last portion must not both sell it. What was
+ * sold without the server is on the plate already, and never comes here.
+ */
+export function requireStock({ catalogue, kinds, restaurantId }: Desk, before: OrderRecord | null, after: OrderRecord): void {
+  const use = useBetween(before, after);
+  const missing: string[] = [];
+  const check = (name: string | undefined, left: number | null | undefined, wanted: number) => {
+    if (name && typeof left === "number" && wanted > 0 && wanted > left) missing.push(`${name} : ${Math.max(0, left)}`);
+  };
+  for (const [id, wanted] of use.products) check(catalogue.product(id)?.name, catalogue.product(id)?.stock?.quantity, wanted);
+  for (const [id, wanted] of use.ingredients) {
+    const entry = kinds.optionCatalog.find(restaurantId, id);
+    check(entry?.name, entry?.stock, wanted);
+  }
+  if (missing.length > 0) throw new ApiError(409, "OUT_OF_STOCK", "Il n'en reste pas assez", { errors: missing });
+}
+
+/** Brings the followed stocks in step with an order that was made, changed or cancelled. */
+export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
+  const use = useBetween(before, after);
   const { kinds, restaurantId, now } = desk;
   const movement = (quantity: number) => ({
     id: randomUUID(),

@@ -59,3 +59,20 @@ it("links a product to its supplier until that one is deleted", async () => {
   await owner("DELETE", `/api/admin/stock/suppliers/${supplier.id}`);
   expect(await row()).toMatchObject({ supplierId: null, supplierName: null });
 });
+
+it("sells the last portion to one of two tills, and what was sold offline to both", async () => {
+  setStock({ quantity: 1, isAvailable: true, temporaryUnavailableUntil: null });
+  const sell = (member: string) => demoClient(server, member)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "risotto", quantity: 1 }] });
+  const answers = await Promise.all([sell("lea"), sell("hugo")]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+  expect(answers.find(({ status }) => status === 409)?.body).toMatchObject({ code: "OUT_OF_STOCK", errors: [expect.stringMatching(/isotto.* : 0$/)] });
+  const { order } = answers.find(({ status }) => status === 200)?.body ?? {};
+  const { data } = (await owner("GET", "/api/admin/stock/movements?type=OUT&search=risotto")).body;
+  expect(data.filter(({ orderId }: { orderId?: string }) => orderId === order.id)).toMatchObject([{ quantity: 1, reason: `Vente #${order.displayOrderNumber}` }]);
+  // The order keeps its portion when something else about it changes.
+  expect((await owner("PATCH", `/api/orders/${order.id}/items`, { remove: [], add: [{ productId: "the", quantity: 1 }] })).status).toBe(200);
+  expect((await owner("PATCH", `/api/orders/${order.id}/items`, { remove: [], add: [{ productId: "risotto", quantity: 1 }] })).status).toBe(409);
+
+  const offline = { restaurantId: COMPTOIR.id, offlineCreatedAt: "2026-03-03T08:59:00Z", idempotencyKey: "vente-hors-ligne", items: [{ productId: "risotto", quantity: 1 }] };
+  expect((await owner("POST", "/api/orders", offline)).status).toBe(200);
+});

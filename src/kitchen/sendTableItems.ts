@@ -1,6 +1,7 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { createTurns } from "@/core/lib/turns";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
@@ -59,7 +60,7 @@ async function sendLines(request: TableSendRequest): Promise<Order | null> {
     if (isOpen) leaveTableSend(request);
     else endTableSend(request);
     console.error("[tableKitchen] send error", error);
-    const reason = readFailure(error).message;
+    const reason = apiErrorMessage(error, "");
     addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
     if (isOpen) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
     return null;

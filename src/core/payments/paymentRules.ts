@@ -1,4 +1,5 @@
 import { failedAnswer } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord, asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";
@@ -63,8 +64,7 @@ export const isOrderAlreadyConfirmed = (error: unknown): boolean => isRefusal(er
 export const isOrderNotReady = (error: unknown): boolean => isRefusal(error, "ORDER_NOT_READY");
 
 export function orderErrorMessage(error: unknown): string {
-  const { body } = failedAnswer(error);
-  return asText(body.error) || asText(body.message) || tr("Erreur lors de la commande, veuillez reessayer");
+  return asText(failedAnswer(error).body.error) || apiErrorMessage(error, tr("Erreur lors de la commande, veuillez reessayer"));
 }
 
 export const printerErrorMessage = (error: unknown): string =>

@@ -27,6 +27,7 @@ export const serverTexts = {
   "Option introuvable": "Option not found",
   "Formule introuvable": "Combo not found",
   "Menu introuvable": "Menu not found",
+  "Il n'en reste pas assez": "There is not enough left",
   "Fournisseur introuvable": "Supplier not found",
   "Offre introuvable": "Offer not found",
   "Suggestion introuvable": "Suggestion not found",
