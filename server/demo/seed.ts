@@ -180,15 +180,22 @@ function seedKiosque({ store, now }: Context, shared: Kinds): void {
 }
 
 /** Counted after the past sales, like every stock that somebody really counted. */
-function followStocks({ products }: Kinds, now: string): void {
-  const counts: ReadonlyArray<readonly [productId: string, quantity: number, lowStockThreshold: number]> = [
-    ["huitres", 96, 24],
-    ["entrecote", 14, 5],
-    ["fondant", 4, 6],
-    ["blanche", 36, 12],
-    ["cola", 48, 12],
+function followStocks({ products, suppliers }: Kinds, now: string): void {
+  const contacts: ReadonlyArray<readonly [id: string, name: string, contactName: string, email: string, phone: string, notes: string | null]> = [
+    ["maree", "La Marée de Saint-Vincent", "Yann", "commandes@maree.example", "04 65 71 40 11", "Commande avant 22 h, livraison à 7 h"],
+    ["boucherie", "Boucherie des Halles", "Mireille", "pro@boucherie.example", "04 65 71 40 22", null],
+    ["boissons", "Boissons du Rhône", "Karim", "depot@boissons.example", "04 65 71 40 33", "Livre le mardi et le vendredi, consignes reprises"],
   ];
-  for (const [productId, quantity, lowStockThreshold] of counts) {
-    products.patch(COMPTOIR.id, productId, { stock: { quantity, isAvailable: true, temporaryUnavailableUntil: null, lowStockThreshold, lastRestockedAt: now } });
+  for (const [id, name, contactName, email, phone, notes] of contacts) suppliers.put(COMPTOIR.id, { id, name, contactName, email, phone, notes, createdAt: now });
+  const counts: ReadonlyArray<readonly [productId: string, quantity: number, lowStockThreshold: number, supplierId?: string]> = [
+    ["huitres", 96, 24, "maree"],
+    ["entrecote", 14, 5, "boucherie"],
+    ["fondant", 4, 6],
+    ["blanche", 36, 12, "boissons"],
+    ["cola", 48, 12, "boissons"],
+    ["sans-alcool", 0, 4],
+  ];
+  for (const [productId, quantity, lowStockThreshold, supplierId = null] of counts) {
+    products.patch(COMPTOIR.id, productId, { stock: { quantity, isAvailable: true, temporaryUnavailableUntil: null, lowStockThreshold, lastRestockedAt: now, supplierId, autoReorder: productId === "fondant" } });
   }
 }

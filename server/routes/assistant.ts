@@ -21,7 +21,7 @@ const QUESTIONS_AN_HOUR = 60;
 const HOUR_MS = 3_600_000;
 
 const ACTIONS =
-  "CREATE_PROMO_CODE{code,discountType,discountValue,validTo}, CREATE_OFFER{name,discountType,discountValue}, ADJUST_STOCK{productId,movementType,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
+  "CREATE_PROMO_CODE{code,discountType,discountValue,validTo}, CREATE_OFFER{name,discountType,discountValue}, ADJUST_STOCK{productId,movementType:IN|OUT|WASTE|ADJUSTMENT,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
 
 /** The owner's assistant: a language model where one is set up, the restaurant's own figures otherwise. */
 export const assistantRoutes: RouteFamily = (api, { store }) => {

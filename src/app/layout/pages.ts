@@ -34,7 +34,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
   { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
   { path: "/menu", page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)), rights: ["manage_menu"], isGuarded: true },
-  { path: "/stock", page: null, rights: ["manage_stock"], isGuarded: true },
+  { path: "/stock", page: lazyComponent(() => import("@/back_office/stock/StockPage").then((module) => module.StockPage)), rights: ["manage_stock"], isGuarded: true },
   { path: "/stats", page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)), rights: ["access_stats"], isGuarded: true },
   // Each section of the settings has a right of its own.
   { path: "/settings", page: lazyComponent(() => import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage)), isGuarded: true },

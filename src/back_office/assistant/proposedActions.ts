@@ -1,7 +1,9 @@
 import * as z from "zod/mini";
+import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import { failedAnswer } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { asText, toNumber } from "@/core/lib/json";
+import { MOVEMENT_TYPES } from "@/core/menu/stockRules";
 import { formatDay, formatMoney, tr } from "@/i18n";
 
 /** What the assistant offers to change. */
@@ -51,11 +53,11 @@ const offer = z.looseObject({ name, discountValue: z.optional(z.nullable(amount)
 const KINDS: Readonly<Record<string, Kind>> = {
   CREATE_PROMO_CODE: kind(promoCode, (body) => ({ method: "post", path: "/api/admin/promo-codes", body, says: tr("Nouveau code promo {{p0}} : {{p1}}", { p0: body.code, p1: discountText(body.discountType ?? "PERCENT", body.discountValue) }) })),
   CREATE_OFFER: kind(offer, (body) => ({ method: "post", path: "/api/admin/offers", body, says: tr("Nouvelle offre {{p0}} : {{p1}}", { p0: body.name, p1: discountText(body.discountType ?? "PERCENT", body.discountValue ?? 0) }) })),
-  ADJUST_STOCK: kind(z.object({ productId: id, movementType: z.string().check(z.maxLength(40)), quantity: z.number().check(z.minimum(-100_000), z.maximum(100_000)), reason: words }), ({ productId, movementType: type, quantity, reason }) => ({
+  ADJUST_STOCK: kind(z.object({ productId: id, movementType: z.enum(MOVEMENT_TYPES), quantity: z.int().check(z.minimum(0), z.maximum(100_000)), reason: words }), ({ productId, movementType: type, quantity, reason }) => ({
     method: "post",
     path: `${at("stock", productId)}/movements`,
     body: { type, quantity, ...(reason ? { reason } : {}) },
-    says: tr("Mouvement de stock : {{p0}}", { p0: quantity > 0 ? `+${quantity}` : quantity }),
+    says: tr("Mouvement de stock : {{p0}}", { p0: formatMovementDelta(type, quantity) }),
   })),
   TOGGLE_PRODUCT_AVAILABILITY: kind(z.object({ productId: id, active: z.boolean() }), ({ productId, active }) => ({ method: "put", path: at("products", productId), body: { active }, says: active ? tr("Le produit sera en vente") : tr("Le produit ne sera plus en vente") })),
   PAUSE_PROMO_CODE: kind(z.object({ promoCodeId: id }), ({ promoCodeId }) => ({ method: "put", path: at("promo-codes", promoCodeId), body: { active: false }, says: tr("Le code promo ne sera plus accepté") })),

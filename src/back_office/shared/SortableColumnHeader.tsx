@@ -13,7 +13,8 @@ export const sortedBy = <Key extends string>(key: Key, { key: active, direction 
 interface SortableColumnHeaderProps<Key extends string> {
   column: Key;
   label: string;
-  sort: SortState<Key>;
+  /** None: the table stands in an order of its own. */
+  sort: SortState<Key> | undefined;
   /** What a press does is the table's own. */
   onSort: (column: Key) => void;
   className?: string;
@@ -21,15 +22,17 @@ interface SortableColumnHeaderProps<Key extends string> {
 
 /** The title of a column, by which its table is sorted. */
 export function SortableColumnHeader<Key extends string>({ column, label, sort, onSort, className }: SortableColumnHeaderProps<Key>) {
-  const isActive = sort.key === column;
-  const isAscending = sort.direction === "asc";
+  const isActive = sort?.key === column;
+  const isAscending = sort?.direction === "asc";
   const activeTitle = isAscending ? tr("{{p0}} trie croissant", { p0: label }) : tr("{{p0}} trie decroissant", { p0: label });
+  const title = isActive ? activeTitle : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
   const Icon = !isActive ? ChevronsUpDown : isAscending ? ArrowUp : ArrowDown;
   return (
     <button
       type="button"
       aria-pressed={isActive}
-      title={isActive ? activeTitle : tr("Trier par {{p0}}", { p0: label.toLowerCase() })}
+      title={title}
+      aria-label={title}
       onClick={() => onSort(column)}
       className={cn("focus-halo inline-flex min-h-11 items-center gap-1 rounded-sm text-xs font-semibold tracking-wider uppercase", isActive ? "text-main" : "text-muted can-hover:text-main", className)}
     >

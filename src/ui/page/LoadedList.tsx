@@ -13,13 +13,15 @@ interface LoadedListProps<T> {
   empty: ReactNode;
   /** What could not be read, in place of "Erreur de chargement". */
   failure?: string;
+  /** Holds its place until it is there. */
+  loading?: ReactNode;
   children: (entries: readonly T[]) => ReactNode;
 }
 
 /** A list from the server: on its way, not readable, empty or there. An old list stays, and says that it is old. */
-export function LoadedList<T>({ of: { value, error, isLoading, reload }, empty, failure, children }: LoadedListProps<T>) {
+export function LoadedList<T>({ of: { value, error, isLoading, reload }, empty, failure, loading = <LoadingScreen />, children }: LoadedListProps<T>) {
   if (value === undefined) {
-    return error ? <ErrorRetry message={loadFailureText(error, failure)} onRetry={reload} /> : <LoadingScreen />;
+    return error ? <ErrorRetry message={loadFailureText(error, failure)} onRetry={reload} /> : loading;
   }
   return (
     <>

@@ -1,12 +1,13 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
-import { ArrowDown, ArrowUp, ImagePlus, Plus } from "lucide-react";
-import { type ReactNode, type RefObject, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { ImagePlus, Plus } from "lucide-react";
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { BulkActionBar } from "@/back_office/shared/BulkActionBar";
 import { deleteProduct, reorderCategoryProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { LongList } from "@/back_office/shared/LongList";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { mergeShownOrder, SortableItem, SortableList } from "@/back_office/shared/SortableList";
+import { SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -33,41 +34,6 @@ const PRODUCT_STATUS_FILTERS: ReadonlyArray<readonly [StatusFilter, () => string
   ["unavailable", () => tr("Rupture")],
 ];
 
-/** Thousands of rows, of which only those in view exist. The list scrolls with what stands above it. */
-function LongList({ products, scroller, renderRow }: { products: readonly AdminProduct[]; scroller: RefObject<HTMLElement | null>; renderRow: (product: AdminProduct) => ReactNode }) {
-  const list = useRef<HTMLDivElement>(null);
-  const [top, setTop] = useState(0);
-  useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [products]);
-  // oxlint-disable-next-line react/incompatible-library -- what it gives back is used here and nowhere else
-  const rows = useVirtualizer({ count: products.length, getScrollElement: () => scroller.current, estimateSize: () => ARTICLE_ROW_HEIGHT, overscan: 6, scrollMargin: top, useFlushSync: false, getItemKey: (index) => products[index]?.id ?? index });
-  return (
-    <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
-      {rows.getVirtualItems().map(({ key, index, start }) => {
-        const product = products[index];
-        return (
-          product && (
-            <div key={key} className="absolute inset-x-0 top-0" style={{ transform: `translateY(${start - top}px)` }}>
-              {renderRow(product)}
-            </div>
-          )
-        );
-      })}
-    </div>
-  );
-}
-
-function SortButton({ sortKey, label, sort, onSort, className }: { sortKey: SortKey; label: string; sort: Sort; onSort: (sort: Sort) => void; className?: string }) {
-  const direction = sort?.key === sortKey ? sort.direction : undefined;
-  const title = direction ? (direction === "asc" ? tr("{{p0}} trie croissant", { p0: label }) : tr("{{p0}} trie decroissant", { p0: label })) : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
-  return (
-    <button type="button" title={title} aria-label={title} onClick={() => onSort(nextSortState(sort, sortKey))} className={cn("focus-halo flex h-11 items-center gap-1 rounded-sm px-1 text-xs font-semibold text-muted can-hover:text-main", direction && "text-action-text", className)}>
-      {label}
-      {direction === "asc" && <ArrowUp aria-hidden size={14} />}
-      {direction === "desc" && <ArrowDown aria-hidden size={14} />}
-    </button>
-  );
-}
-
 /** Every product of the restaurant, in one list. */
 export function ArticlesTab() {
   const lists = useCatalogueLists(tr("Erreur chargement"));
@@ -80,6 +46,7 @@ export function ArticlesTab() {
   const [filterCatId, setFilterCatId] = useState<string>();
   const [filterStatus, setFilterStatus] = useState<StatusFilter>("all");
   const [sort, setSort] = useState<Sort>();
+  const sortBy = (key: SortKey) => setSort(nextSortState(sort, key));
   const [showsPhotos, setShowsPhotos] = useState(false);
   const scroller = useRef<HTMLDivElement>(null);
   const selection = useSelection();
@@ -153,15 +120,15 @@ export function ArticlesTab() {
     return (
       <>
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
-          <SortButton sortKey="photo" label={tr("Photo")} sort={sort} onSort={setSort} />
-          <SortButton sortKey="name" label={tr("Nom")} sort={sort} onSort={setSort} className="flex-1" />
+          <SortableColumnHeader column="photo" label={tr("Photo")} sort={sort} onSort={sortBy} />
+          <SortableColumnHeader column="name" label={tr("Nom")} sort={sort} onSort={sortBy} className="flex-1" />
           <span className="px-1 text-xs font-semibold text-muted max-md:hidden">{tr("Statut")}</span>
-          <SortButton sortKey="price" label={tr("Prix")} sort={sort} onSort={setSort} className="min-w-20 justify-end pe-2 sm:me-12 lg:me-37" />
+          <SortableColumnHeader column="price" label={tr("Prix")} sort={sort} onSort={sortBy} className="min-w-20 justify-end pe-2 sm:me-12 lg:me-37" />
         </div>
         {canReorder ? (
           <SortableList items={shown} onReorder={(moved) => void reorder(moved)} renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>} />
         ) : (
-          <LongList products={shown} scroller={scroller} renderRow={(product) => row(product)} />
+          <LongList items={shown} scroller={scroller} heightOf={() => ARTICLE_ROW_HEIGHT} renderRow={(product) => row(product)} />
         )}
       </>
     );

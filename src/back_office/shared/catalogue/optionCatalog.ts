@@ -1,9 +1,10 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import { getClient } from "@/core/http/client";
 import { writeOnce } from "@/core/http/writeOnce";
-import { asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { asRecord, toNumber } from "@/core/lib/json";
 import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { type MovementPage, type MovementQuery, readMovementPage } from "../stock/movementPages";
+import type { StockMovement } from "../stock/records";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type FlatOptionItem, mergeFlatOptionItems } from "./flatOptionItems";
 
@@ -29,6 +30,10 @@ export interface GroupAssignment {
   price: number;
 }
 
+/** What happened to its stock. */
+export interface CatalogMovement extends Omit<StockMovement, "productId" | "productName"> {
+  itemName: string;
+}
 type EntryFields = Partial<Omit<OptionCatalogEntry, "id" | "createdAt" | "updatedAt">>;
 
 const KEY = ADMIN_CACHES.optionCatalog;
@@ -94,8 +99,5 @@ export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
   return mergeFlatOptionItems(rows.map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
 }
 
-/** A page of what happened to the stock of shared ingredients, as the server sends it. */
-export async function fetchCatalogMovements({ page = 1, limit = 20, type, search }: { page?: number; limit?: number; type?: string; search?: string } = {}): Promise<JsonRecord> {
-  const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
-  return asRecord((await getClient().get<unknown>(`${PATH}/movements`, { params })).data);
-}
+/** A page of what happened to the stock of shared ingredients. */
+export const fetchCatalogMovements = (query: MovementQuery = {}): Promise<MovementPage<CatalogMovement>> => readMovementPage(`${PATH}/movements`, query);

@@ -57,12 +57,12 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
       <h3 className={ds.text.sectionTitle}>{tr("Etat du stock")}</h3>
       <Field label={tr("Quantite en stock (vide = illimite)")} htmlFor={`${id}-quantity`} error={quantity === undefined && tr("Quantite invalide.")}>
         <div className="flex items-center gap-2">
-          <input id={`${id}-quantity`} inputMode="numeric" value={form.quantity} onChange={(event) => set({ quantity: event.target.value })} placeholder={tr("Illimite")} className={cn(ds.form.input, quantity === undefined && missingFrame)} />
+          <input id={`${id}-quantity`} inputMode="decimal" value={form.quantity} onChange={(event) => set({ quantity: event.target.value })} placeholder={tr("Illimite")} className={cn(ds.form.input, quantity === undefined && missingFrame)} />
           {typeof quantity !== "number" && <InfinityIcon aria-hidden size={20} className="shrink-0 text-muted" />}
         </div>
       </Field>
       <Field label={tr("Seuil de stock bas (optionnel)")} htmlFor={`${id}-threshold`} error={threshold === undefined && tr("Seuil invalide.")}>
-        <input id={`${id}-threshold`} inputMode="numeric" value={form.threshold} onChange={(event) => set({ threshold: event.target.value })} placeholder={tr("Ex: 5")} className={cn(ds.form.input, threshold === undefined && missingFrame)} />
+        <input id={`${id}-threshold`} inputMode="decimal" value={form.threshold} onChange={(event) => set({ threshold: event.target.value })} placeholder={tr("Ex: 5")} className={cn(ds.form.input, threshold === undefined && missingFrame)} />
       </Field>
       {typeof quantity === "number" && typeof threshold === "number" && quantity <= threshold && (
         <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">{tr("Stock bas atteint (≤ {{p0}})", { p0: threshold })}</p>

@@ -1,22 +1,15 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
-import { getClient } from "@/core/http/client";
 import { mayHaveBeenDone } from "@/core/http/failures";
-import { asList, asRecord, toNumber } from "@/core/lib/json";
+import { asRecord } from "@/core/lib/json";
 import { uuid } from "@/core/lib/ids";
 import { movedStock } from "@/core/menu/stockRules";
 import { authStore } from "@/core/session/authStore";
 import { sameRestaurant } from "../catalogue/adminCache";
+import { type MovementPage, movementPage, type MovementQuery, readMovementPage } from "./movementPages";
 import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./products";
 import type { NewStockMovement, StockMovement, StockRecord } from "./records";
 import { cacheStockMovements, patchCachedStockProduct, readCachedStockMovements } from "./stockCaches";
-
-export interface MovementPage<Movement> {
-  data: Movement[];
-  total: number;
-  page: number;
-  totalPages: number;
-}
 
 /** Movements that failed without an answer, and the ids under which they may have been made: the same again is the same one. */
 const unconfirmed = new Map<string, string>();
@@ -53,12 +46,6 @@ export const addStockMovement = (productId: string, movement: NewStockMovement):
     return { data, stock };
   });
 
-function movementPage<Movement>(body: unknown, page: number): MovementPage<Movement> {
-  const { data, total, totalPages } = asRecord(body);
-  if (!Array.isArray(data)) throw new Error("The movements were answered without a list");
-  return { data: asList(data) as Movement[], total: toNumber(total), page, totalPages: toNumber(totalPages) };
-}
-
 /** What happened to one product, newest first. Without the server, all that was last seen. */
 export const fetchProductStockMovements = (productId: string, { page = 1, limit = 20 } = {}): Promise<MovementPage<StockMovement>> =>
   readOrLastSeen(
@@ -74,15 +61,5 @@ export const fetchProductStockMovements = (productId: string, { page = 1, limit 
     { page, limit },
   );
 
-export interface MovementQuery {
-  page?: number;
-  limit?: number;
-  type?: string | undefined;
-  search?: string | undefined;
-}
-
 /** A page of what happened to all products. Needs the server. */
-export async function fetchStockMovements({ page = 1, limit = 20, type, search }: MovementQuery = {}): Promise<MovementPage<StockMovement & { productName: string }>> {
-  const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
-  return movementPage((await getClient().get<unknown>("/api/admin/stock/movements", { params })).data, page);
-}
+export const fetchStockMovements = (query: MovementQuery = {}): Promise<MovementPage<StockMovement & { productName: string }>> => readMovementPage("/api/admin/stock/movements", query);

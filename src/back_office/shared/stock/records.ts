@@ -149,9 +149,16 @@ const timeOf = ({ createdAt }: { createdAt: string }) => Date.parse(createdAt) |
 
 export const sortMovementsNewestFirst = <Movement extends { createdAt: string }>(movements: readonly Movement[]): Movement[] => [...movements].sort((a, b) => timeOf(b) - timeOf(a));
 
-/** What the server keeps of a stock, laid over what a screen shows of the product. */
-export function withStock<Product extends StockProduct>(product: Product, stock: StockRecord): Product {
-  const { lowStockThreshold, ...fields } = stock;
-  const changed = { ...product, ...fields };
-  return { ...changed, isAvailable: canBeSold(stock), lowStockThreshold: lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD };
-}
+/** What the server keeps of a stock, as the screens show it. */
+export const shownStock = (stock: StockRecord) => ({
+  quantity: stock.quantity ?? null,
+  isAvailable: canBeSold(stock),
+  temporaryUnavailableUntil: stock.temporaryUnavailableUntil ?? null,
+  temporaryUnavailableReason: stock.temporaryUnavailableReason ?? null,
+  lowStockThreshold: stock.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
+  lastRestockedAt: stock.lastRestockedAt ?? null,
+  autoReorder: stock.autoReorder ?? false,
+  reorderQuantity: stock.reorderQuantity ?? null,
+});
+
+export const withStock = (product: StockProduct, stock: StockRecord): StockProduct => ({ ...product, ...shownStock(stock) });

@@ -1,0 +1,99 @@
+import { ArrowLeftRight, ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { MovementType } from "@/core/menu/stockRules";
+import { tr, trPlural } from "@/i18n";
+import { AdminEmptyState, AdminSegmentButton, AdminSegmentedControl, AdminToolbar, ds, SearchInput } from "@/ui/kit";
+import { LoadedList } from "@/ui/page/LoadedList";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
+import type { StockSubTab } from "../stockPlace";
+import { SubTabs } from "../SubTabs";
+import { readJournal } from "./journal";
+import { JournalTable } from "./JournalTable";
+
+interface MovementsTabProps {
+  subTab: StockSubTab;
+  onSubTabChange: (subTab: StockSubTab) => void;
+}
+
+const JOURNAL_SEARCH_DEBOUNCE_MS = 350;
+
+const stockMovementFilters = (): ReadonlyArray<readonly ["all" | MovementType, string]> => [
+  ["all", tr("Tous")],
+  ["OUT", tr("Ventes")],
+  ["IN", tr("Réassorts")],
+  ["WASTE", tr("Pertes")],
+  ["ADJUSTMENT", tr("Inventaire")],
+];
+
+const texts = (subTab: StockSubTab) =>
+  ({
+    all: [tr("au total, produits et items confondus."), tr("Rechercher un produit ou un item...")],
+    articles: [tr("au total, tous produits confondus."), tr("Rechercher un produit...")],
+    items: [tr("au total, tous items confondus."), tr("Rechercher un item...")],
+  })[subTab];
+
+function Journal({ subTab }: { subTab: StockSubTab }) {
+  const [query, setQuery] = useState({ type: "all" as "all" | MovementType, search: "", page: 1 });
+  const [search, setSearch] = useState("");
+  const wanted = search.trim();
+  useEffect(() => {
+    const timer = setTimeout(() => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })), JOURNAL_SEARCH_DEBOUNCE_MS);
+    return () => clearTimeout(timer);
+  }, [wanted]);
+  const journal = useLoaded(JSON.stringify(query), () => readJournal(subTab, { ...query, type: query.type === "all" ? undefined : query.type }), { keepsLast: true });
+  const { value, isLoading } = journal;
+  const [closing, placeholder] = texts(subTab);
+  const turnTo = (page: number) => setQuery((current) => ({ ...current, page }));
+  return (
+    <>
+      {value && (
+        <p className="text-sm text-muted">
+          {trPlural(value.total, "{{n}} mouvement", "{{n}} mouvements")} {closing}
+        </p>
+      )}
+      <AdminToolbar>
+        <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={placeholder} containerClassName="min-w-52 flex-1" className="h-11" />
+        <AdminSegmentedControl role="group" aria-label={tr("Type")}>
+          {stockMovementFilters().map(([type, label]) => (
+            <AdminSegmentButton key={type} active={type === query.type} onClick={() => setQuery((current) => ({ ...current, type, search: wanted, page: 1 }))} className="h-9 px-3 text-sm">
+              {label}
+            </AdminSegmentButton>
+          ))}
+        </AdminSegmentedControl>
+      </AdminToolbar>
+      <LoadedList
+        of={{ ...journal, value: value?.data }}
+        loading={<PlaceholderRows count={8} />}
+        empty={<AdminEmptyState icon={<ArrowLeftRight size={32} />} title={tr("Aucun mouvement trouve")} description={tr("Change le filtre ou la recherche pour elargir les resultats.")} />}
+      >
+        {(rows) => <div className={isLoading ? "opacity-50" : ""}><JournalTable subTab={subTab} rows={rows} /></div>}
+      </LoadedList>
+      {value && isLoading && (
+        <p role="status" className="flex items-center gap-2 text-sm text-muted">
+          <LoaderCircle aria-hidden size={16} className="animate-spin" />
+          {tr("Chargement...")}
+        </p>
+      )}
+      {value && value.totalPages > 1 && (
+        <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm font-semibold tabular-nums">
+          <button type="button" aria-label={tr("Page précédente")} disabled={isLoading || value.page <= 1} onClick={() => turnTo(value.page - 1)} className={ds.iconButton}>
+            <ChevronLeft aria-hidden size={20} />
+          </button>
+          {tr("Page")} {value.page} / {value.totalPages}
+          <button type="button" aria-label={tr("Page suivante")} disabled={isLoading || value.page >= value.totalPages} onClick={() => turnTo(value.page + 1)} className={ds.iconButton}>
+            <ChevronRight aria-hidden size={20} />
+          </button>
+        </nav>
+      )}
+    </>
+  );
+}
+
+/** Every delivery, sale, loss and count, as the server keeps them. */
+export const MovementsTab = ({ subTab, onSubTabChange }: MovementsTabProps) => (
+  <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+    <SubTabs active={subTab} onChange={onSubTabChange} />
+    <Journal key={subTab} subTab={subTab} />
+  </div>
+);

@@ -1,0 +1,70 @@
+import { type ReactNode, type RefObject, useRef, useState } from "react";
+import { tr } from "@/i18n";
+import { SearchInput } from "@/ui/kit";
+import { guardedNavigate } from "@/ui/unsaved";
+import { type OpenedStock, StockPanel } from "../StockPanel";
+import type { StockSubTab } from "../stockPlace";
+import { StockWhenLoaded } from "../StockWhenLoaded";
+import { SubTabs } from "../SubTabs";
+import type { Stock, StockLists } from "../useStock";
+import { OverviewAllTable } from "./OverviewAllTable";
+import { OverviewItemsTable } from "./OverviewItemsTable";
+import { OverviewProductsTable } from "./OverviewProductsTable";
+
+export interface OverviewViewProps {
+  stock: Stock;
+  lists: StockLists;
+  search: string;
+  onSearch: (search: string) => void;
+  opened: OpenedStock | undefined;
+  onOpen: (row: OpenedStock) => void;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+interface OverviewTabProps {
+  stock: Stock;
+  subTab: StockSubTab;
+  onSubTabChange: (subTab: StockSubTab) => void;
+  /** Ends the bar. */
+  actions: ReactNode;
+}
+
+const VIEWS = { all: OverviewAllTable, articles: OverviewProductsTable, items: OverviewItemsTable };
+
+/** What is left of everything that the kitchen sells and uses. */
+export function OverviewTab({ stock, subTab, onSubTabChange, actions }: OverviewTabProps) {
+  const [search, setSearch] = useState("");
+  const [opened, setOpened] = useState<OpenedStock>();
+  const scroller = useRef<HTMLDivElement>(null);
+  const View = VIEWS[subTab];
+  const { value } = stock;
+  const counts = value && { all: value.products.length + value.entries.length, articles: value.products.length, items: value.entries.length };
+  return (
+    <div className="relative flex min-h-0 flex-1">
+      <div ref={scroller} className="relative flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+        <div className="flex flex-wrap items-center gap-2">
+          <SearchInput
+            value={search}
+            onChange={setSearch}
+            onClear={() => setSearch("")}
+            aria-label={tr("Rechercher un produit ou un composant")}
+            placeholder={subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")}
+            containerClassName="min-w-52 flex-1"
+            className="h-11"
+          />
+          <SubTabs
+            active={subTab}
+            counts={counts}
+            onChange={(next) => {
+              setOpened(undefined);
+              onSubTabChange(next);
+            }}
+          />
+          {actions}
+        </div>
+        <StockWhenLoaded stock={stock}>{(lists) => <View key={subTab} stock={stock} lists={lists} search={search} onSearch={setSearch} opened={opened} onOpen={({ entityType, id }) => guardedNavigate(() => setOpened({ entityType, id }))} scroller={scroller} />}</StockWhenLoaded>
+      </div>
+      <StockPanel stock={stock} opened={opened} onClose={() => setOpened(undefined)} />
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from "react";
+import { updateStockQuantity } from "@/back_office/shared/stock/products";
+import { shownStock } from "@/back_office/shared/stock/records";
+import { reportError } from "@/core/errors/reportError";
+import { eachOf } from "@/core/lib/eachOf";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import type { Stock } from "../useStock";
+
+/** Gives many products one count. Those that the server did not take stay selected. */
+export function useBulkStock(stock: Stock, onSaved: (id: string) => void) {
+  const [isBusy, setBusy] = useState(false);
+  const setCounts = async (ids: readonly string[], quantity: number) => {
+    setBusy(true);
+    let failed = 0;
+    await eachOf(ids, async (id) => {
+      try {
+        const { data } = await updateStockQuantity(id, { quantity });
+        stock.updateProduct(id, shownStock(data));
+        onSaved(id);
+      } catch (error) {
+        failed += 1;
+        reportError("StockOverview:bulk", error);
+      }
+    });
+    setBusy(false);
+    if (failed > 0) toast(tr("Erreur lors de la mise a jour groupee"), "error");
+    else toast(tr("{{p0}} produit{{p1}} mis a jour", { p0: ids.length, p1: ids.length > 1 ? "s" : "" }), "success");
+  };
+  return { isBusy, setCounts };
+}

@@ -1,0 +1,123 @@
+import { ClipboardList, PackageCheck, PackageX } from "lucide-react";
+import { useState } from "react";
+import { SidePanel } from "@/back_office/shared/SidePanel";
+import { addStockMovement, fetchProductStockMovements } from "@/back_office/shared/stock/movements";
+import { updateStockQuantity } from "@/back_office/shared/stock/products";
+import { type NewStockMovement, shownStock, type StockProduct, type StockUpdate } from "@/back_office/shared/stock/records";
+import { StockBadge } from "@/back_office/shared/stock/StockBadge";
+import { reportError } from "@/core/errors/reportError";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
+import { useLoaded } from "@/ui/page/useLoaded";
+import { MovementHistory } from "./MovementHistory";
+import { PanelSection } from "./PanelSection";
+import { ReorderSection } from "./ReorderSection";
+import { ShortageSection } from "./ShortageSection";
+import { StockCount } from "./StockCount";
+import { StockMovementModal } from "./StockMovementModal";
+
+interface ItemDetailPanelProps {
+  product: StockProduct;
+  onClose: () => void;
+  onProductUpdate: (id: string, patch: Partial<StockProduct>) => void;
+}
+
+const HISTORY_PAGE = 10;
+const square = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-12 text-base");
+
+/** The stock of one product: what is left, how it came to that, and what happens when it runs low. */
+export function ItemDetailPanel({ product, onClose, onProductUpdate }: ItemDetailPanelProps) {
+  const { id, quantity, supplierName } = product;
+  const [pages, setPages] = useState(1);
+  const [isMoving, setMoving] = useState(false);
+  /** Tapped and not answered yet: the count follows the finger. */
+  const [underWay, setUnderWay] = useState(0);
+  const history = useLoaded(`${id}:${pages}`, () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }), { keepsLast: true });
+
+  const failed = (error: unknown, message: string) => {
+    reportError("ItemDetailPanel", error);
+    toast(message, "error");
+    return false;
+  };
+  const save = async (changes: StockUpdate, done: string): Promise<boolean> => {
+    try {
+      const { data } = await updateStockQuantity(id, changes);
+      onProductUpdate(id, shownStock(data));
+      toast(done, "success");
+      return true;
+    } catch (error) {
+      return failed(error, tr("Erreur"));
+    }
+  };
+  const move = async (movement: NewStockMovement, done: string | null, failure: string): Promise<boolean> => {
+    try {
+      const { stock } = await addStockMovement(id, movement);
+      onProductUpdate(id, shownStock(stock));
+      history.reload();
+      if (done) toast(done, "success");
+      return true;
+    } catch (error) {
+      return failed(error, failure);
+    }
+  };
+  const step = async (type: "IN" | "OUT") => {
+    const difference = type === "IN" ? 1 : -1;
+    setUnderWay((count) => count + difference);
+    await move({ type, quantity: 1, reason: type === "IN" ? tr("Ajout rapide") : tr("Retrait rapide") }, null, tr("Erreur stock"));
+    setUnderWay((count) => count - difference);
+  };
+
+  const shown = quantity === null ? null : quantity + underWay;
+  const hasSome = (shown ?? 0) > 0;
+  const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
+  return (
+    <SidePanel title={product.name} subtitle={[product.categoryName || tr("Sans categorie"), supplierName].filter(Boolean).join(" · ")} actions={<StockBadge stock={{ ...product, quantity: shown }} />} onClose={onClose}>
+      <StockCount
+        quantity={shown}
+        lowStockThreshold={product.lowStockThreshold}
+        uncountedNote={tr("Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.")}
+        onCount={(count) => move({ type: "ADJUSTMENT", quantity: count, reason: tr("Ajustement manuel (inventaire)") }, tr("Stock mis a jour : {{p0}}", { p0: count }), tr("Erreur mise a jour"))}
+        onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
+        onTrack={() => void save({ quantity: 10 }, tr("Stock limite active (10)"))}
+        onUntrack={() => void save({ quantity: null }, tr("Stock illimite"))}
+      >
+        <button type="button" disabled={!hasSome} onClick={() => void step("OUT")} className={square}>
+          -1
+        </button>
+        <button type="button" onClick={() => void step("IN")} className={square}>
+          +1
+        </button>
+        <button type="button" title={tr("Mouvement detaille (livraison, casse, inventaire)")} aria-label={tr("Mouvement detaille (livraison, casse, inventaire)")} onClick={() => setMoving(true)} className={square}>
+          <ClipboardList aria-hidden size={20} />
+        </button>
+        <button type="button" title={switchTitle} aria-label={switchTitle} onClick={() => void (hasSome ? save({ quantity: 0 }, tr("Mis en rupture")) : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))} className={square}>
+          {hasSome ? <PackageX aria-hidden size={20} /> : <PackageCheck aria-hidden size={20} />}
+        </button>
+      </StockCount>
+      <PanelSection title={tr("Mouvements & historique")} isOpenAtFirst>
+        <MovementHistory history={history} onMore={() => setPages(pages + 1)} />
+      </PanelSection>
+      {quantity !== null && (
+        <>
+          <ReorderSection product={product} save={save} onProductUpdate={onProductUpdate} />
+          <ShortageSection
+            until={product.temporaryUnavailableUntil}
+            reason={product.temporaryUnavailableReason}
+            onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}
+            onCancel={() => save({ isAvailable: true }, tr("Rupture temporaire annulee"))}
+          />
+        </>
+      )}
+      {isMoving && (
+        <StockMovementModal
+          product={product}
+          onClose={() => setMoving(false)}
+          onSubmit={async (movement) => {
+            if (await move(movement, tr("Mouvement enregistre"), tr("Erreur lors de l'enregistrement du mouvement"))) setMoving(false);
+          }}
+        />
+      )}
+    </SidePanel>
+  );
+}

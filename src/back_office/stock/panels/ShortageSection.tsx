@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { type Shortage, ShortageForm } from "@/back_office/shared/stock/ShortageForm";
+import { toast } from "@/core/notify/notifStore";
+import { formatDayAndTime, tr } from "@/i18n";
+import { ds, POSButton } from "@/ui/kit";
+import { PanelSection } from "./PanelSection";
+
+interface ShortageSectionProps {
+  until: string | null;
+  reason: string | null;
+  /** Tells whether it was saved. */
+  onSchedule: (until: string, reason: string | null) => Promise<boolean>;
+  onCancel: () => Promise<boolean>;
+}
+
+const NONE: Shortage = { until: "", reason: "" };
+
+/** Takes something off sale for a while, or back before its time. */
+export function ShortageSection({ until, reason, onSchedule, onCancel }: ShortageSectionProps) {
+  const [shortage, setShortage] = useState(NONE);
+  const [isSaving, setSaving] = useState(false);
+  const save = async (write: () => Promise<boolean>) => {
+    setSaving(true);
+    if (await write()) setShortage(NONE);
+    setSaving(false);
+  };
+  const schedule = () => {
+    if (shortage.until) void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
+    else toast(tr("Choisis une date de retour"), "error");
+  };
+  return (
+    <PanelSection title={tr("Rupture programmee")} count={until ? 1 : 0}>
+      {until ? (
+        <div className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 px-3 py-2 text-sm text-warning">
+          <div className="min-w-0">
+            <p className="font-semibold">
+              {tr("Jusqu'au")} {formatDayAndTime(until)}
+            </p>
+            {reason && <p className="break-words">{reason}</p>}
+          </div>
+          <POSButton variant="secondary" disabled={isSaving} onClick={() => void save(onCancel)}>
+            {tr("Annuler")}
+          </POSButton>
+        </div>
+      ) : (
+        <>
+          <ShortageForm shortage={shortage} onChange={(changes) => setShortage((current) => ({ ...current, ...changes }))} dateLabel={tr("Indisponible jusqu’au")} reasonOf={(hours) => `Rupture temporaire (${hours})`} />
+          <input value={shortage.reason} maxLength={500} aria-label={tr("Raison (optionnel)")} placeholder={tr("Raison (optionnel)")} onChange={(event) => setShortage((current) => ({ ...current, reason: event.target.value }))} className={ds.form.input} />
+          <POSButton disabled={isSaving} onClick={schedule}>
+            {tr("Programmer")}
+          </POSButton>
+        </>
+      )}
+    </PanelSection>
+  );
+}

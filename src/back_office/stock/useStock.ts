@@ -1,0 +1,51 @@
+import { useEffect, useRef } from "react";
+import { useStore } from "zustand";
+import { fetchOptionCatalog, type OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { fetchStockAlerts, fetchStockProducts } from "@/back_office/shared/stock/products";
+import type { StockAlert, StockProduct } from "@/back_office/shared/stock/records";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { type Loaded, useLoaded } from "@/ui/page/useLoaded";
+
+export interface StockLists {
+  products: StockProduct[];
+  entries: OptionCatalogEntry[];
+  /** As the server counted them when it was asked. */
+  alerts: StockAlert[];
+}
+
+export interface Stock extends Loaded<StockLists> {
+  updateProduct: (id: string, patch: Partial<StockProduct>) => void;
+  updateEntry: (id: string, patch: Partial<OptionCatalogEntry>) => void;
+}
+
+async function loadStock(): Promise<StockLists> {
+  const [products, entries, alerts] = await Promise.all([fetchStockProducts(), fetchOptionCatalog(), fetchStockAlerts()]);
+  return { products: products.data, entries, alerts: alerts.data };
+}
+
+const patched = <T extends { id: string }>(list: readonly T[], id: string, patch: Partial<T>): T[] => list.map((record) => (record.id === id ? { ...record, ...patch } : record));
+
+/** Somebody who counts a shelf changes ten things in a row. */
+const QUIET_MS = 300;
+
+/** All that is left in the kitchen, read once for every section: they agree on it, and so does the badge of the alerts. */
+export function useStock(section: string): Stock {
+  const refreshSignal = useStore(ConnectionStore, (state) => state.menuRefreshTick);
+  const stock = useLoaded("stock", loadStock);
+  const { change, reload } = stock;
+  const signal = `${section}:${refreshSignal}`;
+  const seen = useRef(signal);
+  useEffect(() => {
+    if (seen.current === signal) return undefined;
+    const timer = setTimeout(() => {
+      seen.current = signal;
+      reload();
+    }, QUIET_MS);
+    return () => clearTimeout(timer);
+  }, [signal, reload]);
+  return {
+    ...stock,
+    updateProduct: (id, patch) => change((lists) => ({ ...lists, products: patched(lists.products, id, patch) })),
+    updateEntry: (id, patch) => change((lists) => ({ ...lists, entries: patched(lists.entries, id, patch) })),
+  };
+}
