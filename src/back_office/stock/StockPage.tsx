@@ -29,19 +29,20 @@ export function StockPage() {
   const total = value && value.products.length + value.entries.length;
   const alertCount = value ? countOpenAlerts(alertsIn(value)) : 0;
   const entryButton = (
-    <POSButton onClick={() => guardedNavigate(() => setEntering(true))} className="h-11 px-4 text-sm">
+    <POSButton onClick={() => guardedNavigate(() => setEntering(true))} className="h-11 px-4 text-sm max-sm:px-3">
       <PackagePlus aria-hidden size={18} />
-      {tr("Entrée de stock")}
+      <span className="max-sm:sr-only">{tr("Entrée de stock")}</span>
     </POSButton>
   );
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <div className="flex shrink-0 flex-col gap-1 border-b border-border bg-surface px-4 pt-3 md:px-6">
         <PageHeader
+          className="min-h-11"
           title={
             <>
               {tr("Stock")}
-              {total !== undefined && <span className="ms-3 text-sm font-normal text-muted tabular-nums">{trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}</span>}
+              {total !== undefined && <span className="ms-3 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">{trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}</span>}
             </>
           }
           actions={section !== "overview" && entryButton}

@@ -14,6 +14,8 @@ export interface StockLists {
 }
 
 export interface Stock extends Loaded<StockLists> {
+  /** What was added to a count, or taken from it, before the server has said so. */
+  adjustQuantity: (id: string, difference: number) => void;
   updateProduct: (id: string, patch: Partial<StockProduct>) => void;
   updateEntry: (id: string, patch: Partial<OptionCatalogEntry>) => void;
 }
@@ -43,8 +45,10 @@ export function useStock(section: string): Stock {
     }, QUIET_MS);
     return () => clearTimeout(timer);
   }, [signal, reload]);
+  const withMore = (product: StockProduct, difference: number) => ({ ...product, quantity: product.quantity === null ? null : Math.max(0, product.quantity + difference) });
   return {
     ...stock,
+    adjustQuantity: (id, difference) => change((lists) => ({ ...lists, products: lists.products.map((product) => (product.id === id ? withMore(product, difference) : product)) })),
     updateProduct: (id, patch) => change((lists) => ({ ...lists, products: patched(lists.products, id, patch) })),
     updateEntry: (id, patch) => change((lists) => ({ ...lists, entries: patched(lists.entries, id, patch) })),
   };

@@ -56,9 +56,9 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
           hasRestocks
           action={(row) =>
             row.quantity === null && (
-              <button type="button" title={tr("Suivre la quantité")} onClick={() => void track(row)} className="focus-halo min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline max-sm:w-11">
-                <span className="max-sm:sr-only">{tr("Suivre la quantité")}</span>
-                <InfinityIcon aria-hidden size={18} className="mx-auto sm:hidden" />
+              <button type="button" title={tr("Suivre la quantité")} onClick={() => void track(row)} className="focus-halo min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline @max-3xl:w-11">
+                <span className="@max-3xl:sr-only">{tr("Suivre la quantité")}</span>
+                <InfinityIcon aria-hidden size={18} className="mx-auto @3xl:hidden" />
               </button>
             )
           }

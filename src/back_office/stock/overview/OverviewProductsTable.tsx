@@ -55,8 +55,8 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   return (
     <>
       <StockSummaryCards caption={tr("{{p0}} produit{{p1}} suivi{{p2}} en quantite", { p0: summary.tracked, p1: plural(summary.tracked), p2: plural(summary.tracked) })} summary={summary} onFilter={setStatus} />
-      <AdminToolbar>
-        <label className="relative flex-1 md:max-w-60">
+      <AdminToolbar className="flex-row flex-wrap items-center">
+        <label className="relative min-w-44 flex-1">
           <ScanBarcode aria-hidden size={18} className="pointer-events-none absolute start-3 top-1/2 -translate-y-1/2 text-muted" />
           <input
             value={barcode}

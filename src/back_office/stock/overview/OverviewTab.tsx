@@ -34,7 +34,9 @@ const VIEWS = { all: OverviewAllTable, articles: OverviewProductsTable, items: O
 /** What is left of everything that the kitchen sells and uses. */
 export function OverviewTab({ stock, subTab, onSubTabChange, actions }: OverviewTabProps) {
   const [search, setSearch] = useState("");
-  const [opened, setOpened] = useState<OpenedStock>();
+  const [picked, setPicked] = useState<OpenedStock & { subTab: StockSubTab }>();
+  // Another list begins without what was open in the last one.
+  const opened = picked?.subTab === subTab ? picked : undefined;
   const scroller = useRef<HTMLDivElement>(null);
   const View = VIEWS[subTab];
   const { value } = stock;
@@ -49,22 +51,18 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
             onClear={() => setSearch("")}
             aria-label={tr("Rechercher un produit ou un composant")}
             placeholder={subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")}
-            containerClassName="min-w-52 flex-1"
+            containerClassName="min-w-44 flex-1"
             className="h-11"
           />
-          <SubTabs
-            active={subTab}
-            counts={counts}
-            onChange={(next) => {
-              setOpened(undefined);
-              onSubTabChange(next);
-            }}
-          />
+          {/* Where they need a row of their own, it is the last one. */}
+          <div className={opened ? "order-last" : "max-lg:order-last"}>
+            <SubTabs active={subTab} counts={counts} onChange={onSubTabChange} />
+          </div>
           {actions}
         </div>
-        <StockWhenLoaded stock={stock}>{(lists) => <View key={subTab} stock={stock} lists={lists} search={search} onSearch={setSearch} opened={opened} onOpen={({ entityType, id }) => guardedNavigate(() => setOpened({ entityType, id }))} scroller={scroller} />}</StockWhenLoaded>
+        <StockWhenLoaded stock={stock}>{(lists) => <View key={subTab} stock={stock} lists={lists} search={search} onSearch={setSearch} opened={opened} onOpen={({ entityType, id }) => guardedNavigate(() => setPicked({ entityType, id, subTab }))} scroller={scroller} />}</StockWhenLoaded>
       </div>
-      <StockPanel stock={stock} opened={opened} onClose={() => setOpened(undefined)} />
+      <StockPanel stock={stock} opened={opened} onClose={() => setPicked(undefined)} />
     </div>
   );
 }

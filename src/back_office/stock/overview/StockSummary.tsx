@@ -11,7 +11,7 @@ interface StockSummaryCardsProps {
   onFilter: (status: StatusFilter) => void;
 }
 
-const card = "flex min-w-0 flex-1 basis-32 flex-col rounded-lg border border-border bg-surface px-4 py-2 text-start";
+const card = "flex min-w-0 flex-col rounded-lg border border-border bg-surface px-3 py-1.5 text-start md:px-4 md:py-2";
 
 /** The whole of a list in four figures. Most of them filter it. */
 export function StockSummaryCards({ title, caption, summary, onFilter }: StockSummaryCardsProps) {
@@ -25,7 +25,7 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
     <section className="flex flex-col gap-2">
       {title && <h2 className={ds.text.dialogTitle}>{title}</h2>}
       <p className="text-sm text-muted">{caption}</p>
-      <div className="flex flex-wrap gap-2">
+      <div className="grid grid-cols-4 gap-2">
         {cards.map(([count, label, tone, filter]) => {
           const content = (
             <>

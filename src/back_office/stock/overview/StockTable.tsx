@@ -28,14 +28,14 @@ interface StockTableProps {
 
 const ROW_HEIGHT = 64;
 const HEADING_HEIGHT = 40;
-const widths = { lead: "w-11 shrink-0", quantity: "w-20 shrink-0 text-end tabular-nums", status: "w-44 shrink-0 max-md:hidden", restocked: "w-28 shrink-0 max-xl:hidden", action: "w-38 shrink-0 max-sm:w-11" };
+const widths = { lead: "w-11 shrink-0", quantity: "w-24 shrink-0 text-end tabular-nums", status: "w-40 shrink-0 @max-2xl:hidden", restocked: "w-36 shrink-0 whitespace-nowrap @max-5xl:hidden", action: "w-38 shrink-0 @max-3xl:w-11" };
 
 /** What is left of everything. The lists of products and of options differ in what stands beside the name. */
 export function StockTable({ rows, scroller, nameLabel, sort, onSort, opened, onOpen, hasRestocks = false, lead, count, action }: StockTableProps) {
   const head = (column: StockSortKey, label: string) =>
     sort && onSort ? <SortableColumnHeader column={column} label={label} sort={sort} onSort={onSort} /> : <span className={ds.text.eyebrow}>{label}</span>;
   return (
-    <div>
+    <div className="@container">
       <div className="flex min-h-11 items-center gap-2 border-b border-border px-2 md:gap-4">
         {lead && <span className={widths.lead} />}
         <span className="min-w-0 flex-1">{head("name", nameLabel)}</span>
@@ -58,7 +58,7 @@ export function StockTable({ rows, scroller, nameLabel, sort, onSort, opened, on
               <button type="button" onClick={() => onOpen(row)} className="focus-halo min-w-0 flex-1 rounded-sm text-start after:absolute after:inset-0">
                 <span className="block truncate text-sm font-semibold">{row.name}</span>
                 <span className="flex items-center gap-2 text-xs text-muted">
-                  <StockBadge stock={row} className="shrink-0 px-1.5 py-0.5 md:hidden" />
+                  <StockBadge stock={row} className="shrink-0 px-1.5 py-0.5 @2xl:hidden" />
                   <span className="truncate">{row.categoryName || (row.entityType === "product" ? tr("Sans categorie") : "")}</span>
                 </span>
               </button>

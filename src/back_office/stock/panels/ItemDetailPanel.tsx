@@ -1,5 +1,5 @@
 import { ClipboardList, PackageCheck, PackageX } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { addStockMovement, fetchProductStockMovements } from "@/back_office/shared/stock/movements";
 import { updateStockQuantity } from "@/back_office/shared/stock/products";
@@ -20,6 +20,7 @@ import { StockMovementModal } from "./StockMovementModal";
 interface ItemDetailPanelProps {
   product: StockProduct;
   onClose: () => void;
+  onQuantityChange: (id: string, difference: number) => void;
   onProductUpdate: (id: string, patch: Partial<StockProduct>) => void;
 }
 
@@ -27,12 +28,11 @@ const HISTORY_PAGE = 10;
 const square = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-12 text-base");
 
 /** The stock of one product: what is left, how it came to that, and what happens when it runs low. */
-export function ItemDetailPanel({ product, onClose, onProductUpdate }: ItemDetailPanelProps) {
+export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductUpdate }: ItemDetailPanelProps) {
   const { id, quantity, supplierName } = product;
   const [pages, setPages] = useState(1);
   const [isMoving, setMoving] = useState(false);
-  /** Tapped and not answered yet: the count follows the finger. */
-  const [underWay, setUnderWay] = useState(0);
+  const taps = useRef(0);
   const history = useLoaded(`${id}:${pages}`, () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }), { keepsLast: true });
 
   const failed = (error: unknown, message: string) => {
@@ -53,7 +53,8 @@ export function ItemDetailPanel({ product, onClose, onProductUpdate }: ItemDetai
   const move = async (movement: NewStockMovement, done: string | null, failure: string): Promise<boolean> => {
     try {
       const { stock } = await addStockMovement(id, movement);
-      onProductUpdate(id, shownStock(stock));
+      // Of several in a row, only the last answer knows them all.
+      if (taps.current <= 1) onProductUpdate(id, shownStock(stock));
       history.reload();
       if (done) toast(done, "success");
       return true;
@@ -63,18 +64,20 @@ export function ItemDetailPanel({ product, onClose, onProductUpdate }: ItemDetai
   };
   const step = async (type: "IN" | "OUT") => {
     const difference = type === "IN" ? 1 : -1;
-    setUnderWay((count) => count + difference);
-    await move({ type, quantity: 1, reason: type === "IN" ? tr("Ajout rapide") : tr("Retrait rapide") }, null, tr("Erreur stock"));
-    setUnderWay((count) => count - difference);
+    taps.current += 1;
+    // The count follows the finger.
+    onQuantityChange(id, difference);
+    const isSaved = await move({ type, quantity: 1, reason: type === "IN" ? tr("Ajout rapide") : tr("Retrait rapide") }, null, tr("Erreur stock"));
+    taps.current -= 1;
+    if (!isSaved) onQuantityChange(id, -difference);
   };
 
-  const shown = quantity === null ? null : quantity + underWay;
-  const hasSome = (shown ?? 0) > 0;
+  const hasSome = (quantity ?? 0) > 0;
   const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
   return (
-    <SidePanel title={product.name} subtitle={[product.categoryName || tr("Sans categorie"), supplierName].filter(Boolean).join(" · ")} actions={<StockBadge stock={{ ...product, quantity: shown }} />} onClose={onClose}>
+    <SidePanel title={product.name} subtitle={[product.categoryName || tr("Sans categorie"), supplierName].filter(Boolean).join(" · ")} actions={<StockBadge stock={product} />} onClose={onClose}>
       <StockCount
-        quantity={shown}
+        quantity={quantity}
         lowStockThreshold={product.lowStockThreshold}
         uncountedNote={tr("Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.")}
         onCount={(count) => move({ type: "ADJUSTMENT", quantity: count, reason: tr("Ajustement manuel (inventaire)") }, tr("Stock mis a jour : {{p0}}", { p0: count }), tr("Erreur mise a jour"))}

@@ -1,0 +1,113 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds, type StockState } from "../../../server/model";
+import { StockPage } from "./StockPage";
+
+let backEnd: BackEnd;
+const R = COMPTOIR.id;
+const records = () => kinds(backEnd.context.store);
+const stockOf = (id: string) => records().products.get(R, id).stock;
+const setStock = (id: string, stock: Partial<StockState>) => void records().products.patch(R, id, { stock: { quantity: null, isAvailable: true, temporaryUnavailableUntil: null, ...stock } });
+
+const open = (address: string) =>
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <StockPage />
+    </MemoryRouter>,
+  );
+const SOON = { timeout: 5000 };
+const button = (name: string | RegExp) => screen.findByRole("button", { name }, SOON);
+const press = async (name: string | RegExp) => void fireEvent.click(await button(name));
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+
+beforeAll(async () => {
+  // Rows of a long list exist only where there is room for them.
+  Object.defineProperties(HTMLElement.prototype, { clientHeight: { configurable: true, value: 900 }, clientWidth: { configurable: true, value: 900 } });
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(() => {
+  cleanup();
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+it("replenishes by the count of now, puts what was off sale back on, and counts one alert less", async () => {
+  setStock("risotto", { quantity: 0, isAvailable: false, temporaryUnavailableUntil: "2999-01-01T00:00:00.000Z" });
+  setStock("fondant", { quantity: 2, lowStockThreshold: 6, autoReorder: true });
+  open("/stock?section=alerts");
+  const card = async (name: RegExp) => within((await screen.findByText(name, {}, SOON)).closest("li") as HTMLElement);
+  const badge = () => Number(screen.getByRole("tab", { name: /^Alertes/ }).textContent?.replace(/\D/g, ""));
+  fireEvent.click((await card(/^Risotto/)).getByRole("button", { name: "Réapprovisionner" }));
+  const before = badge();
+  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
+  await waitFor(() => expect(badge()).toBe(before - 1), SOON);
+
+  // Three were delivered since the list was read.
+  setStock("fondant", { quantity: 5, lowStockThreshold: 6, autoReorder: true });
+  await press("Commander +4");
+  await waitFor(() => expect(stockOf("fondant")?.quantity).toBe(6), SOON);
+  // And somebody else has restocked it: nothing is written over that.
+  setStock("fondant", { quantity: 40, lowStockThreshold: 6, autoReorder: true });
+  fireEvent.click((await screen.findAllByRole("button", { name: "Réapprovisionner" }, SOON)).at(-1) as HTMLElement);
+  await waitFor(() => expect(toasts().some((text) => text.includes("déjà"))).toBe(true), SOON);
+  expect(stockOf("fondant")?.quantity).toBe(40);
+});
+
+it("says that the stock could not be read, and never that all is well", async () => {
+  localStorage.clear();
+  await backEnd.stop();
+  open("/stock?section=alerts");
+  await button("Reessayer");
+  expect(screen.queryByText("Aucune alerte")).toBeNull();
+  await backEnd.restart();
+  await press("Reessayer");
+  await screen.findByText(/^Cocktail sans alcool/, {}, SOON);
+});
+
+it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {
+  open("/stock?sub=articles");
+  await press("Rupture");
+  fireEvent.change(screen.getByLabelText("Rechercher un produit ou un composant"), { target: { value: "introuvable" } });
+  await screen.findByText("Aucun produit trouve");
+  for (const key of [..."3760000000031", "Enter"]) act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+  const panel = within(await screen.findByRole("complementary", { name: /^Cola/ }, SOON));
+
+  const before = stockOf("cola")?.quantity ?? 0;
+  for (const step of ["+1", "+1", "-1"]) fireEvent.click(panel.getByRole("button", { name: step }));
+  // The count follows the finger.
+  expect(panel.getByTitle("Cliquer pour editer").textContent).toBe(String(before + 1));
+  await waitFor(() => expect(records().stockMovements.list(R, { state: "cola" }).map(({ type }) => type)).toEqual(["IN", "IN", "OUT"]), SOON);
+  expect(stockOf("cola")?.quantity).toBe(before + 1);
+
+  fireEvent.click(panel.getByTitle("Cliquer pour editer"));
+  const field = panel.getByLabelText("Quantite");
+  fireEvent.change(field, { target: { value: "2,5" } });
+  fireEvent.blur(field);
+  expect((await panel.findByTitle("Cliquer pour editer")).textContent).toBe(String(before + 1));
+  fireEvent.click(panel.getByTitle("Cliquer pour editer"));
+  fireEvent.change(panel.getByLabelText("Quantite"), { target: { value: "15" } });
+  fireEvent.blur(panel.getByLabelText("Quantite"));
+  await waitFor(() => expect(stockOf("cola")?.quantity).toBe(15), SOON);
+  await waitFor(() => expect(toasts()).toContain("Stock mis a jour : 15"), SOON);
+});
+
+it("keeps selected what the server did not take of a change of many", async () => {
+  setStock("fondant", { quantity: 3 });
+  open("/stock?sub=articles");
+  // What is counted comes first.
+  await press("Trier par quantite");
+  for (const name of [/Selectionner Cola/, /Selectionner Fondant/]) fireEvent.click(await screen.findByRole("checkbox", { name }, SOON));
+  records().products.remove(R, "fondant");
+  await press("Mettre en rupture");
+  await waitFor(() => expect(toasts()).toEqual(["Erreur lors de la mise a jour groupee"]), SOON);
+  expect(stockOf("cola")?.quantity).toBe(0);
+  screen.getByText("1 produit sélectionné");
+});
