@@ -57,6 +57,8 @@ describe("customers", () => {
 
   it("are forgotten on demand, while their orders stay", async () => {
     const sold = await sell("the", { customerId: "thomas-girard" });
+    const phoned = await order("the", { customerName: "M. Girard", customerPhone: "+33 6 39 98 05 64" });
+    const reserved = (await cashier("POST", "/api/admin/reservations", { customerName: "Thomas Girard", customerPhone: "0639980564", date: "2030-01-01T19:00:00Z", partySize: 2 })).body.data;
     expect((await cashier("DELETE", "/api/admin/customers/thomas-girard")).status).toBe(403);
     expect((await owner("GET", "/api/admin/customers/thomas-girard/export")).body).toMatchObject({ customer: { name: "Thomas Girard" }, orders: [{ id: sold.id }], loyalty: { account: { points: 3 } } });
     await owner("DELETE", "/api/admin/customers/thomas-girard");
@@ -64,6 +66,12 @@ describe("customers", () => {
     expect(kept).toMatchObject({ total: 3.9, customerId: "thomas-girard" });
     expect(JSON.stringify([kept, await names(""), (await owner("GET", "/api/admin/orders?search=girard")).body.orders])).not.toMatch(/Girard|98 05 64/);
     expect(await lookup("0639980564")).toBeNull();
+
+    // A till that still had the old record, or a cart with it, brings nobody back.
+    expect((await cashier("PUT", "/api/admin/customers/thomas-girard", { name: "Thomas Girard" })).body.code).toBe("CUSTOMER_ANONYMIZED");
+    const later = await order("the", { customerId: "thomas-girard", customerName: "Thomas Girard", customerPhone: "0639980564" });
+    const everywhere = [reserved, phoned].map(({ id }) => [kinds(server.context.store).reservations.find(COMPTOIR.id, id), kinds(server.context.store).orders.find(COMPTOIR.id, id)]);
+    expect(JSON.stringify([later, everywhere, (await owner("GET", "/api/admin/customers/export/csv")).body])).not.toMatch(/Girard|39980564|98 05 64/);
   });
 
   it("belong to groups that only managers change", async () => {

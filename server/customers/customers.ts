@@ -4,6 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
+import { forgetInShares } from "../orders/money/tableShares";
 import { indexOrder } from "../orders/search";
 import { ordersOf, ordersWithPhone } from "./ordersOf";
 import { reservationsOf } from "./reservationsOf";
@@ -111,6 +112,7 @@ export class Customers {
       kinds.orders.put(restaurantId, rest);
       indexOrder(store, restaurantId, rest);
     }
+    if (digits) forgetInShares({ store, restaurantId }, digits);
     for (const reservation of reservationsOf(kinds, restaurantId, customer)) {
       kinds.reservations.put(restaurantId, { ...reservation, customerName: ANONYMOUS, customerPhone: null, customerEmail: null, notes: null });
     }

@@ -67,7 +67,9 @@ export async function listCustomers(client: CustomerApiClient, query: CustomerLi
   };
 }
 
-export const searchCustomers = async (client: CustomerApiClient, search: string): Promise<Customer[]> => (await listCustomers(client, { search, limit: SEARCH_LIMIT })).customers;
+/** For whoever attaches one to an order: a customer who was forgotten is nobody any more. */
+export const searchCustomers = async (client: CustomerApiClient, search: string): Promise<Customer[]> =>
+  (await listCustomers(client, { search, limit: SEARCH_LIMIT })).customers.filter(({ anonymizedAt }) => !anonymizedAt);
 
 export const createCustomer = async (client: CustomerApiClient, body: NewCustomer): Promise<Customer> => customerOf((await client.post(CUSTOMERS, body, { once: { about: "customer" } })).data);
 

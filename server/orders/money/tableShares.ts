@@ -49,7 +49,13 @@ export type NewShareRequest = z.infer<typeof newShare>;
 export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
 export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
-const sharesIn = (desk: Desk) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, label: "Part fidélité" });
+const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, label: "Part fidélité" });
+
+/** Takes a person out of the shares that they paid. */
+export function forgetInShares(desk: Pick<Desk, "store" | "restaurantId">, digits: string): void {
+  const shares = sharesIn(desk);
+  for (const share of shares.list(desk.restaurantId)) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone: "", customerName: null });
+}
 
 const refuse = (code: LoyaltyErrorCode): never => {
   throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);

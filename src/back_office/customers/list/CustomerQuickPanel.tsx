@@ -8,6 +8,7 @@ import { type LoyaltyAccount, lookupLoyaltyAccount } from "@/customers/loyaltySe
 import type { Customer } from "@/customers/records";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { ProgressBar } from "../../shared/ProgressBar";
@@ -38,9 +39,15 @@ export function CustomerQuickPanel(props: CustomerQuickPanelProps) {
     window.addEventListener("keydown", listener);
     return () => window.removeEventListener("keydown", listener);
   }, [inline]);
-  if (!inline) return <Overlay {...props} label={label} />;
+  return inline ? <Column {...props} label={label} /> : <Overlay {...props} label={label} />;
+}
+
+const WIDTH = "440px";
+
+function Column({ label, ...props }: CustomerQuickPanelProps & { label: string }) {
+  useFloatingPlace({ end: WIDTH });
   return (
-    <aside aria-label={label} className="flex w-110 shrink-0 flex-col overflow-y-auto border-s border-border bg-background p-4">
+    <aside aria-label={label} style={{ width: WIDTH }} className="flex shrink-0 flex-col overflow-y-auto border-s border-border bg-background p-4">
       <Content {...props} />
     </aside>
   );

@@ -19,6 +19,8 @@ export const CustomerAvatar = ({ name, className }: { name: string; className?: 
   </span>
 );
 
+const badge = "shrink-0 rounded-sm px-1.5 py-0.5 text-xs font-semibold";
+
 interface CustomerRowProps {
   customer: Customer;
   isSelected: boolean;
@@ -37,17 +39,19 @@ export function CustomerRow({ customer, isSelected, eurosPer100, canManagePrivac
   const exportLabel = customerTranslate("Export RGPD");
   const anonymizeLabel = customerTranslate("Anonymiser (RGPD)");
   return (
-    <li className={cn("flex items-center pe-2", isSelected && "bg-action/8")}>
-      <button type="button" aria-pressed={isSelected} onClick={onSelect} className={cn(rowGrid, "focus-halo min-h-16 py-2 ps-3 text-start can-hover:bg-surface-2")}>
+    <li className={cn("flex items-center pe-2", isSelected ? "bg-action/8" : "can-hover:bg-surface-2")}>
+      <button type="button" aria-pressed={isSelected} onClick={onSelect} className={cn(rowGrid, "focus-halo min-h-16 py-2 ps-3 text-start")}>
         <CustomerAvatar name={name} />
         <span className="min-w-0">
-          <span className="flex flex-wrap items-center gap-x-2 gap-y-0.5">
-            <strong className="max-w-full truncate">{name}</strong>
-            {segment && <span className={cn("rounded-sm px-1.5 py-0.5 text-xs font-semibold", segment.badgeStyle)}>{segment.badge()}</span>}
+          <span className="flex items-center gap-1.5">
+            <strong className="truncate">{name}</strong>
             <ConsentMark isGiven={consentGiven} />
-            {anonymizedAt && <span className={cn("rounded-sm px-1.5 py-0.5 text-xs font-semibold", ds.badge.error)}>{customerTranslate("Anonymise")}</span>}
           </span>
-          <span className="block truncate text-sm text-muted">{email || customerTranslate("Pas d’email")}</span>
+          <span className="flex items-center gap-1.5 text-sm text-muted">
+            {segment && <span className={cn(badge, segment.badgeStyle)}>{segment.badge()}</span>}
+            {anonymizedAt && <span className={cn(badge, ds.badge.error)}>{customerTranslate("Anonymise")}</span>}
+            <span className="truncate">{email || customerTranslate("Pas d’email")}</span>
+          </span>
         </span>
         <span dir="ltr" className={cn(wideCell, "text-sm tabular-nums")}>
           {phone || "—"}

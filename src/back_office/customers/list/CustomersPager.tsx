@@ -12,8 +12,7 @@ interface CustomersPagerProps {
 }
 
 export const CustomersPager = ({ total, page, totalPages, onChange }: CustomersPagerProps) => (
-  <nav className="flex flex-wrap items-center justify-between gap-2">
-    <p className="text-sm text-muted tabular-nums">{customerTranslate("{{p0}} client{{p1}}", { p0: total, p1: total > 1 ? "s" : "" })}</p>
+  <nav className="flex flex-wrap items-center gap-x-4 gap-y-2">
     <div className="flex flex-wrap gap-1">
       <button type="button" disabled={page <= 1} onClick={() => onChange(page - 1)} className={cn(button, ds.button.secondary)}>
         {customerTranslate("Prec.")}
@@ -27,5 +26,6 @@ export const CustomersPager = ({ total, page, totalPages, onChange }: CustomersP
         {customerTranslate("Suiv.")}
       </button>
     </div>
+    <p className="text-sm text-muted tabular-nums">{customerTranslate("{{p0}} client{{p1}}", { p0: total, p1: total > 1 ? "s" : "" })}</p>
   </nav>
 );

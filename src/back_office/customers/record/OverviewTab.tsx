@@ -46,7 +46,7 @@ export function OverviewTab({ customer, orders, onChanged, onShowOrders }: Overv
           }}
         />
       ) : (
-        <div className="grid items-start gap-4 lg:grid-cols-2">
+        <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
           <ContactCard customer={customer} onEdit={() => setEditing(true)} onChanged={onChanged} />
           <div className="flex flex-col gap-4">
             {stats?.favoriteProduct && (

@@ -18,7 +18,7 @@ interface PrivacyTabProps {
 export function PrivacyTab({ customer, canManagePrivacy, onChanged, onAnonymized }: PrivacyTabProps) {
   const privacy = usePrivacy(onAnonymized);
   return (
-    <div className="grid items-start gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
       <ConsentCard customer={customer} onChanged={onChanged} />
       {canManagePrivacy && (
         <Panel as="section" className="flex flex-col items-start gap-3">

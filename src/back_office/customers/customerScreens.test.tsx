@@ -1,0 +1,138 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter, Route, Routes } from "react-router";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { kinds } from "../../../server/model";
+import { ClientsHubPage } from "./ClientsHubPage";
+import { CustomerDetailPage } from "./record/CustomerDetailPage";
+
+const sent: string[] = [];
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({ messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
+  backEnd.addMember("bistro", "ana@bistro.test");
+  backEnd.context.store.saveSetting("bistro", "loyalty", { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
+  const { customers, loyaltyAccounts, categories, products } = records();
+  const createdAt = new Date().toISOString();
+  const nothing = { addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null, orderCount: 2, totalSpent: 40, consentGiven: true, consentDate: createdAt, anonymizedAt: null, acquisitionSource: "MANUAL" as const, createdAt };
+  customers.put("bistro", { ...nothing, id: "lea", name: "Léa Petit", phone: "0639980101", email: "lea@example.com" });
+  customers.put("bistro", { ...nothing, id: "tom", name: "Tom Roux", phone: "0639980202", email: "tom@example.com" });
+  loyaltyAccounts.put("bistro", { id: "a-lea", phone: "0639980101", customerName: "Léa Petit", points: 30, totalEarned: 30, totalRedeemed: 0, createdAt, updatedAt: createdAt });
+  const category = { description: null, image: null, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt };
+  categories.put("bistro", { ...category, id: "cafes", name: "Cafés", order: 0 });
+  products.put("bistro", { id: "expresso", name: "Expresso", description: null, price: 2, takeawayPrice: null, vatRate: 10, image: null, categoryId: "cafes", categoryLinks: [], optionGroupIds: [], active: true, order: 0, allergens: [], pricingType: "UNIT", tieredPricing: null, createdAt });
+});
+beforeEach(async () => {
+  await signIn();
+  notifStore.setState({ notifs: [] });
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+});
+afterAll(() => backEnd.dispose());
+
+const records = () => kinds(backEnd.context.store);
+const balance = () => records().loyaltyAccounts.get("bistro", "a-lea").points;
+const said = () => notifStore.getState().notifs.map(({ message }) => message);
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+const type = (label: string | RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const open = (address: string) =>
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <Routes>
+        <Route path="/customers" element={<ClientsHubPage />} />
+        <Route path="/customers/:id" element={<CustomerDetailPage />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+
+it("gives points once, although the first answer was lost", async () => {
+  open("/customers/lea?tab=loyalty");
+  const adjust = async () => {
+    fireEvent.click(await screen.findByRole("button", { name: "Ajuster les points" }));
+    type(/^Points \(/, "+50");
+    type("Motif (obligatoire)", "Attente trop longue");
+    press("Valider");
+  };
+  await adjust();
+  await waitFor(() => expect(said()).toContain("Points ajustés"));
+  expect(balance()).toBe(80);
+  notifStore.setState({ notifs: [] });
+
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/adjust");
+  await adjust();
+  await screen.findByText("Impossible d'ajuster les points.");
+  expect(balance()).toBe(130);
+  backEnd.faults.dropAnswer = () => false;
+  press("Valider");
+  await waitFor(() => expect(said()).toContain("Points ajustés"));
+  expect(balance()).toBe(130);
+});
+
+it("sends a campaign once, however often its answer is lost", async () => {
+  open("/customers?tab=loyalty");
+  press("Campagnes");
+  await screen.findByText("Aucune campagne pour l’instant.");
+  press("Lancer une campagne");
+  const dialog = within(screen.getByRole("dialog"));
+  await dialog.findByText("2 clients joignables (consentement et coordonnées requis)");
+  type("Nom de la campagne", "Rentrée");
+  type("Objet", "Un café offert");
+  type("Message", "À bientôt");
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("/campaigns");
+  press("Envoyer à 2 clients");
+  await waitFor(() => expect(said().join()).toContain("ne partira qu'une fois"));
+  backEnd.faults.dropAnswer = () => false;
+  press("Envoyer à 2 clients");
+  await waitFor(() => expect(said()).toContain("Campagne envoyée à 2 clients"));
+  expect(sent.sort()).toEqual(["lea@example.com", "tom@example.com"]);
+  expect(await screen.findByRole("cell", { name: "Rentrée" })).toBeTruthy();
+});
+
+it("asks before balances are lost, keeps what is typed meanwhile, and switches every till", async () => {
+  open("/customers?tab=loyalty");
+  fireEvent.click(await screen.findByRole("button", { name: /^Visites/ }));
+  await screen.findByText(/1 client a encore des points/);
+  await screen.findByRole("option", { name: "Expresso" });
+  type("Produit offert", "expresso");
+  press("Enregistrer");
+  const question = within(await screen.findByRole("alertdialog"));
+  expect(balance()).toBeGreaterThan(0);
+  fireEvent.click(question.getByRole("button", { name: "Changer quand même" }));
+  press("1 an");
+  await waitFor(() => expect(said()).toContain("Programme de fidélité enregistré"));
+  expect([balance(), screen.getByRole("button", { name: "1 an" }).getAttribute("aria-pressed")]).toEqual([0, "true"]);
+
+  fireEvent.click(screen.getByRole("switch", { name: "Activer la fidélité" }));
+  press("Enregistrer");
+  await waitFor(() => expect(businessStore.getState().features.loyalty).toBe(false));
+  businessStore.getState().applyFeaturesUpdate({ loyalty: true });
+});
+
+it("tells a customer who does not exist from a server that does not answer", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/customers/nobody");
+  open("/customers/nobody");
+  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  expect(screen.queryByText("Client introuvable.")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(retry);
+  expect(await screen.findByText("Client introuvable.")).toBeTruthy();
+});
+
+it("never shows a server that does not answer as a restaurant without customers", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/api/admin/customers");
+  open("/customers");
+  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  expect(screen.queryByText("Aucun client enregistre")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(retry);
+  const row = (name: string) => screen.queryByRole("button", { name: new RegExp(`${name}.*@example.com`) });
+  await waitFor(() => expect(row("Léa Petit")).toBeTruthy());
+  fireEvent.change(screen.getByPlaceholderText("Nom, téléphone, email…"), { target: { value: "roux" } });
+  await waitFor(() => expect(row("Léa Petit")).toBeNull(), { timeout: 3000 });
+  expect(row("Tom Roux")).toBeTruthy();
+});
