@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { tr } from "@/i18n";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -20,7 +20,7 @@ interface SidePanelProps {
   onClose: () => void;
 }
 
-function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose }: SidePanelProps & { titleId: string }) {
+function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose }: SidePanelProps & { titleId?: string }) {
   return (
     <>
       <header className="shrink-0 border-b border-border bg-surface">
@@ -44,17 +44,11 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
   );
 }
 
-function Sheet(props: SidePanelProps) {
-  const titleId = useId();
-  const trap = useFocusTrap();
-  return (
-    <DialogLayer className="fixed inset-0 z-50 flex items-end bg-black/60 pb-(--covered-bottom) animate-fade-in" onDismiss={props.onClose}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-labelledby={titleId} className="flex h-[88dvh] max-h-[calc(100dvh-var(--covered-bottom))] w-full animate-sheet-in flex-col rounded-t-lg bg-background text-main shadow-float">
-        <PanelContent {...props} titleId={titleId} />
-      </div>
-    </DialogLayer>
-  );
-}
+const Sheet = (props: SidePanelProps) => (
+  <DialogFrame label={props.title} side="bottom" onDismiss={props.onClose}>
+    <PanelContent {...props} />
+  </DialogFrame>
+);
 
 function Column(props: SidePanelProps) {
   const titleId = useId();

@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback, useId, useState } from "react";
 import { tr } from "@/i18n";
-import { type Confirm, DialogLayer, useConfirm, useFocusTrap } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { type Confirm, DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs";
+import { ds, POSButton } from "@/ui/kit";
 
 export type Choice = "primary" | "secondary" | undefined;
 export type ConfirmChoice = (title: string, message: string, primaryLabel: string, secondaryLabel: string) => Promise<Choice>;
@@ -15,15 +15,12 @@ interface ChoiceRequest {
 }
 
 function ChoiceDialog({ title, message, primaryLabel, secondaryLabel, answer }: ChoiceRequest) {
-  const id = useId();
-  const trap = useFocusTrap();
+  const messageId = useId();
   return (
-    <DialogLayer className={ds.overlay}>
-      <div ref={trap} role="alertdialog" aria-modal="true" aria-labelledby={`${id}title`} aria-describedby={`${id}message`} className={cn(ds.modal, "mx-4 w-full max-w-sm p-6")}>
-        <h2 id={`${id}title`} className={ds.text.dialogTitle}>
-          {title}
-        </h2>
-        <p id={`${id}message`} className="mt-2 text-[15px] leading-relaxed text-muted">
+    <DialogFrame label={title} describedBy={messageId} maxWidth="max-w-sm" isAlert>
+      <DialogBody className="p-6">
+        <h2 className={ds.text.dialogTitle}>{title}</h2>
+        <p id={messageId} className="mt-2 text-[15px] leading-relaxed text-muted">
           {message}
         </p>
         <div className="mt-6 flex flex-col gap-2">
@@ -35,8 +32,8 @@ function ChoiceDialog({ title, message, primaryLabel, secondaryLabel, answer }: 
             {tr("Annuler")}
           </POSButton>
         </div>
-      </div>
-    </DialogLayer>
+      </DialogBody>
+    </DialogFrame>
   );
 }
 

@@ -1,8 +1,8 @@
-import { Armchair, BrickWall, DoorOpen, ImagePlus, Leaf, type LucideIcon, RectangleHorizontal, Spline, Trash2, Type, Wine, X } from "lucide-react";
+import { Armchair, BrickWall, DoorOpen, ImagePlus, Leaf, type LucideIcon, RectangleHorizontal, Spline, Trash2, Type, Wine } from "lucide-react";
 import type { ReactNode } from "react";
 import { tr } from "@/i18n";
 import type { DecorType } from "@/tables/store/floorData";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { DECOR_LIBRARY } from "./editorCatalogue";
 
@@ -54,19 +54,11 @@ export function DecorPanel({ hasBackground, onAddTable, onDrawWall, onAddDecor, 
 
 /** The same from the side, where the plan needs the whole width. */
 export function DecorDrawer({ onClose, children }: { onClose: () => void; children: ReactNode }) {
-  const trap = useFocusTrap();
   const title = tr("Decor et tables");
   return (
-    <DialogLayer className="fixed inset-0 z-50 bg-black/60 animate-fade-in" onDismiss={onClose}>
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={title} className="flex h-full w-72 max-w-[85vw] flex-col gap-3 overflow-y-auto border-e border-border bg-surface p-4 text-main">
-        <header className="flex items-center justify-between gap-2">
-          <h2 className={ds.text.dialogTitle}>{title}</h2>
-          <button type="button" aria-label={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-            <X aria-hidden size={20} />
-          </button>
-        </header>
-        {children}
-      </div>
-    </DialogLayer>
+    <DialogFrame label={title} side="start" maxWidth="max-w-72" onDismiss={onClose}>
+      <DialogHeader onClose={onClose}>{title}</DialogHeader>
+      <DialogBody className="p-4">{children}</DialogBody>
+    </DialogFrame>
   );
 }

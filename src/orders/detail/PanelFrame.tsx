@@ -44,8 +44,9 @@ export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
       maxWidth="max-w-lg"
       onDismiss={onClose}
       onKeyDown={onKeyDown}
-      className={isDrawer ? "h-full max-h-none rounded-none" : "max-h-[90dvh]"}
-      layerClassName={isDrawer ? "items-stretch justify-end p-0! bg-black/20" : ""}
+      side={isDrawer ? "end" : undefined}
+      className={isDrawer ? "" : "max-h-[90dvh]"}
+      layerClassName={isDrawer ? "bg-black/20" : ""}
     >
       {children}
     </DialogFrame>

@@ -15,6 +15,8 @@ export interface DialogFrameProps {
   maxWidth?: `max-w-${string}`;
   /** As high as its content; "tall" for all the height there is, the whole screen on phones; "page" in place of the page. */
   height?: "content" | "tall" | "page";
+  /** Comes in from this side of the page, as high as it or, from the bottom, as wide. */
+  side?: "start" | "end" | "bottom" | undefined;
   /** Asks something that must be answered first. */
   isAlert?: boolean;
   /** A tap beside the dialog. Without it such a tap does nothing. */
@@ -29,26 +31,37 @@ export interface DialogFrameProps {
   children: ReactNode;
 }
 
+const SIDE_LAYER = "fixed inset-0 z-50 flex bg-black/60 pb-(--covered-bottom) animate-fade-in";
+
 const LAYERS = {
-  content: "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)]",
-  tall: "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)]",
-  page: "bg-background text-main",
+  content: cn(ds.overlay, "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)]"),
+  tall: cn(ds.overlay, "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)]"),
+  page: cn(ds.overlay, "bg-background text-main"),
+  start: SIDE_LAYER,
+  end: cn(SIDE_LAYER, "justify-end"),
+  bottom: cn(SIDE_LAYER, "items-end"),
 };
 
 const PANELS = {
   content: cn(ds.modal, "max-h-full"),
   tall: cn(ds.modal, "h-full max-h-184 max-md:max-h-none max-md:rounded-none max-md:border-0"),
   page: "h-full",
+  start: "h-full border-e border-border bg-surface text-main shadow-float",
+  end: "h-full border-s border-border bg-surface text-main shadow-float",
+  bottom: "h-[88dvh] max-h-full animate-sheet-in rounded-t-lg bg-background text-main shadow-float",
 };
+
+const IS_AS_WIDE_AS_THE_PAGE: ReadonlySet<keyof typeof PANELS> = new Set(["page", "bottom"]);
 
 /**
  * The frame of every dialog: its layer, its size, its name and the keyboard focus. What is in it is the caller's, from
  * top to bottom: a `DialogHeader`, a `DialogBody` that scrolls, a `footer` that stays.
  */
-export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", isAlert = false, onDismiss, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
+export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", side, isAlert = false, onDismiss, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
   const trap = useFocusTrap({ focus });
+  const shape = side ?? height;
   return (
-    <DialogLayer className={cn(ds.overlay, LAYERS[height], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
+    <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- typed digits go where the keys of a pad go */}
       <div
         ref={trap}
@@ -58,7 +71,7 @@ export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height 
         aria-describedby={describedBy}
         tabIndex={focus === "dialog" ? -1 : undefined}
         onKeyDown={onKeyDown}
-        className={cn("flex w-full flex-col overflow-hidden outline-none", PANELS[height], height !== "page" && maxWidth, className)}
+        className={cn("flex w-full flex-col overflow-hidden outline-none", PANELS[shape], !IS_AS_WIDE_AS_THE_PAGE.has(shape) && maxWidth, className)}
       >
         {children}
       </div>

@@ -6,7 +6,7 @@ import { formatCustomerAmount } from "@/customers/format";
 import { customerTranslate } from "@/customers/i18n";
 import { type LoyaltyAccount, lookupLoyaltyAccount } from "@/customers/loyaltyService";
 import type { Customer } from "@/customers/records";
-import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
+import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { loadFailureText } from "@/ui/page/loadFailureText";
@@ -53,16 +53,13 @@ function Column({ label, ...props }: CustomerQuickPanelProps & { label: string }
   );
 }
 
-function Overlay({ label, ...props }: CustomerQuickPanelProps & { label: string }) {
-  const trap = useFocusTrap();
-  return (
-    <DialogLayer onDismiss={props.onClose} className="fixed inset-0 z-50 flex justify-end bg-black/40 animate-fade-in">
-      <div ref={trap} role="dialog" aria-modal="true" aria-label={label} className="flex h-full w-full max-w-[26rem] flex-col overflow-y-auto overscroll-contain bg-background p-4 text-main shadow-float">
-        <Content {...props} />
-      </div>
-    </DialogLayer>
-  );
-}
+const Overlay = ({ label, ...props }: CustomerQuickPanelProps & { label: string }) => (
+  <DialogFrame label={label} side="end" maxWidth="max-w-104" onDismiss={props.onClose} className="bg-background">
+    <DialogBody className="flex flex-col p-4">
+      <Content {...props} />
+    </DialogBody>
+  </DialogFrame>
+);
 
 const Tile = ({ label, value }: { label: string; value: string | number }) => (
   <Panel padding="sm" className="min-w-0 text-center">
