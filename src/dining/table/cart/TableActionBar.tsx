@@ -37,7 +37,7 @@ export function TableActionBar({ onMoveItems, onMoveTable, onMerge, onClose, onT
     { label: tr("Fermer la table"), short: tr("Fermer"), Icon: CircleX, onClick: onClose, isDanger: true },
   ];
   return (
-    <div className="grid auto-cols-fr grid-flow-col gap-1">
+    <div className="grid auto-cols-fr grid-flow-col gap-1 has-[>:nth-child(5)]:gap-0.5 has-[>:nth-child(5)]:*:px-0 has-[>:nth-child(5)]:*:text-[0.6875rem] has-[>:nth-child(5)]:*:tracking-tight">
       {actions.map(({ label, short, Icon, onClick, disabled, isDanger }) => (
         <button
           key={label}

@@ -109,12 +109,12 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
   const step = cn(ds.iconButton, "touch-target relative size-9 border border-border bg-surface text-main");
   const action = (label: string, text: string, onClick: (() => void) | undefined, className: string) =>
     onClick && (
-      <button type="button" aria-label={label} title={label} onClick={onClick} className={cn(className, "px-2")}>
+      <button type="button" aria-label={label} title={label} onClick={onClick} className={className}>
         {text}
       </button>
     );
   return (
-    <div className="flex flex-wrap items-center gap-1.5">
+    <div className="flex flex-wrap items-center gap-1">
       {chip}
       {!sent && (
         <>

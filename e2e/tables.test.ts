@@ -1,0 +1,90 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { desktopShell } from "../shell/desktopShell";
+import { openTill, startTill, type Till, watchErrors } from "./harness";
+
+const dataDir = mkdtempSync(join(tmpdir(), "varno-tables-"));
+const webDir = fileURLToPath(new URL("../dist", import.meta.url));
+let till: Till;
+
+beforeAll(async () => {
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+});
+afterAll(async () => {
+  await till.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+const tickets = (printer: string) => {
+  const spool = join(dataDir, "printers", printer);
+  return readdirSync(spool).filter((name) => name.endsWith(".txt")).sort().map((name) => readFileSync(join(spool, name), "utf8").replace(/\s+/g, " "));
+};
+
+async function order(page: Page, category: string, ...dishes: RegExp[]) {
+  await page.getByRole("button", { name: new RegExp(`^${category}`, "i") }).first().click();
+  for (const dish of dishes) await page.locator("main .tile").filter({ hasText: dish }).first().click();
+}
+const line = (page: Page, name: RegExp) => page.getByRole("article", { name });
+
+it("serves a table for four and settles it part by part, though the last answer is lost and the till reloaded", async () => {
+  const page = await openTill(till);
+  await page.goto(`${till.server.url}/#/tables`);
+  await page.locator("#table-table-5").click();
+  const opening = page.getByRole("dialog", { name: "Ouverture de table" });
+  for (const _guest of [3, 4]) await opening.getByRole("button", { name: "Un couvert de plus" }).click();
+  await opening.getByRole("button", { name: "Ouvrir la table" }).click();
+  const errors = watchErrors(page);
+
+  await order(page, "Entrées", /Soupe/i, /Soupe/i, /Terrine/i);
+  await order(page, "Plats", /saumon/i, /Risotto/i);
+  for (const main of [/saumon/i, /Risotto/i]) await line(page, main).getByRole("button", { name: "Plus tard" }).click();
+  await order(page, "Apéritifs", /Spritz/i);
+  await line(page, /Spritz/).getByRole("button", { name: "Ajouter une note" }).click();
+  await line(page, /Spritz/).getByRole("textbox").fill("sans glaçon");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Envoyer en cuisine (4)" }).click();
+  await expect.poll(() => tickets("cuisine")).toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*1x Spritz.*sans glaçon/)]);
+
+  await line(page, /Terrine/).getByRole("button", { name: "Annuler un article" }).click();
+  await page.getByRole("dialog", { name: "Annuler un article" }).getByText("Produit indisponible").click();
+  await page.getByRole("button", { name: "Annuler 1 article(s)" }).click();
+  await page.getByRole("button", { name: "Envoyer les modifications (1)" }).click();
+  await page.getByRole("button", { name: "Envoyer les 2 en attente" }).click();
+  await expect.poll(() => tickets("cuisine").slice(1)).toEqual([expect.stringMatching(/RETIRE: Terrine.*Produit indisponible/), expect.stringMatching(/saumon.*Risotto/)]);
+
+  await page.getByRole("button", { name: "Appeler l'addition" }).click();
+  const bill = page.getByRole("dialog", { name: "Addition de la table" });
+  await bill.getByText("66,20 €", { exact: true }).waitFor();
+  for (const dish of [/^.*Soupe/, /saumon/]) await bill.getByRole("button", { name: dish }).first().click();
+  await bill.getByRole("button", { name: /^Espèces/ }).click();
+  await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  await bill.getByText("35,40 €", { exact: true }).waitFor();
+
+  await bill.getByRole("button", { name: /^Partager par montant/ }).click();
+  const shares = page.getByRole("dialog", { name: "Paiement scindé" });
+  await shares.getByRole("button", { name: /^2 parts/ }).click();
+  await shares.getByRole("button", { name: /^Espèces/ }).click();
+  await shares.getByText("1 paiement(s) encaisse(s)").waitFor();
+
+  till.server.faults.dropAnswer = ({ url }) => url === "/api/payments/counter/confirm";
+  await shares.getByRole("button", { name: "Reste", exact: true }).click();
+  await shares.getByRole("button", { name: /^TPE externe/ }).click();
+  await bill.getByText(/L’argent est reçu/).waitFor({ timeout: 60_000 });
+  till.server.faults.dropAnswer = () => false;
+  await page.reload();
+
+  // Nobody is asked for anything again.
+  await page.getByText(/paiement enregistré, table libérée/).waitFor();
+  await expect.poll(() => page.url()).toMatch(/#\/tables$/);
+  const { payments } = kinds(till.server.context.store);
+  const taken = (means: string) => Math.round(payments.list(COMPTOIR.id).filter(({ kind, method }) => kind === "SALE" && method === means).reduce((sum, { amount }) => sum + amount, 0) * 100) / 100;
+  expect([taken("CASH"), taken("COUNTER")]).toEqual([48.5, 17.7]);
+  await vi.waitFor(() => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1), 10_000);
+  expect(errors.filter((error) => !/ERR_EMPTY_RESPONSE|Failed to load|Till:/.test(error))).toEqual([]);
+}, 120_000);
