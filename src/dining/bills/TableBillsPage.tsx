@@ -49,7 +49,9 @@ export function TableBillsPage() {
   const [openBillId, setOpenBillId] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
-  const external = useMemo(() => unadoptedBills(bills, tables, sessions), [bills, tables, sessions]);
+  /** The server may be slow to say so, or away: nobody pays twice meanwhile. */
+  const [paidIds, setPaidIds] = useState<readonly string[]>([]);
+  const external = useMemo(() => unadoptedBills(bills, tables, sessions).filter(({ id }) => !paidIds.includes(id)), [bills, tables, sessions, paidIds]);
 
   const collect = (bill: TableBill) => {
     const table = resolveBillTable(bill, tables);
@@ -59,7 +61,10 @@ export function TableBillsPage() {
   };
   const pay = async (bill: TableBill, method: ExternalBillMethod) => {
     setBusy(true);
-    if (await payWaiterBill(bill, method)) setOpenBillId(null);
+    if (await payWaiterBill(bill, method)) {
+      setOpenBillId(null);
+      setPaidIds((before) => [...before, bill.id]);
+    }
     await refresh();
     setBusy(false);
   };

@@ -110,6 +110,31 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));
 }, 20_000);
 
+it("keeps on the table what guests order after they have paid, while the server still has to hear of it", async () => {
+  const page = await openPage();
+  await page.order(30);
+  backEnd.faults.dropAnswer = ({ url }) => url === CONFIRM;
+  expect(await page.pay("rest", "COUNTER", 30)).toBe("refused");
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "custom-cafe", name: "Café", price: 2, quantity: 2 }]);
+  backEnd.faults.dropAnswer = () => false;
+  await page.resumeBookings();
+  expect(page.session()).toMatchObject({ couverts: 2, items: [{ name: "Café", quantity: 2, paidQuantity: 0 }], backendOrderIds: [] });
+  expect(page.store().history[0]).toMatchObject({ closeReason: "paid", revenue: 30 });
+  expect(page.left()).toBe(4);
+  expect(await page.pay("rest", "CASH", 4)).toBe("closed");
+  expect(taken()).toEqual({ COUNTER: 30, CASH: 4 });
+}, 20_000);
+
+it("gives back out of the drawer what a table had paid that is cancelled", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  expect(await page.payAmount(10, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(taken()).toEqual({ TABLE_PARTIAL: 10 }));
+  const { cancelTable } = await import("../table/actions/closeTable");
+  expect(await cancelTable(TABLE)).toBe(true);
+  expect(taken()).toEqual({ TABLE_PARTIAL: 0 });
+});
+
 it("counts what was paid elsewhere before it asks for anything", async () => {
   const page = await openPage();
   await page.order(30, 20);

@@ -12,6 +12,8 @@ import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import type { Confirm } from "@/ui/dialogs";
+import { finishBooking } from "../settlement/service/bookTable";
+import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
 import { canMergeTables, mergeTables, transferTable } from "./actions/moveTable";
@@ -57,7 +59,13 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
     if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
     if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
   };
+  /** Paid, and the server has not heard of it: there is nothing to owe, and nothing to cancel. */
+  const finish = async () => {
+    if (await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId))))) void navigate("/tables");
+    else if (tableStore.getState().sessions[tableId]?.booking) toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
+  };
   const closeTable = () => {
+    if (session.booking) return void finish();
     if (session.items.length === 0 && !session.backendOrderIds?.length) void cancel();
     else setDialog("close");
   };
@@ -91,7 +99,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       onMerge={() => setDialog("merge")}
       onClose={closeTable}
       onTakeOver={externalBillIds.length > 0 ? takeOver : undefined}
-      hasItems={session.items.some((line) => unpaidQuantity(line) > 0)}
+      hasItems={!session.booking && session.items.some((line) => unpaidQuantity(line) > 0)}
       canManageTables={can("manage_tables")}
     />
   );

@@ -96,6 +96,17 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
   return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
 }
 
+/** A table whose orders are all paid, and what its guests ordered while the server was being told of it. */
+export function splitPaidSession(session: TableSession, paidOrderIds: readonly string[], now: string): { paid: TableSession; next: TableSession | null } {
+  const isPaid = ({ sent, backendOrderId }: TableLine) => sent && (!backendOrderId || paidOrderIds.includes(backendOrderId));
+  const items = session.items.filter((line) => !isPaid(line) && line.paidQuantity < line.quantity);
+  const paid = { ...session, items: session.items.filter((line) => !items.includes(line)).map((line) => ({ ...line, paidQuantity: line.quantity })) };
+  if (items.length === 0) return { paid, next: null };
+  const { tableId, couverts, servedBy, customer, handoffs } = session;
+  const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
+  return { paid, next: { ...openedSession(tableId, couverts, now, servedBy ?? null), items, backendOrderIds, ...(customer ? { customer } : {}), ...(handoffs ? { handoffs } : {}) } };
+}
+
 /** Where the server has put the units of a sent line that moved. */
 export interface SentLineMove {
   /** The order that holds them now. */

@@ -2,7 +2,7 @@ import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
-import { closedSessionEntry, holdsMoney, merged, openedSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
+import { closedSessionEntry, holdsMoney, merged, openedSession, splitPaidSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
 import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
@@ -14,6 +14,8 @@ export interface SessionActions {
   openSession: (tableId: string, covers: number) => void;
   /** Frees the table and puts it into the history as closed by hand. */
   closeSession: (tableId: string) => void;
+  /** Everybody has paid. What was ordered after that stays on the table, for its next bill. */
+  closePaidSession: (tableId: string, paidOrderIds: readonly string[]) => void;
   requestBill: (tableId: string) => void;
   reopenSession: (tableId: string) => void;
   setSessionCustomer: (tableId: string, customer: Partial<SessionCustomer> | null) => void;
@@ -58,6 +60,15 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = data.sessions[tableId];
       change(session ? closed(data, session, "forced") : {});
+    },
+
+    closePaidSession: (tableId, paidOrderIds) => {
+      const data = latest();
+      const session = data.sessions[tableId];
+      if (!session) return;
+      const { paid, next } = splitPaidSession(session, paidOrderIds, new Date().toISOString());
+      const after = closed(data, paid, "paid");
+      change(next ? { ...after, sessions: { ...after.sessions, [tableId]: next } } : after);
     },
 
     requestBill: (tableId) =>

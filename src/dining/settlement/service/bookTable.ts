@@ -8,7 +8,6 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import type { Booking } from "@/payments/collect/collection";
-import { unpaidQuantity } from "@/tables/rules/lines";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -72,33 +71,28 @@ export interface LastGuest extends PaidItems {
   vatRateOf: ReceiptTable["vatRateOf"];
 }
 
-function printFinalReceipt(session: TableSession, legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): void {
+function printFinalReceipt(session: TableSession, paidOrderIds: readonly string[], legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): void {
   const tableName = tableNameOf(session.tableId);
   const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
-  Promise.all((session.backendOrderIds ?? []).map(fetchOrder))
+  Promise.all(paidOrderIds.map(fetchOrder))
     .then((orders) => printTableReceipt(orders, tableName, legs, session.couverts))
     .catch((error: unknown) => reportError("TableSessionPage:tableReceipt", error));
 }
 
 /** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
-async function closePaidTable(tableId: string, creditNote: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
+async function closePaidTable(tableId: string, paidOrderIds: readonly string[], creditNote: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
   const session = sessionOf(tableId);
   if (!session) return;
-  await settleShares(tableId, session.backendOrderIds ?? []);
+  await settleShares(tableId, paidOrderIds);
   for (const billId of session.externalBillIds ?? []) settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
-  printFinalReceipt(session, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
-  const { payItems, endBooking } = tableStore.getState();
-  endBooking(tableId);
-  payItems(
-    tableId,
-    session.items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) })),
-  );
+  printFinalReceipt(session, paidOrderIds, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
+  tableStore.getState().closePaidSession(tableId, paidOrderIds);
 }
 
 /**
  * Ends what `startBooking` wrote down: the money is there, and only the server has to hear of it. True when the table is
- * closed. Orders that the server has already are not paid again.
+ * free. Orders that the server has already are not paid again.
  */
 export async function finishBooking(tableId: string, known: readonly Order[] = [], lastGuest?: LastGuest, hadPayments = true): Promise<boolean> {
   const session = sessionOf(tableId);
@@ -113,6 +107,8 @@ export async function finishBooking(tableId: string, known: readonly Order[] = [
     return false;
   }
   const creditNote = booking.orders.flatMap((order) => settlementPayments(order, order.due)).filter(({ method }) => method === "CREDIT_NOTE");
-  await closePaidTable(tableId, creditNote, lastGuest, hadPayments);
-  return true;
+  // Whoever orders again while the server is being told has another bill.
+  const paid = new Set([...(sessionOf(tableId)?.confirmedBackendOrderIds ?? []), ...booking.orders.map(({ orderId }) => orderId)]);
+  await closePaidTable(tableId, (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id)), creditNote, lastGuest, hadPayments);
+  return sessionOf(tableId) === undefined;
 }

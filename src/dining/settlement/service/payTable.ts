@@ -188,8 +188,11 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   const tip = round2(Math.max(0, Math.min(figures.tip, sumOfLegs(taken))));
   const lastGuest = { leg: summaryLeg(taken, method), selection: wholeRest(session), tip, legs: taken, vatRateOf, ...(loyalty ? { loyalty } : {}) };
   const isClosed = await finishBooking(tableId, placed.map(({ order }) => order), lastGuest, before.length > 0);
-  return isClosed ? "closed" : "refused";
+  return outcomeOf(tableId, isClosed);
 }
+
+/** Paid and booked, and open all the same: somebody has ordered again. */
+const outcomeOf = (tableId: string, isClosed: boolean): PaymentOutcome => (isClosed ? "closed" : sessionOf(tableId)?.booking ? "refused" : "part");
 
 async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const { tableId } = table;
@@ -197,7 +200,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   const before = sessionOf(tableId);
   if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
-  if (before.booking) return (await finishBooking(tableId)) ? "closed" : "refused";
+  if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
 
   const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
   if (!(await flush(table, before, isLast ? "all" : selection.map(({ itemId }) => itemId)))) return "refused";

@@ -61,7 +61,9 @@ export function TableCart(props: TableCartProps) {
   const button = tableMainButton(progress, { isSending, canPay });
   const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
 
-  const mayDo: LineRights = { canVoid: can("void_item"), canMove: can("manage_tables"), canDiscount: anyLine };
+  // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
+  const isOpen = !session.booking;
+  const mayDo: LineRights = { canVoid: isOpen && can("void_item"), canMove: isOpen && can("manage_tables"), canDiscount: isOpen && anyLine };
 
   return (
     <CartPanelShell
