@@ -7,7 +7,7 @@ export interface IntegrationStatus {
   text: string;
 }
 
-const providerLabels = (): Readonly<Record<string, string>> => ({
+const TPE_PROVIDER_LABELS = (): Readonly<Record<string, string>> => ({
   manual: tr("TPE externe / manuel"),
   stripe: tr("Stripe Terminal"),
   sumup: "SumUp",
@@ -18,7 +18,7 @@ const providerLabels = (): Readonly<Record<string, string>> => ({
   simulator: tr("Simulateur"),
 });
 
-export const tpeProviderLabel = (provider: string): string => providerLabels()[provider] ?? provider;
+export const tpeProviderLabel = (provider: string): string => TPE_PROVIDER_LABELS()[provider] ?? provider;
 
 export function tpeIntegrationStatus(config: Pick<TpeConfig, "provider"> | null | undefined): IntegrationStatus {
   if (!config) return { state: "unknown", text: tr("Indisponible") };

@@ -62,7 +62,7 @@ export const MODULE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures>
   option("delivery", () => tr("Plateformes de livraison"), () => tr("Uber Eats, Deliveroo et autres plateformes.")),
 ];
 
-export const drawerModeLabels = (): Readonly<Record<CashDrawerMode, string>> => ({
+export const DRAWER_MODE_LABELS = (): Readonly<Record<CashDrawerMode, string>> => ({
   printer: tr("Via l'imprimante"),
   independent: tr("Indépendant"),
   disabled: tr("Désactivé"),

@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
-import { deliveryPlatforms } from "./deliveryConfig";
+import { DELIVERY_PLATFORMS } from "./deliveryConfig";
 import type { DeliverySettings } from "./useDeliveryConfig";
 
 export function DeliveryPlatformPicker({ delivery: { config, platform, form, edit, choosePlatform } }: { delivery: DeliverySettings }) {
@@ -16,7 +16,7 @@ export function DeliveryPlatformPicker({ delivery: { config, platform, form, edi
         />
       </SettingsSection>
       <SettingsSection title={tr("Plateforme")} footer={tr("Une seule plateforme peut être connectée à la fois par restaurant.")}>
-        {deliveryPlatforms().map(({ id, label }) => (
+        {DELIVERY_PLATFORMS().map(({ id, label }) => (
           <SettingsRow key={id} label={label} onClick={() => choosePlatform(id)}>
             {id === platform && <Check role="img" aria-label={tr("Plateforme choisie")} size={20} className="text-action-text" />}
           </SettingsRow>

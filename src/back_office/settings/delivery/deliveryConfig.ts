@@ -5,7 +5,7 @@ export type DeliveryPlatform = "UBER_EATS" | "DELIVEROO" | "JUST_EAT" | "DELIVER
 
 const PLATFORMS: readonly DeliveryPlatform[] = ["UBER_EATS", "DELIVEROO", "JUST_EAT", "DELIVERECT", "OTTER", "CUSTOM"];
 
-export const deliveryPlatforms = (): ReadonlyArray<{ id: DeliveryPlatform; label: string }> => {
+export const DELIVERY_PLATFORMS = (): ReadonlyArray<{ id: DeliveryPlatform; label: string }> => {
   const labels: Record<DeliveryPlatform, string> = {
     UBER_EATS: tr("Uber Eats"),
     DELIVEROO: tr("Deliveroo"),
@@ -18,7 +18,7 @@ export const deliveryPlatforms = (): ReadonlyArray<{ id: DeliveryPlatform; label
 };
 
 /** The platform's name; a platform that this till does not know goes by the name that the server gives it. */
-export const deliveryPlatformLabel = (source: string): string => deliveryPlatforms().find(({ id }) => id === source)?.label ?? source;
+export const deliveryPlatformLabel = (source: string): string => DELIVERY_PLATFORMS().find(({ id }) => id === source)?.label ?? source;
 
 /** A connection to a platform. Of a secret the server says only whether there is one. */
 interface DeliveryConnection {

@@ -5,7 +5,7 @@ import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { SettingsRow, SettingsSection, type Tone, ToneIcon } from "@/ui/settings";
-import { deviceStatusLabels, deviceSubtitle, sortDevices } from "./deviceList";
+import { DEVICE_STATUS_LABELS, deviceSubtitle, sortDevices } from "./deviceList";
 
 const SHOWN_AT_FIRST = 6;
 
@@ -54,7 +54,7 @@ export function DeviceGroup({ title, devices, now }: { title: string; devices: r
             icon={<ToneIcon icon={icon} tone={tone} />}
             name={device.identifier === getDeviceId() ? `${device.name} ${tr("(cet appareil)")}` : device.name}
             subtitle={deviceSubtitle(device, now)}
-            pill={{ label: deviceStatusLabels()[status], tone: PILLS[status] }}
+            pill={{ label: DEVICE_STATUS_LABELS()[status], tone: PILLS[status] }}
           />
         );
       })}

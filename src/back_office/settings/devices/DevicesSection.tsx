@@ -8,7 +8,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getDeviceId, getDeviceName } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { drawerModeLabels } from "@/settings/device/preferenceOptions";
+import { DRAWER_MODE_LABELS } from "@/settings/device/preferenceOptions";
 import { cn } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsRow, SettingsSection, ToneIcon } from "@/ui/settings";
@@ -40,7 +40,7 @@ function PeripheralsOfTill() {
         {printer(printerKitchen)}
       </SettingsRow>
       <SettingsRow label={tr("Tiroir-caisse")} {...link("impression", "&tab=drawer")}>
-        {drawerModeLabels()[cashDrawerMode]}
+        {DRAWER_MODE_LABELS()[cashDrawerMode]}
       </SettingsRow>
       <SettingsRow label={tr("Terminal de paiement")} {...link("paiement")} />
     </SettingsSection>

@@ -1,10 +1,10 @@
 import { type Device, deviceStatus } from "@/back_office/shared/devices";
 import { tr } from "@/i18n";
 
-const RANK = { online: 0, offline: 1, disabled: 2 } as const;
+const DEVICE_STATUS_RANK = { online: 0, offline: 1, disabled: 2 } as const;
 const MINUTE_MS = 60_000;
 
-export const deviceStatusLabels = (): Readonly<Record<keyof typeof RANK, string>> => ({ online: tr("En ligne"), offline: tr("Hors ligne"), disabled: tr("Désactivé") });
+export const DEVICE_STATUS_LABELS = (): Readonly<Record<keyof typeof DEVICE_STATUS_RANK, string>> => ({ online: tr("En ligne"), offline: tr("Hors ligne"), disabled: tr("Désactivé") });
 
 export function formatLastSeen(timestamp: string | null, now = Date.now()): string {
   if (!timestamp) return tr("jamais vu");
@@ -20,4 +20,4 @@ export const deviceSubtitle = ({ platform, appVersion, lastHeartbeat }: Pick<Dev
 
 /** Those at work first, the latest heard of before the others. */
 export const sortDevices = (devices: readonly Device[], now = Date.now()): Device[] =>
-  [...devices].sort((a, b) => RANK[deviceStatus(a, now)] - RANK[deviceStatus(b, now)] || Date.parse(b.lastHeartbeat ?? "1970-01-01") - Date.parse(a.lastHeartbeat ?? "1970-01-01"));
+  [...devices].sort((a, b) => DEVICE_STATUS_RANK[deviceStatus(a, now)] - DEVICE_STATUS_RANK[deviceStatus(b, now)] || Date.parse(b.lastHeartbeat ?? "1970-01-01") - Date.parse(a.lastHeartbeat ?? "1970-01-01"));

@@ -32,7 +32,7 @@ export const weekdayLabels = (): Readonly<Record<Weekday, string>> => ({
 });
 
 /** What keeps the week from being saved, or nothing. */
-export function openingHoursError(week: Partial<OpeningHoursWeek>): string | undefined {
+export function validateOpeningHours(week: Partial<OpeningHoursWeek>): string | undefined {
   for (const day of WEEK_DAYS) {
     const hours = week[day];
     if (!hours || hours.closed) continue;
@@ -63,7 +63,7 @@ export async function fetchOpeningHours(): Promise<{ week: OpeningHoursWeek; clo
 
 /** Sends the days that were edited: another till may have changed the others. */
 async function saveOpeningHours(changes: Partial<OpeningHoursWeek>): Promise<OpeningHoursWeek> {
-  const problem = openingHoursError(changes);
+  const problem = validateOpeningHours(changes);
   if (problem) throw new RefusedEntry(problem);
   const { data } = await getClient().put<HoursAnswer>(HOURS, { openingHours: changes });
   const week = normalizeOpeningHours(data.openingHours);

@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import { getTpeConfig } from "@/payments/terminal/tpeConfig";
 import { lastScanLabel, scannerStore } from "@/register/barcode/scannerStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { drawerModeLabels } from "@/settings/device/preferenceOptions";
+import { DRAWER_MODE_LABELS } from "@/settings/device/preferenceOptions";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { useSectionLink } from "../screen/offeredSections";
@@ -24,7 +24,7 @@ export function PeripheralsGroup() {
         {printerCaisse ? tr("Imprimante choisie") : tr("Non configuré")}
       </SettingsRow>
       <SettingsRow label={tr("Tiroir-caisse")} {...link("impression", "&tab=drawer")}>
-        {drawerModeLabels()[cashDrawerMode]}
+        {DRAWER_MODE_LABELS()[cashDrawerMode]}
       </SettingsRow>
       <SettingsRow label={tr("Terminal de paiement")} {...link("paiement")}>
         {terminal && tpeIntegrationStatus(terminal.config).text}

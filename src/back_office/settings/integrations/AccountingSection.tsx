@@ -7,7 +7,7 @@ import { tr } from "@/i18n";
 import { DateField } from "@/ui/date";
 import { SegmentedChoiceRow, SettingsRow, SettingsSection } from "@/ui/settings";
 import { useSectionLink } from "../screen/offeredSections";
-import { type AccountingPeriodPreset, accountingPeriodPresets, accountingPresetRange, formatExportRange, validateExportRange } from "./accountingPeriods";
+import { type AccountingPeriodPreset, ACCOUNTING_PERIOD_PRESETS, accountingPresetRange, formatExportRange, validateExportRange } from "./accountingPeriods";
 
 type ExportKind = "fec" | "csv";
 
@@ -44,7 +44,7 @@ export function AccountingSection() {
   return (
     <>
       <SettingsSection title={tr("Période")} footer={tr("Période exportée : {{p0}}", { p0: formatExportRange(period) })}>
-        <SegmentedChoiceRow label={tr("Période")} options={accountingPeriodPresets()} value={preset} onChange={choosePreset} />
+        <SegmentedChoiceRow label={tr("Période")} options={ACCOUNTING_PERIOD_PRESETS()} value={preset} onChange={choosePreset} />
         {preset === "custom" && (
           <>
             <SettingsRow label={tr("Du")}>

@@ -7,7 +7,7 @@ export interface IntegrationProvider {
   soon?: boolean;
 }
 
-export const bookingProviders = (): readonly IntegrationProvider[] => [
+export const BOOKING_PROVIDERS = (): readonly IntegrationProvider[] => [
   { name: "TheFork", soon: true },
   { name: "Zenchef", soon: true },
   { name: tr("Réserver avec Google"), soon: true },

@@ -9,7 +9,7 @@ import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { useSectionLink } from "../screen/offeredSections";
 import { countActiveIntegrations } from "./integrationStatus";
-import { bookingProviders, type IntegrationProvider, IntegrationProviderTiles } from "./IntegrationProviderTiles";
+import { BOOKING_PROVIDERS, type IntegrationProvider, IntegrationProviderTiles } from "./IntegrationProviderTiles";
 import { useIntegrationsOverview } from "./useIntegrationsOverview";
 
 interface IntegrationGroup {
@@ -40,7 +40,7 @@ export function IntegrationsSection() {
     },
     { id: "payment", title: tr("Paiement"), section: "paiement", status: overview.payment, providers: [{ name: tr("Stripe Terminal") }, soon("SumUp")] },
     { id: "accounting", title: tr("Comptabilité"), section: "comptabilite", status: overview.accounting, providers: [soon("Dext"), soon("Pennylane"), soon("Tiime")] },
-    { id: "booking", title: tr("Réservation"), providers: bookingProviders() },
+    { id: "booking", title: tr("Réservation"), providers: BOOKING_PROVIDERS() },
   ];
   const shown = groups.filter(({ id }) => seesAll || id === "payment" || id === "booking");
   const count = countActiveIntegrations(Object.values(overview));

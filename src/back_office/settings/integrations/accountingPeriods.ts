@@ -3,7 +3,7 @@ import { dateLocale, tr } from "@/i18n";
 
 export type AccountingPeriodPreset = "lastMonth" | "thisMonth" | "lastYear" | "thisYear" | "custom";
 
-export const accountingPeriodPresets = (): ReadonlyArray<{ value: AccountingPeriodPreset; label: string }> => [
+export const ACCOUNTING_PERIOD_PRESETS = (): ReadonlyArray<{ value: AccountingPeriodPreset; label: string }> => [
   { value: "lastMonth", label: tr("Mois dernier") },
   { value: "thisMonth", label: tr("Ce mois") },
   { value: "lastYear", label: tr("Année dernière") },

@@ -4,7 +4,7 @@ import { type DeliveryConfig, deliveryPlatformLabel } from "../delivery/delivery
 import type { ReportEmailSettings } from "../reports/reportEmails";
 
 const unavailable = (): IntegrationStatus => ({ state: "unknown", text: tr("Indisponible") });
-export const loadingIntegrationStatus = (): IntegrationStatus => ({ state: "unknown", text: tr("Chargement…") });
+export const LOADING_INTEGRATION_STATUS = (): IntegrationStatus => ({ state: "unknown", text: tr("Chargement…") });
 
 /** Without an answer nobody knows; an answer without a configuration is "not connected". */
 export function deliveryIntegrationStatus(answer: { config: DeliveryConfig | null } | undefined): IntegrationStatus {

@@ -3,7 +3,7 @@ import { getTpeConfig } from "@/payments/terminal/tpeConfig";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { fetchDeliveryConfig } from "../delivery/deliveryConfig";
 import { fetchReportSettings } from "../reports/reportEmails";
-import { accountingIntegrationStatus, deliveryIntegrationStatus, loadingIntegrationStatus } from "./integrationStatus";
+import { accountingIntegrationStatus, deliveryIntegrationStatus, LOADING_INTEGRATION_STATUS } from "./integrationStatus";
 
 interface IntegrationsOverview {
   payment: IntegrationStatus;
@@ -28,6 +28,6 @@ export function useIntegrationsOverview(seesAll: boolean) {
     },
     { keepsLast: true },
   );
-  const loading = loadingIntegrationStatus();
+  const loading = LOADING_INTEGRATION_STATUS();
   return { overview: value ?? { payment: loading, delivery: loading, accounting: loading }, isLoading, reload };
 }

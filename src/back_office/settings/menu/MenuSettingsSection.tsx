@@ -5,7 +5,7 @@ import { SegmentedChoiceRow, SettingsLoader, SettingsRow, SettingsSaveBar, Setti
 import { CheckboxSettingRow } from "./CheckboxSettingRow";
 import { CountryFlag } from "./CountryFlag";
 import { type MenuSettingsDraft, useMenuSettings } from "./useMenuSettings";
-import { vatRateChoices, vatRateOptions } from "./vatRates";
+import { vatRateChoices, VAT_RATE_OPTIONS } from "./vatRates";
 
 type View = "main" | "country" | "vat";
 interface ViewProps {
@@ -18,7 +18,7 @@ const rateText = (rate: number) => `${String(rate).replace(".", ",")} %`;
 
 function MainView({ menu, values, onView }: ViewProps) {
   const { code, name } = findVatCountry(values.country);
-  const used = vatRateOptions().filter(({ rate }) => values.vatRates.includes(rate));
+  const used = VAT_RATE_OPTIONS().filter(({ rate }) => values.vatRates.includes(rate));
   return (
     <>
       <SettingsSection title={tr("TVA")} footer={tr("Les taux cochés sont proposés dans la fiche produit, ligne par ligne.")}>
@@ -81,7 +81,7 @@ function VatView({ menu, values, onView }: ViewProps) {
           label={tr("Taux d'un nouveau produit")}
           value={values.defaultVatRate}
           onChange={(defaultVatRate) => menu.edit({ defaultVatRate })}
-          options={vatRateOptions()
+          options={VAT_RATE_OPTIONS()
             .filter(({ rate }) => values.vatRates.includes(rate))
             .map(({ rate, label }) => ({ value: rate, label }))}
         />

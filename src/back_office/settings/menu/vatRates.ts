@@ -9,7 +9,7 @@ interface VatRateOption {
 }
 
 /** The rates that the section can offer, in the order in which they are shown. */
-export const vatRateOptions = (): readonly VatRateOption[] => [
+export const VAT_RATE_OPTIONS = (): readonly VatRateOption[] => [
   { rate: 20, label: "20 %", description: tr("Taux normal") },
   { rate: 15, label: "15 %", description: tr("Taux élevé (hors France)") },
   { rate: 14, label: "14 %", description: tr("Taux intermédiaire (hors France, ex. Maroc)") },
@@ -30,7 +30,7 @@ export function applyVatCountry(code: string): Required<Pick<MenuSettings, "coun
 
 /** The country's rates, and whatever else the restaurant uses. */
 export const vatRateChoices = ({ country, vatRates }: Pick<MenuSettings, "country" | "vatRates">): VatRateOption[] =>
-  vatRateOptions().filter(({ rate }) => findVatCountry(country).rates.includes(rate) || vatRates.includes(rate));
+  VAT_RATE_OPTIONS().filter(({ rate }) => findVatCountry(country).rates.includes(rate) || vatRates.includes(rate));
 
 /** The last rate stays: a product needs one. */
 export function toggleVatRate({ vatRates, defaultVatRate }: VatSettings, rate: number): VatSettings {

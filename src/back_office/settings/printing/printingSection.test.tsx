@@ -95,6 +95,15 @@ it("shows on screen what comes out on paper", async () => {
     expect(Math.max(...ticket.split("\n").map((line) => line.length))).toBe(paperWidth === "58" ? 32 : 48);
     shell.clear("virtual://comptoir");
     cleanup();
+
+    open("bill");
+    const bill = await screen.findByRole("img", { name: "Aperçu de l’addition" });
+    await waitFor(() => expect(bill.textContent).toContain("Commande"));
+    await press("Imprimer une addition test");
+    await waitFor(() => expect(shell.tickets("virtual://comptoir")).toHaveLength(1));
+    expect(paperText(bill.textContent ?? "")).toBe(paperText(shell.tickets("virtual://comptoir")[0] ?? ""));
+    shell.clear("virtual://comptoir");
+    cleanup();
   }
 });
 

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -13,7 +14,7 @@ import { printBill } from "@/printing/service/tablePrints";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { previewDisplayOrderNumber } from "@/settings/receipts/orderNumbers";
 import { explainPrinterError, PRINTING_UNAVAILABLE_IN_BROWSER } from "@/settings/printers/printerTrouble";
-import { PREVIEW_TABLE, previewBillLines, previewOrderFixture } from "./model/previewOrder";
+import { PREVIEW_COVERS, PREVIEW_TABLE, previewBillLines, previewOrderFixture } from "./model/previewOrder";
 
 type TestKind = "ticket" | "bill" | "kitchen" | "drawer";
 
@@ -65,7 +66,7 @@ export function usePrinterTests(): PrinterTests {
     },
     testBill: () => {
       const order = sampleOrder();
-      const bill = { tableName: PREVIEW_TABLE, items: previewBillLines(order), total: order.totalAmount, date: order.createdAt };
+      const bill = { tableName: PREVIEW_TABLE, items: previewBillLines(order), total: order.totalAmount, date: order.createdAt, covers: PREVIEW_COVERS, orderNumbers: [getDisplayOrderNumber(order)] };
       void run("bill", printerCaisse ?? "", "billTest", () => printBill(bill), tr("Addition test envoyée"), (reason) => tr("Addition test non imprimée : {{p0}}", { p0: reason }));
     },
     testPath: (path) => {

@@ -3,7 +3,7 @@ import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { type GoogleDriveStatus, useGoogleDrive } from "./useGoogleDrive";
 import { MultiChoiceRow } from "./MultiChoiceRow";
-import { REPORT_FORMATS, reportFrequencies } from "./reportEmails";
+import { REPORT_FORMATS, REPORT_FREQUENCIES } from "./reportEmails";
 
 function accountNote({ lastError, lastSentAt }: GoogleDriveStatus): string {
   if (lastError) return lastError;
@@ -45,7 +45,7 @@ export function GoogleDrive() {
       <MultiChoiceRow
         label={tr("Envoi automatique")}
         description={tr("Choisissez la fréquence : chaque rapport part tout seul à la fin de sa période. Aucun coché : rien n’est envoyé.")}
-        options={reportFrequencies()}
+        options={REPORT_FREQUENCIES()}
         values={frequencies}
         onChange={(next) => void save({ frequencies: next })}
       />

@@ -2,7 +2,7 @@ import { tr } from "@/i18n";
 import { InputRow, SegmentedChoiceRow, SettingsLoader, SettingsRow, SettingsSaveBar, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { GoogleDrive } from "./GoogleDrive";
 import { MultiChoiceRow } from "./MultiChoiceRow";
-import { REPORT_FORMATS, type ReportEmailSettings, reportFrequencies } from "./reportEmails";
+import { REPORT_FORMATS, type ReportEmailSettings, REPORT_FREQUENCIES } from "./reportEmails";
 import { useReportSettings } from "./useReportSettings";
 
 const AddressRow = ({ label, value, placeholder, onChange }: { label: string; value: string; placeholder: string; onChange: (address: string) => void }) => (
@@ -28,7 +28,7 @@ function ReportGroups({ values, onEdit }: ReportGroupsProps) {
       >
         <SettingsToggleRow label={tr("Envoyer au comptable")} checked={values.reportsEnabled} onChange={(reportsEnabled) => onEdit({ reportsEnabled })} />
         <AddressRow label={tr("Adresse e-mail")} value={values.reportEmail} placeholder="comptable@exemple.fr" onChange={(reportEmail) => onEdit({ reportEmail })} />
-        <SegmentedChoiceRow label={tr("Fréquence")} options={reportFrequencies()} value={values.reportFrequency} onChange={(reportFrequency) => onEdit({ reportFrequency })} />
+        <SegmentedChoiceRow label={tr("Fréquence")} options={REPORT_FREQUENCIES()} value={values.reportFrequency} onChange={(reportFrequency) => onEdit({ reportFrequency })} />
         <MultiChoiceRow
           label={tr("Pièces jointes")}
           description={tr("Excel et CSV contiennent le détail de chaque vente.")}
@@ -40,7 +40,7 @@ function ReportGroups({ values, onEdit }: ReportGroupsProps) {
       <SettingsSection title={tr("Rapport au patron")} footer={tr("Même récapitulatif, à une autre adresse et à son propre rythme (chaque jour par défaut).")}>
         <SettingsToggleRow label={tr("Envoyer au patron")} checked={values.ownerReportsEnabled} onChange={(ownerReportsEnabled) => onEdit({ ownerReportsEnabled })} />
         <AddressRow label={tr("Adresse e-mail")} value={values.ownerReportEmail} placeholder="patron@exemple.fr" onChange={(ownerReportEmail) => onEdit({ ownerReportEmail })} />
-        <SegmentedChoiceRow label={tr("Fréquence")} options={reportFrequencies()} value={values.ownerReportFrequency} onChange={(ownerReportFrequency) => onEdit({ ownerReportFrequency })} />
+        <SegmentedChoiceRow label={tr("Fréquence")} options={REPORT_FREQUENCIES()} value={values.ownerReportFrequency} onChange={(ownerReportFrequency) => onEdit({ ownerReportFrequency })} />
         <MultiChoiceRow label={tr("Pièces jointes")} options={REPORT_FORMATS} values={values.ownerReportAttachments} onChange={(ownerReportAttachments) => onEdit({ ownerReportAttachments })} />
       </SettingsSection>
     </>

@@ -23,7 +23,7 @@ export interface AiAlertSettings {
   aiAlertsEmail: string;
 }
 
-export const reportFrequencies = (): ReadonlyArray<{ value: ReportFrequency; label: string }> => [
+export const REPORT_FREQUENCIES = (): ReadonlyArray<{ value: ReportFrequency; label: string }> => [
   { value: "DAILY", label: tr("Chaque jour") },
   { value: "WEEKLY", label: tr("Chaque semaine") },
   { value: "MONTHLY", label: tr("Chaque mois") },

@@ -1,13 +1,13 @@
 import { tr } from "@/i18n";
 import { APP_ID } from "@/payments/terminal/sumupSwitch";
 import { CollapsibleSettingsRow, SegmentedChoiceRow, SettingsSection, TextFieldRow } from "@/ui/settings";
-import { DEFAULT_SALE_ID, type TerminalForm } from "./terminalForm";
+import { DEFAULT_SALE_ID, type TerminalConfigForm } from "./terminalForm";
 import type { TpeSettings } from "./useTpeConfig";
 
 export function TerminalAdvancedSettings({ terminal: { provider, form, edit } }: { terminal: TpeSettings }) {
   const isSumUpAndroid = provider === "sumup" && form.sumupMode === "android_payment_switch";
   const hasReader = !isSumUpAndroid && provider !== "generic" && provider !== "worldline" && provider !== "zettle";
-  const field = (name: keyof TerminalForm, label: string, placeholder: string, helpText?: string) => (
+  const field = (name: keyof TerminalConfigForm, label: string, placeholder: string, helpText?: string) => (
     <TextFieldRow label={label} value={form[name]} placeholder={placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
   );
   const readerPlaceholder = provider === "adyen" ? tr("Identifiant de l'appareil") : provider === "sumup" ? tr("Identifiant du lecteur Solo") : tr("Identifiant du lecteur");

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import { SegmentedChoiceRow, SettingsRow, SettingsSection, TextFieldRow } from "@/ui/settings";
-import { isGatewayMoved, type TerminalForm } from "./terminalForm";
+import { isGatewayMoved, type TerminalConfigForm } from "./terminalForm";
 import type { TpeSettings } from "./useTpeConfig";
 
 /** What the provider asks for. A secret that the server has is never shown: its field only says that it is there. */
@@ -10,10 +10,10 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
   const isSumUpAndroid = isSumUp && form.sumupMode === "android_payment_switch";
   const isGateway = provider === "generic" || provider === "worldline";
   const isMoved = isGatewayMoved(saved.baseUrl, form.baseUrl);
-  const field = (name: keyof TerminalForm, label: string, placeholder: string, helpText?: string) => (
+  const field = (name: keyof TerminalConfigForm, label: string, placeholder: string, helpText?: string) => (
     <TextFieldRow label={label} value={form[name]} placeholder={placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
   );
-  const secret = (name: keyof TerminalForm, label: string, isSet: boolean | undefined, placeholder: string, helpText?: string) => (
+  const secret = (name: keyof TerminalConfigForm, label: string, isSet: boolean | undefined, placeholder: string, helpText?: string) => (
     <TextFieldRow type="password" label={label} value={form[name]} placeholder={isSet ? tr("Deja renseignee - laisse vide pour garder") : placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
   );
   const merchant =

@@ -2,13 +2,13 @@ import { Check } from "lucide-react";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { SupportBadge } from "./SupportBadge";
-import { terminalFamilies, terminalMethods } from "./terminalMethods";
+import { TPE_FAMILIES, TPE_METHODS } from "./terminalMethods";
 import type { TpeSettings } from "./useTpeConfig";
 
 export function TerminalMethodList({ terminal: { method: chosen, isOffered, chooseMethod } }: { terminal: TpeSettings }) {
-  return terminalFamilies().map((family) => (
+  return TPE_FAMILIES().map((family) => (
     <SettingsSection key={family.id} title={family.title}>
-      {terminalMethods()
+      {TPE_METHODS()
         .filter((method) => method.family === family.id && (!method.localOnly || isOffered(method)))
         .map((method) => (
           <SettingsRow

@@ -2,7 +2,7 @@ import type { SumupMode } from "./terminalMethods";
 import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
 
 /** What is typed for one provider. Secrets never come back from the server: their fields are empty until somebody types. */
-export interface TerminalForm {
+export interface TerminalConfigForm {
   merchantId: string;
   locationId: string;
   terminalId: string;
@@ -24,7 +24,7 @@ export const DEFAULT_SALE_ID = "POS-CAISSE";
 /** What the server has for a provider, which need not be the one in use. */
 export const configOfProvider = (config: TpeConfig | null, provider: TpeProviderType): ProviderConfig => config?.providers?.[provider] ?? (config?.provider === provider ? config : {});
 
-export const terminalForm = (config: ProviderConfig, appId: string): TerminalForm => ({
+export const terminalForm = (config: ProviderConfig, appId: string): TerminalConfigForm => ({
   merchantId: config.merchantId ?? "",
   locationId: config.locationId ?? "",
   terminalId: config.terminalId ?? "",
@@ -42,7 +42,7 @@ export const terminalForm = (config: ProviderConfig, appId: string): TerminalFor
 const filled = <T extends Record<string, string | undefined>>(fields: T): Partial<T> => Object.fromEntries(Object.entries(fields).filter(([, text]) => text?.trim())) as Partial<T>;
 
 /** The fields that only this provider has. */
-export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<TerminalForm>, sumupMode: SumupMode): TpeConfigChange["extra"] {
+export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<TerminalConfigForm>, sumupMode: SumupMode): TpeConfigChange["extra"] {
   const { sumupAffiliateKey, sumupAppId, baseUrl, gatewayApiKey, clientSecret, saleId } = typed;
   if (provider === "sumup") return { sumupMode, ...filled({ sumupAffiliateKey, sumupAppId }) };
   if (provider === "generic" || provider === "worldline") return filled({ baseUrl, apiKey: gatewayApiKey });
@@ -52,7 +52,7 @@ export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<
 }
 
 /** Sends what was typed. A field left empty keeps what the server has. */
-export function terminalChange(provider: TpeProviderType, typed: Partial<TerminalForm>, sumupMode: SumupMode): TpeConfigChange {
+export function terminalChange(provider: TpeProviderType, typed: Partial<TerminalConfigForm>, sumupMode: SumupMode): TpeConfigChange {
   const { apiKey, merchantId, locationId, terminalId, environment } = typed;
   const extra = buildTpeConfigPayload(provider, typed, sumupMode);
   return { provider, ...filled({ apiKey, merchantId, locationId, terminalId }), ...(environment ? { environment } : {}), ...(extra ? { extra } : {}) };

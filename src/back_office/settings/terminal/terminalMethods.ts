@@ -20,14 +20,14 @@ export interface TerminalMethod {
   notes: string;
 }
 
-export const terminalFamilies = (): ReadonlyArray<{ id: Family; title: string }> => [
+export const TPE_FAMILIES = (): ReadonlyArray<{ id: Family; title: string }> => [
   { id: "cloud", title: tr("Cloud officiel") },
   { id: "sdk", title: tr("Android / SDK") },
   { id: "gateway", title: tr("Banque / passerelle") },
   { id: "external", title: tr("Externe") },
 ];
 
-export const supportLabels = (): Readonly<Record<Support, { label: string; tone: "success" | "warning" | "neutral" }>> => ({
+export const TPE_SUPPORT_LABELS = (): Readonly<Record<Support, { label: string; tone: "success" | "warning" | "neutral" }>> => ({
   ready: { label: tr("Fonctionne bien"), tone: "success" },
   external: { label: tr("Disponible"), tone: "success" },
   partial: { label: tr("Version limitee"), tone: "warning" },
@@ -35,7 +35,7 @@ export const supportLabels = (): Readonly<Record<Support, { label: string; tone:
 });
 
 /** Asked for when shown, so that the texts follow the language. */
-export const terminalMethods = (): readonly TerminalMethod[] => [
+export const TPE_METHODS = (): readonly TerminalMethod[] => [
   {
     id: "simulator",
     provider: "simulator",
@@ -132,7 +132,7 @@ export const terminalMethods = (): readonly TerminalMethod[] => [
 ];
 
 export function findTerminalMethod(provider: TpeProviderType, sumupMode: SumupMode): TerminalMethod {
-  const methods = terminalMethods();
+  const methods = TPE_METHODS();
   const found = methods.find((method) => method.provider === provider && (method.sumupMode ?? sumupMode) === sumupMode) ?? methods[0];
   if (!found) throw new Error("There is no terminal method");
   return found;

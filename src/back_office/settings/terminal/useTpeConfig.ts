@@ -9,7 +9,7 @@ import { refreshTpeStatus, type TpeStatus } from "@/payments/terminal/tpeStatus"
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { configOfProvider, type TerminalForm, terminalChange, terminalForm } from "./terminalForm";
+import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm } from "./terminalForm";
 import { findTerminalMethod, isMethodOffered, type TerminalMethod } from "./terminalMethods";
 
 interface TerminalState {
@@ -18,7 +18,7 @@ interface TerminalState {
 }
 
 /** A state that cannot be read is shown as one to look at, not as a failure of the screen. */
-async function readTerminalState(): Promise<TerminalState> {
+async function refreshTerminalStatus(): Promise<TerminalState> {
   const status = await refreshTpeStatus();
   return { status, readers: status && status.provider !== "manual" ? await getTpeReaders().catch(() => []) : [] };
 }
@@ -26,7 +26,7 @@ async function readTerminalState(): Promise<TerminalState> {
 async function loadTerminal() {
   try {
     const [offered, config] = await Promise.all([getTpeProviders(), getTpeConfig()]);
-    return { offered, config, state: await readTerminalState() };
+    return { offered, config, state: await refreshTerminalStatus() };
   } catch (error) {
     reportError("TPESection:load", error);
     toast(tr("Impossible de charger la configuration TPE"), "error");
@@ -40,7 +40,7 @@ export function useTpeConfig() {
   const [isSaving, setSaving] = useState(false);
   const [isTesting, setTesting] = useState(false);
   const config = value?.config ?? null;
-  const fields = useServiceForm<TpeProviderType, TerminalForm>(config?.provider ?? "manual", (provider) => terminalForm(configOfProvider(config, provider), APP_ID));
+  const fields = useServiceForm<TpeProviderType, TerminalConfigForm>(config?.provider ?? "manual", (provider) => terminalForm(configOfProvider(config, provider), APP_ID));
   const { service: provider, form, edits } = fields;
 
   const save = async (): Promise<boolean> => {
@@ -48,7 +48,7 @@ export function useTpeConfig() {
     setSaving(true);
     try {
       const config = await saveTpeConfig(terminalChange(provider, edits, form.sumupMode));
-      const state = await readTerminalState();
+      const state = await refreshTerminalStatus();
       change((before) => ({ ...before, config, state }));
       fields.settle();
       toast(tr("Configuration du terminal enregistree"), "success");
@@ -66,7 +66,7 @@ export function useTpeConfig() {
   const testConnection = async () => {
     setTesting(true);
     try {
-      const state = await readTerminalState();
+      const state = await refreshTerminalStatus();
       change((before) => ({ ...before, state }));
       toast(tr("Etat du terminal actualise"), "success");
     } catch (error) {

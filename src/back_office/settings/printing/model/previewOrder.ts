@@ -77,7 +77,7 @@ export function billPreviewPayload(order: ReceiptOrder, restaurant: RestaurantIn
     items: lines.map((item) => ({ ...item, basePrice: itemBasePrice(item.price, item.options) })),
     total: order.totalAmount,
     ...billVatSummary(lines, order.totalAmount),
-    covers: 2,
+    covers: PREVIEW_COVERS,
     date: order.createdAt,
     isBill: true,
     currency: getCurrency(),
@@ -96,4 +96,5 @@ export const kitchenPreviewPayload = (order: ReceiptOrder, receiptCustomization:
   currency: getCurrency(),
 });
 
+export const PREVIEW_COVERS = 2;
 export const PREVIEW_TABLE = TABLE;
