@@ -42,7 +42,7 @@ export function useDeliveryConfig() {
     if (!value || isSaving) return false;
     setSaving(true);
     try {
-      const saved = await saveDeliveryConfig(toDeliveryPayload(platform, edits));
+      const saved = await saveDeliveryConfig(toDeliveryPayload(platform, config ? edits : form));
       change(() => ({ config: saved }));
       settle();
       toast(tr("Configuration livraison enregistrée"), "success");

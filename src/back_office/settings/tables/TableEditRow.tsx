@@ -38,6 +38,7 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
   const cancelOnEscape = (event: KeyboardEvent) => event.key === "Escape" && setForm(undefined);
   return (
     <form
+      noValidate
       className="flex flex-wrap items-center gap-2 px-4 py-2"
       onSubmit={(event) => {
         event.preventDefault();

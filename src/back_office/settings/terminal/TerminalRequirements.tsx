@@ -7,8 +7,7 @@ import type { TpeSettings } from "./useTpeConfig";
 const STATUS_TONES: Readonly<Record<string, "success" | "error">> = { online: "success", offline: "error" };
 
 /** What the chosen method needs, and the readers that the server sees. */
-export function TerminalRequirements({ terminal: { method, values, form, edit } }: { terminal: TpeSettings }) {
-  const readers = values?.state.readers ?? [];
+export function TerminalRequirements({ terminal: { method, readers, form, edit } }: { terminal: TpeSettings }) {
   return (
     <>
       <SettingsSection title={method.title} footer={method.notes}>

@@ -39,6 +39,9 @@ export const terminalForm = (config: ProviderConfig, appId: string): TerminalCon
   clientSecret: "",
 });
 
+/** What the form shows and the server has never been told. */
+export const unsavedDefaults = (saved: ProviderConfig, { saleId, sumupAppId }: TerminalConfigForm): Partial<TerminalConfigForm> => ({ ...(saved.saleId ? {} : { saleId }), ...(saved.sumupAppId ? {} : { sumupAppId }) });
+
 const filled = <T extends Record<string, string | undefined>>(fields: T): Partial<T> => Object.fromEntries(Object.entries(fields).filter(([, text]) => text?.trim())) as Partial<T>;
 
 /** The fields that only this provider has. */

@@ -9,7 +9,7 @@ import { refreshTpeStatus, type TpeStatus } from "@/payments/terminal/tpeStatus"
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm } from "./terminalForm";
+import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm, unsavedDefaults } from "./terminalForm";
 import { findTerminalMethod, isMethodOffered, type TerminalMethod } from "./terminalMethods";
 
 interface TerminalState {
@@ -42,12 +42,13 @@ export function useTpeConfig() {
   const config = value?.config ?? null;
   const fields = useServiceForm<TpeProviderType, TerminalConfigForm>(config?.provider ?? "manual", (provider) => terminalForm(configOfProvider(config, provider), APP_ID));
   const { service: provider, form, edits } = fields;
+  const saved = configOfProvider(config, provider);
 
   const save = async (): Promise<boolean> => {
     if (!value || isSaving) return false;
     setSaving(true);
     try {
-      const config = await saveTpeConfig(terminalChange(provider, edits, form.sumupMode));
+      const config = await saveTpeConfig(terminalChange(provider, { ...unsavedDefaults(saved, form), ...edits }, form.sumupMode));
       const state = await refreshTerminalStatus();
       change((before) => ({ ...before, config, state }));
       fields.settle();
@@ -83,8 +84,10 @@ export function useTpeConfig() {
     isLoading,
     reload,
     provider,
+    /** The readers belong to the terminal in use, not to one that is only being looked at. */
+    readers: provider === config?.provider ? (value?.state.readers ?? []) : [],
     /** What the server has for the chosen provider. */
-    saved: configOfProvider(config, provider),
+    saved,
     form,
     method: findTerminalMethod(provider, form.sumupMode),
     isOffered: (method: TerminalMethod) => value !== undefined && isMethodOffered(method, value.offered),
