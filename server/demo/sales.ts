@@ -8,6 +8,7 @@ import type { Kinds, OrderRecord, ProductRecord } from "../model";
 import { createOrder } from "../orders/create";
 import { Desk } from "../orders/desk";
 import { moveOrder } from "../orders/kitchen";
+import { accountOf } from "../orders/money/loyalty";
 import { confirmPayment, startPayment } from "../orders/money/payments";
 import { refundOrder } from "../orders/money/refund";
 import { type NewOrderRequest, newOrder } from "../orders/requests";
@@ -73,6 +74,13 @@ class DemoSales {
     return { productId: product.id, quantity: 1, selectedOptions };
   }
 
+  /** Whoever has saved enough takes five euros off a whole meal. */
+  private savedPoints(customerId: string | undefined): Partial<NewOrderRequest> {
+    const phone = customerId && this.kinds.customers.find(COMPTOIR.id, customerId)?.phone;
+    const account = phone ? accountOf({ kinds: this.kinds, restaurantId: COMPTOIR.id }, phone) : undefined;
+    return phone && account && account.points >= 200 ? { loyaltyRedeem: { phone, points: 100 } } : {};
+  }
+
   order(now: Date, moment: Moment, more: Partial<NewOrderRequest> = {}): OrderRecord {
     const { random } = this;
     const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
@@ -86,6 +94,7 @@ class DemoSales {
       applyFormulas: true,
       serviceMode: isTakeaway ? "TAKEAWAY" : "DINE_IN",
       ...(customerId ? { customerId } : {}),
+      ...(items.length > 2 ? this.savedPoints(customerId) : {}),
       ...(random() < 0.04 ? { discount: { type: "percent", value: 10 } } : {}),
       ...(moment === "evening" && random() < 0.15 ? { tip: 2 + Math.floor(random() * 5) } : {}),
       ...more,
