@@ -29,7 +29,7 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
       ...fields,
     });
   // It was on while the past weeks were sold: the statistics show what it cost and what it brought.
-  offer("quinzaine-salades", "Quinzaine des salades", { description: "Les salades à prix doux", discountType: "PERCENT", discountValue: 10, badgeText: "-10 %", categoryIds: ["salades"], startsAt: midnight(-20), endsAt: midnight(-6) });
+  offer("quinzaine-salades", "Quinzaine des salades", { description: "Les salades à prix doux", discountType: "PERCENT", discountValue: 10, badgeText: "Fraîcheur", categoryIds: ["salades"], startsAt: midnight(-20), endsAt: midnight(-6) });
   offer("retour-du-marche", "Retour du marché", { description: "Ce que les producteurs ont apporté ce matin", badgeText: "De saison", productIds: ["plat-du-jour", "risotto"], priority: 10 });
   offer("soir-de-match", "Soir de match", { discountType: "FIXED", discountValue: 1, categoryIds: ["bieres"], availableFrom: "19:00", availableTo: "23:00", availableDays: [3, 6], active: false });
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../../demo/signIn";
+import { saveBusinessSettings } from "../../settings/business";
 import { type DemoClient, demoClient } from "../../testing/demoClient";
 import { startTestServer, type TestServer } from "../../testing/testServer";
 
@@ -91,4 +92,29 @@ it("gives a credit note for part of an order, once, and says what is left of it"
   expect(check.body).toMatchObject({ valid: true, creditNote: { amount: 8.5, remainingAmount: 4.6 } });
   expect((await owner("GET", "/api/admin/credit-notes/NOPE/validate")).body).toEqual({ valid: false, message: "Avoir introuvable" });
   expect((await owner("GET", "/api/admin/credit-notes?status=ACTIVE")).body).toMatchObject({ total: 1, data: [{ code: creditNote.code, orderNumber: order.displayOrderNumber }] });
+});
+
+it("sells an offer on the days of the restaurant", async () => {
+  const offer = { discountType: "PERCENT", discountValue: 10, productIds: ["linguine"] };
+  // It is ten in the morning of the 3rd in Lyon, and still the 2nd in Honolulu.
+  const { offer: made } = (await owner("POST", "/api/admin/offers", { name: "Jour", ...offer, startsAt: "2026-03-03T00:00:00.000Z", endsAt: "2026-03-03T00:00:00.000Z" })).body;
+  const isOn = async () => (await sold("linguine")).originalPrice !== undefined;
+  expect(await isOn()).toBe(true);
+  saveBusinessSettings(server.context.store, COMPTOIR.id, { timeZone: "Pacific/Honolulu" });
+  expect(await isOn()).toBe(false);
+  saveBusinessSettings(server.context.store, COMPTOIR.id, { timeZone: "Europe/Paris" });
+  await owner("PUT", `/api/admin/offers/${made.id}`, { startsAt: "2026-03-01T00:00:00.000Z", endsAt: "2026-03-02T00:00:00.000Z" });
+  expect(await isOn()).toBe(false);
+});
+
+it("asks the article's price for an option that is one, unless it is included", async () => {
+  const { item } = (await owner("POST", "/api/admin/options/supplements/items", { name: "Frites", price: 1, productId: "frites", maxQuantity: 2 })).body;
+  await owner("PUT", "/api/admin/options/supplements", { maxQtyPerItem: 3 });
+  const group = async () => (await sold("burger-comptoir")).optionGroups.find(({ id }: { id: string }) => id === "supplements");
+  const option = async () => (await group()).items.find(({ id }: { id: string }) => id === item.id);
+  const { price } = await sold("frites");
+  expect(price).toBeGreaterThan(1);
+  expect([(await group()).maxQtyPerItem, await option()]).toMatchObject([3, { price, maxQuantity: 2 }]);
+  await owner("PUT", `/api/admin/options/items/${item.id}`, { includedFree: true });
+  expect((await option()).price).toBe(0);
 });

@@ -93,6 +93,14 @@ it("counts units, and takes an edited option at today's price", async () => {
   expect(await confirm()).toMatchObject({ lines: [["Œuf", 1], ["Œuf", 1], ["Bacon", 0]], price: 12 });
 });
 
+it("takes each option as often as its group lets it, or as it does itself", async () => {
+  const extras = group("Extras", [option("Œuf"), option("Bacon", { maxQuantity: 1 })], { type: "QUANTITY", maxQtyPerItem: 2 });
+  const line = ["Œuf", "Œuf", "Œuf"].map((name) => ({ id: name, name, price: 0 }));
+  const { tap, confirm } = open(product([extras]), { initialSelectedOptions: line });
+  await tap(/^Œuf/, /^Bacon/, /^Bacon/);
+  expect((await confirm()).lines.map(([name]) => name)).toEqual(["Œuf", "Œuf", "Bacon"]);
+});
+
 it("empties an optional choice at the second tap, and keeps a required one", async () => {
   const items = [option("Rouge"), option("Blanc")];
   const { button, tap, confirm } = open(product([group("Vin", items, { type: "SINGLE" }), group("Taille", [option("Verre")], { type: "SINGLE", minSelect: 1 })]));

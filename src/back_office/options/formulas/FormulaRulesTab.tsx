@@ -9,6 +9,7 @@ import type { Formula, FormulaKind } from "@/pricing/formulas";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { CatalogueReady } from "../shared/CatalogueReady";
 import { changedFields } from "../shared/changedFields";
 import { useCreateOnce } from "../shared/createOnce";
 import { menuCatalogue } from "../shared/catalogueTree";
@@ -55,7 +56,9 @@ interface Target {
 /** The deals that the till applies to the articles of an order. */
 export function FormulaRulesTab() {
   const formulas = useLoaded("formulas", fetchFormulas);
-  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const lists = useCatalogueLists(tr("Erreur de chargement"));
+  const { products, categories } = lists;
+  const isReady = lists.status === "ready";
   const catalogue = useMemo(() => menuCatalogue(products, categories), [products, categories]);
   const { confirm, dialog } = useAdminConfirm();
   const createOnce = useCreateOnce(FORMULAS_PATH);
@@ -109,14 +112,14 @@ export function FormulaRulesTab() {
           <p className="text-sm text-muted">{tr("Un menu à prix fixe vendu en étapes : le client choisit un article par étape.")}</p>
         </div>
         <div className="flex flex-wrap gap-2">
-          <button type="button" onClick={() => create("FIXED_PRICE")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button type="button" disabled={!isReady} onClick={() => create("FIXED_PRICE")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
             <Plus aria-hidden size={18} />
             {tr("Nouvelle formule")}
           </button>
           {(["BUY_X_GET_Y", "PERCENT"] as const).map((kind) => {
             const Icon = KIND_ICONS[kind];
             return (
-              <button key={kind} type="button" onClick={() => create(kind)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}>
+              <button key={kind} type="button" disabled={!isReady} onClick={() => create(kind)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}>
                 <Icon aria-hidden size={16} />
                 {FORMULA_KIND_LABELS[kind]()}
               </button>
@@ -125,27 +128,29 @@ export function FormulaRulesTab() {
         </div>
       </div>
       <Guide />
-      <LoadedList
-        of={formulas}
-        failure={tr("Formules indisponibles")}
-        empty={<EmptyState icon={<Ticket size={40} />} title={tr("Aucune formule pour l’instant")} description={tr("Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.")} />}
-      >
-        {(list) => (
-          <ul className="flex flex-col gap-2">
-            {inOrder(list).map((formula) => (
-              <FormulaRow
-                key={formula.id}
-                formula={formula}
-                categories={catalogue.categories}
-                isBusy={isBusy}
-                onToggle={() => void write(() => changeFormula(formula.id, { active: !formula.active }), undefined, notSaved)}
-                onEdit={() => edit(formula)}
-                onDelete={() => void remove(formula)}
-              />
-            ))}
-          </ul>
-        )}
-      </LoadedList>
+      <CatalogueReady lists={lists}>
+        <LoadedList
+          of={formulas}
+          failure={tr("Formules indisponibles")}
+          empty={<EmptyState icon={<Ticket size={40} />} title={tr("Aucune formule pour l’instant")} description={tr("Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.")} />}
+        >
+          {(list) => (
+            <ul className="flex flex-col gap-2">
+              {inOrder(list).map((formula) => (
+                <FormulaRow
+                  key={formula.id}
+                  formula={formula}
+                  categories={catalogue.categories}
+                  isBusy={isBusy}
+                  onToggle={() => void write(() => changeFormula(formula.id, { active: !formula.active }), undefined, notSaved)}
+                  onEdit={() => edit(formula)}
+                  onDelete={() => void remove(formula)}
+                />
+              ))}
+            </ul>
+          )}
+        </LoadedList>
+      </CatalogueReady>
       {target && <FormulaEditor initialDraft={target.draft} isNew={!target.id} catalogue={catalogue} isSaving={isBusy} onSave={save} onClose={() => setTarget(undefined)} />}
       {dialog}
     </div>

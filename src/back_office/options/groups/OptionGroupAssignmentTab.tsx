@@ -8,7 +8,8 @@ import { currencySymbol, tr } from "@/i18n";
 import { cn, POSButton, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { categoryOptions } from "../shared/catalogueTree";
-import { type CategoryTreeRow, categoryTreeRows, mergedSelection, toggleAll } from "./assignment";
+import { mergedSelection } from "../shared/mergedSelection";
+import { type CategoryTreeRow, categoryTreeRows, toggleAll } from "./assignment";
 import { offeringProductIds } from "./attachments";
 import type { GroupTabProps } from "./OptionGroupDetailPanel";
 

@@ -24,8 +24,3 @@ export function categoryTreeRows(categories: readonly CategoryOption[], products
 export function toggleAll(chosen: readonly string[], ids: readonly string[]): string[] {
   return ids.every((id) => chosen.includes(id)) ? chosen.filter((id) => !ids.includes(id)) : [...new Set([...chosen, ...ids])];
 }
-
-/** What was ticked and unticked here, over what others have made of it meanwhile. */
-export const mergedSelection = (before: readonly string[], chosen: readonly string[], current: readonly string[]): string[] => [
-  ...new Set([...current.filter((id) => chosen.includes(id) || !before.includes(id)), ...chosen.filter((id) => !before.includes(id))]),
-];

@@ -8,6 +8,8 @@ import { SidePanel } from "@/back_office/shared/SidePanel";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { LoadedList } from "@/ui/page/LoadedList";
+import type { Loaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { CatalogItemGroups } from "./CatalogItemGroups";
 import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
@@ -18,7 +20,7 @@ interface CatalogItemEditorProps {
   /** Neither of the two for a new item. */
   entry: OptionCatalogEntry | undefined;
   sample: FlatOptionItem | undefined;
-  optionGroups: readonly AdminOptionGroup[];
+  optionGroups: Loaded<AdminOptionGroup[]>;
   isSaving: boolean;
   /** Closes the editor when it has saved. */
   onSave: (save: { form: CatalogItemForm; loaded: CatalogItemForm; entryId: string | undefined; progress: SaveProgress }) => Promise<boolean>;
@@ -104,7 +106,7 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
         </Field>
       </Section>
       <Section title={tr("Groupes")} badge={form.groupIds.length}>
-        <CatalogItemGroups form={form} set={set} sample={sample} groups={optionGroups} />
+        <LoadedList of={optionGroups} empty={<p className="text-sm text-muted">{tr("Aucun groupe d'options pour l'instant.")}</p>}>{(groups) => <CatalogItemGroups form={form} set={set} sample={sample} groups={groups} />}</LoadedList>
       </Section>
       <Section title={tr("Stock")}>
         <CatalogItemStockTab

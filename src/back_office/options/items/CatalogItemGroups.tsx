@@ -27,7 +27,6 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
   const help = sample?.productId
     ? tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse")
     : tr("Rattachez cet item a un ou plusieurs groupes d'options. Le prix peut etre different pour chaque groupe.");
-  if (groups.length === 0) return <p className="text-sm text-muted">{tr("Aucun groupe d'options pour l'instant.")}</p>;
   return (
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">{help}</p>

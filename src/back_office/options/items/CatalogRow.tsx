@@ -18,7 +18,7 @@ interface CatalogRowProps {
 }
 
 /** The same columns in the head and in every row. */
-export const catalogColumns = "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 md:grid-cols-[44px_44px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
+export const catalogColumns = "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_44px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
 
 const withComma = (price: number) => price.toFixed(2).replace(".", ",");
 
@@ -69,19 +69,19 @@ export function CatalogRow({ item, entry, isSelected, isOpen, onOpen, onSelect, 
           <StatusDot item={item} entry={entry} />
           {entry && !entry.active && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{tr("Désactivée")}</span>}
         </p>
-        <p className="flex flex-wrap gap-1 md:hidden">
+        <p className="flex flex-wrap gap-1 @2xl:hidden">
           <Groups item={item} />
         </p>
       </div>
-      <p className="hidden flex-wrap gap-1 md:flex">
+      <p className="hidden flex-wrap gap-1 @2xl:flex">
         <Groups item={item} />
       </p>
       <span className="text-end text-sm font-semibold tabular-nums">
         {withComma(price)} {currencySymbol()}
       </span>
       <span className="relative z-1 flex justify-end">
-        {action(tr("Selectionner les items"), SquareCheckBig, onSelect, cn("max-md:hidden", isSelected && "text-action-text"))}
-        {action(tr("Modifier"), Pencil, onOpen, "max-md:hidden")}
+        {action(tr("Selectionner les items"), SquareCheckBig, onSelect, cn("@max-2xl:hidden", isSelected && "text-action-text"))}
+        {action(tr("Modifier"), Pencil, onOpen, "@max-2xl:hidden")}
         {action(tr("Supprimer"), Trash2, onDelete)}
       </span>
     </li>

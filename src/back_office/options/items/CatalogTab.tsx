@@ -6,7 +6,7 @@ import { useSelection } from "@/back_office/menu/products/useSelection";
 import { BulkPhotoModal } from "@/back_office/menu/tools/photos/BulkPhotoModal";
 import { BulkActionBar } from "@/back_office/shared/BulkActionBar";
 import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/catalogue/flatOptionItems";
-import { fetchAllOptionItemsFlat, fetchOptionCatalog, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { fetchAllOptionItemsFlat, fetchOptionCatalog, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchOptionGroups } from "@/back_office/shared/catalogue/optionGroups";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
@@ -25,17 +25,22 @@ import { deleteItemCascade, ensureCatalogEntryId } from "./catalogWrites";
 import { saveCatalogItem } from "./saveCatalogItem";
 import { useCatalogBulkActions } from "./useCatalogBulkActions";
 
+const NOTHING_YET: { items: FlatOptionItem[]; entries: OptionCatalogEntry[] } = { items: [], entries: [] };
+
 const columns = (): Array<[key: CatalogSortKey, label: string, className: string]> => [
-  ["photo", tr("Photo"), "max-md:invisible"],
+  ["photo", tr("Photo"), "@max-2xl:invisible"],
   ["name", tr("Nom"), ""],
-  ["groups", tr("Groupes"), "max-md:hidden"],
+  ["groups", tr("Groupes"), "@max-2xl:hidden"],
   ["price", tr("Prix"), "justify-end"],
 ];
 
 /** The option items of the restaurant, each once, with its stock and the groups that offer it. */
 export function CatalogTab() {
-  const rows = useLoaded("items", fetchAllOptionItemsFlat);
-  const catalog = useLoaded("entries", fetchOptionCatalog);
+  // Together: without its entry an item would look as if nobody counted it.
+  const catalog = useLoaded("items", async () => {
+    const [items, entries] = await Promise.all([fetchAllOptionItemsFlat(), fetchOptionCatalog()]);
+    return { items, entries };
+  });
   const groups = useLoaded("groups", fetchOptionGroups);
   const search = useStore(menuAdminUiStore, (state) => state.search);
   const { confirm, dialog } = useAdminConfirm();
@@ -46,17 +51,13 @@ export function CatalogTab() {
   const [isSaving, setSaving] = useState(false);
   const [showsPhotos, setShowsPhotos] = useState(false);
   useEffect(() => {
-    if (!rows.error) return;
-    reportError("CatalogTab:fetchAllOptionItemsFlat", rows.error);
+    if (!catalog.error) return;
+    reportError("CatalogTab:fetchAllOptionItemsFlat", catalog.error);
     toast(tr("Liste des items partielle (catalogue uniquement)"), "info");
-  }, [rows.error]);
+  }, [catalog.error]);
 
-  const items = rows.value ?? [];
-  const entries = catalog.value ?? [];
-  const reload = () => {
-    rows.reload();
-    catalog.reload();
-  };
+  const { items, entries } = catalog.value ?? NOTHING_YET;
+  const { reload } = catalog;
   const bulk = useCatalogBulkActions({
     selected: items.filter(({ sampleId }) => selection.ids.has(sampleId)),
     entries,
@@ -121,7 +122,7 @@ export function CatalogTab() {
   return (
     <>
       <div className="relative flex min-w-0 flex-1">
-        <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-32 *:shrink-0 md:px-6">
+        <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-32 *:shrink-0 max-md:pb-80 md:px-6">
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={ds.text.dialogTitle}>
               {tr("Items (")}
@@ -143,9 +144,9 @@ export function CatalogTab() {
               {chips.map(({ id, name, count }) => chip(id, `${name} (${count})`))}
             </div>
           )}
-          <LoadedList of={{ ...rows, value: rows.value && shown }} empty={empty}>
+          <LoadedList of={{ ...catalog, value: catalog.value && shown }} empty={empty}>
             {(list) => (
-              <div>
+              <div className="@container">
                 <div className={cn(catalogColumns, "border-b border-border")}>
                   <span />
                   {columns().map(([key, label, className]) => (
@@ -188,7 +189,7 @@ export function CatalogTab() {
           key={target.turn}
           entry={sample && entries.find(({ id }) => id === resolveCatalogEntryId(sample, entries))}
           sample={sample}
-          optionGroups={groups.value ?? []}
+          optionGroups={groups}
           isSaving={isSaving}
           onSave={save}
           ensureEntryId={(row) => ensureCatalogEntryId(row, entries)}

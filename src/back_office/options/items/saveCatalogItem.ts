@@ -1,9 +1,10 @@
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
-import { createCatalogEntry, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import { searchForm } from "@/back_office/shared/catalogue/search";
 import { changedFields } from "../shared/changedFields";
+import { mergedSelection } from "../shared/mergedSelection";
 import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
 import { findItemByName } from "./catalogRows";
 import { ensureCatalogEntryId } from "./catalogWrites";
@@ -50,6 +51,12 @@ async function addToGroups(additions: readonly GroupAssignment[], catalogId: str
   }
 }
 
+/** The groups that offer it by now: somebody else may have changed them since the list was read. */
+async function currentGroups(sample: FlatOptionItem): Promise<FlatOptionItem["usedInGroups"]> {
+  const rows = await fetchAllOptionItemsFlat().catch(() => [sample]);
+  return rows.find(({ optionItemIds }) => optionItemIds.some((id) => sample.optionItemIds.includes(id)))?.usedInGroups ?? [];
+}
+
 /** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */
 export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
   const { form, loaded, sample, entryId, items, entries, progress } = save;
@@ -59,14 +66,16 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
   };
   if (sample) {
     const id = sample.catalogId ?? entryId ?? (await ensureCatalogEntryId(sample, entries));
-    const { additions, assignments } = planGroups(form, sample.usedInGroups, { removes: true });
+    const current = await currentGroups(sample);
+    const groupIds = mergedSelection(loaded.groupIds, form.groupIds, current.map((group) => group.id));
+    const { additions, assignments } = planGroups({ ...form, groupIds }, current, { removes: true });
     await write(id, { ...changedFields(lookOf(loaded), look), ...(assignments ? { groupAssignments: assignments } : {}) });
     await addToGroups(additions, id, save);
     return "changed";
   }
   const twin = progress.createdId ? undefined : findItemByName(items, form.name);
   if (twin?.catalogId) {
-    const { additions, assignments } = planGroups(form, twin.usedInGroups, { removes: false });
+    const { additions, assignments } = planGroups(form, await currentGroups(twin), { removes: false });
     await write(twin.catalogId, {
       ...(form.price.trim() ? { price: look.price } : {}),
       ...(look.image ? { image: look.image } : {}),

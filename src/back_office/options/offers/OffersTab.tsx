@@ -10,6 +10,7 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
+import { CatalogueReady } from "../shared/CatalogueReady";
 import { OfferEditorPanel } from "./OfferEditorPanel";
 import { filterOffers, offerEmptyState } from "./offerList";
 import { OfferRow } from "./OfferRow";
@@ -18,7 +19,9 @@ import { deleteOffer, fetchOffers, type Offer, updateOffer } from "./offers";
 /** The promotions of the restaurant, with the editor of one beside them. */
 export function OffersTab() {
   const offers = useLoaded("offers", fetchOffers);
-  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const lists = useCatalogueLists(tr("Erreur de chargement"));
+  const { products, categories } = lists;
+  const isReady = lists.status === "ready";
   const search = useStore(menuAdminUiStore, (state) => state.search);
   const { confirm, dialog } = useAdminConfirm();
   const [target, setTarget] = useState<{ offer?: Offer; turn: number }>();
@@ -51,30 +54,32 @@ export function OffersTab() {
             <Megaphone aria-hidden size={20} />
             {tr("Offres & plats du jour")} {shown && <span className="text-muted tabular-nums">({shown.length})</span>}
           </h2>
-          <button type="button" onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button type="button" disabled={!isReady} onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
             <Plus aria-hidden size={18} />
             {tr("Nouvelle offre")}
           </button>
         </div>
-        <LoadedList of={{ ...offers, value: shown }} empty={<EmptyState icon={<Megaphone size={40} />} {...offerEmptyState(search)} />}>
-          {(list) => (
-            <ul className="flex flex-col gap-2">
-              {list.map((offer) => (
-                <OfferRow
-                  key={offer.id}
-                  offer={offer}
-                  products={products}
-                  categories={categories}
-                  isOpen={target?.offer?.id === offer.id}
-                  isBusy={isBusy}
-                  onToggle={() => void run(() => updateOffer(offer.id, { active: !offer.active }))}
-                  onEdit={() => open(offer)}
-                  onDelete={() => void remove(offer)}
-                />
-              ))}
-            </ul>
-          )}
-        </LoadedList>
+        <CatalogueReady lists={lists}>
+          <LoadedList of={{ ...offers, value: shown }} empty={<EmptyState icon={<Megaphone size={40} />} {...offerEmptyState(search)} />}>
+            {(list) => (
+              <ul className="flex flex-col gap-2">
+                {list.map((offer) => (
+                  <OfferRow
+                    key={offer.id}
+                    offer={offer}
+                    products={products}
+                    categories={categories}
+                    isOpen={target?.offer?.id === offer.id}
+                    isBusy={isBusy}
+                    onToggle={() => void run(() => updateOffer(offer.id, { active: !offer.active }))}
+                    onEdit={() => open(offer)}
+                    onDelete={() => void remove(offer)}
+                  />
+                ))}
+              </ul>
+            )}
+          </LoadedList>
+        </CatalogueReady>
       </div>
       {target && (
         <OfferEditorPanel

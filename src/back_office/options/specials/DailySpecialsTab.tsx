@@ -10,6 +10,7 @@ import { todayKey } from "@/ui/date";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { CatalogueReady } from "../shared/CatalogueReady";
 import { changedFields } from "../shared/changedFields";
 import { DailySpecialCalendar } from "./DailySpecialCalendar";
 import { DailySpecialEditor } from "./DailySpecialEditor";
@@ -24,7 +25,9 @@ interface Target {
 /** The dishes that are put forward on a day. */
 export function DailySpecialsTab() {
   const specials = useLoaded("specials", fetchDailySpecials);
-  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const lists = useCatalogueLists(tr("Erreur de chargement"));
+  const { products, categories } = lists;
+  const isReady = lists.status === "ready";
   const { confirm, dialog } = useAdminConfirm();
   const [month, setMonth] = useState(() => todayKey().slice(0, 7));
   const [target, setTarget] = useState<Target>();
@@ -58,21 +61,23 @@ export function DailySpecialsTab() {
           <ChefHat aria-hidden size={20} />
           {specials.value ? tr("{{p0}} plat{{p1}} du jour", { p0: count, p1: count > 1 ? "s" : "" }) : tr("Plats du jour")}
         </h2>
-        <button type="button" onClick={() => create()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button type="button" disabled={!isReady} onClick={() => create()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
           <Plus aria-hidden size={18} />
           {tr("Nouveau plat du jour")}
         </button>
       </div>
-      <LoadedList of={specials} empty={<EmptyState icon={<ChefHat size={40} />} title={tr("Aucun plat du jour")} description={tr("Mettez en avant un plat sur une date ou un jour recurrent")} />}>
-        {(list) => (
-          <div className="grid gap-3 lg:grid-cols-3">
-            <div className="min-w-0 lg:col-span-2">
-              <DailySpecialCalendar specials={list} nameOf={nameOf} month={month} onMonth={setMonth} onCreate={create} onEdit={edit} />
+      <CatalogueReady lists={lists}>
+        <LoadedList of={specials} empty={<EmptyState icon={<ChefHat size={40} />} title={tr("Aucun plat du jour")} description={tr("Mettez en avant un plat sur une date ou un jour recurrent")} />}>
+          {(list) => (
+            <div className="grid gap-3 lg:grid-cols-3">
+              <div className="min-w-0 lg:col-span-2">
+                <DailySpecialCalendar specials={list} nameOf={nameOf} month={month} onMonth={setMonth} onCreate={create} onEdit={edit} />
+              </div>
+              <RecurringSpecialsPanel specials={list} nameOf={nameOf} onEdit={edit} onDelete={(special) => void remove(special)} />
             </div>
-            <RecurringSpecialsPanel specials={list} nameOf={nameOf} onEdit={edit} onDelete={(special) => void remove(special)} />
-          </div>
-        )}
-      </LoadedList>
+          )}
+        </LoadedList>
+      </CatalogueReady>
       {target && (
         <DailySpecialEditor
           initialForm={target.form}

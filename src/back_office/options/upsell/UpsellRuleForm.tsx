@@ -21,10 +21,13 @@ interface UpsellRuleFormProps {
 
 function Suggestions({ products, chosen, onChange }: { products: readonly AdminProduct[]; chosen: readonly string[]; onChange: (ids: string[]) => void }) {
   const isFull = chosen.length >= MAX_SUGGESTIONS;
+  // What is suggested already would stand somewhere in a long list.
+  const [first] = useState(() => new Set(chosen));
+  const ordered = [...products.filter(({ id }) => first.has(id)), ...products.filter(({ id }) => !first.has(id))];
   return (
     <Field label={`${tr("Produits proposés * (")}${chosen.length}/${MAX_SUGGESTIONS})`}>
       <div role="group" aria-label={tr("Produits proposés")} className="grid max-h-72 gap-2 overflow-y-auto overscroll-contain p-0.5 sm:grid-cols-2 lg:grid-cols-3">
-        {products.map(({ id, name, price }) => {
+        {ordered.map(({ id, name, price }) => {
           const isChosen = chosen.includes(id);
           const isDisabled = isFull && !isChosen;
           return (
@@ -54,7 +57,9 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
   const set = (changes: Partial<UpsellForm>) => setForm((current) => ({ ...current, ...changes }));
   const frame = useRef<HTMLElement>(null);
   // It opens above a list that may be scrolled far down.
-  useEffect(() => frame.current?.scrollIntoView?.({ block: "nearest" }), []);
+  useEffect(() => {
+    void frame.current?.scrollIntoView?.({ block: "nearest" });
+  }, []);
 
   const save = async (): Promise<boolean> => {
     if (isSaving) return false;

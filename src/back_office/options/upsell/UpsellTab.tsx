@@ -9,6 +9,7 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
+import { CatalogueReady } from "../shared/CatalogueReady";
 import { UpsellRuleForm } from "./UpsellRuleForm";
 import { deleteUpsellRule, describeUpsellRule, fetchUpsellRules, type UpsellRule } from "./upsellRules";
 
@@ -46,7 +47,9 @@ const RuleCard = ({ rule, categories, onEdit, onDelete }: RuleCardProps) => (
 /** What the sales points suggest after something was ordered. */
 export function UpsellTab() {
   const rules = useLoaded("upsell", fetchUpsellRules);
-  const { products, categories } = useCatalogueLists(tr("Erreur de chargement"));
+  const lists = useCatalogueLists(tr("Erreur de chargement"));
+  const { products, categories } = lists;
+  const isReady = lists.status === "ready";
   const { confirm, dialog } = useAdminConfirm();
   const [target, setTarget] = useState<{ rule?: UpsellRule; turn: number }>();
   const open = (rule?: UpsellRule) => guardedNavigate(() => setTarget((current) => ({ ...(rule ? { rule } : {}), turn: (current?.turn ?? 0) + 1 })));
@@ -67,7 +70,7 @@ export function UpsellTab() {
           <Lightbulb aria-hidden size={20} />
           {tr("Upsell")} {rules.value && <span className="text-muted tabular-nums">({rules.value.length})</span>}
         </h2>
-        <button type="button" onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button type="button" disabled={!isReady} onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
           <Plus aria-hidden size={18} />
           {tr("Nouvelle règle")}
         </button>
@@ -86,15 +89,17 @@ export function UpsellTab() {
           }}
         />
       )}
-      <LoadedList of={rules} empty={<EmptyState icon={<Lightbulb size={40} />} title={tr("Aucune règle upsell")} description={tr("Créez une règle pour suggérer des produits complémentaires.")} />}>
-        {(list) => (
-          <ul className="flex flex-col gap-2">
-            {list.map((rule) => (
-              <RuleCard key={rule.id} rule={rule} categories={categories} onEdit={() => open(rule)} onDelete={() => void remove(rule)} />
-            ))}
-          </ul>
-        )}
-      </LoadedList>
+      <CatalogueReady lists={lists}>
+        <LoadedList of={rules} empty={<EmptyState icon={<Lightbulb size={40} />} title={tr("Aucune règle upsell")} description={tr("Créez une règle pour suggérer des produits complémentaires.")} />}>
+          {(list) => (
+            <ul className="flex flex-col gap-2">
+              {list.map((rule) => (
+                <RuleCard key={rule.id} rule={rule} categories={categories} onEdit={() => open(rule)} onDelete={() => void remove(rule)} />
+              ))}
+            </ul>
+          )}
+        </LoadedList>
+      </CatalogueReady>
       {dialog}
     </div>
   );

@@ -1,0 +1,169 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { MenuPage } from "@/back_office/menu/MenuPage";
+import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { formatDay, todayKey } from "@/ui/date";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+
+let backEnd: BackEnd;
+const R = COMPTOIR.id;
+const records = () => kinds(backEnd.context.store);
+
+const open = (section: string, tab: string) =>
+  render(
+    <MemoryRouter initialEntries={[`/menu?section=${section}&subtab=${tab}`]}>
+      <MenuPage />
+      <UnsavedChangesDialog />
+    </MemoryRouter>,
+  );
+const button = (name: string | RegExp) => screen.findByRole("button", { name }, { timeout: 5000 });
+const press = async (name: string | RegExp) => {
+  await waitFor(async () => expect((await button(name)).hasAttribute("disabled")).toBe(false), { timeout: 5000 });
+  fireEvent.click(await button(name));
+};
+const tab = async (name: string | RegExp) => void fireEvent.click((await screen.findAllByRole("tab", { name })).at(-1) as HTMLElement);
+const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const said = (message: string) => waitFor(() => expect(toasts()).toContain(message), { timeout: 5000 });
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+});
+afterEach(() => {
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  menuAdminUiStore.setState(menuAdminUiStore.getInitialState());
+});
+afterAll(() => backEnd.dispose());
+
+const optionGroup = (id: string) => records().optionGroups.get(R, id);
+const option = (id: string) => records().optionGroups.list(R).flatMap(({ items }) => items).find((item) => item.id === id);
+const sold = async (id: string) => {
+  const { products } = (await (await fetch(`${backEnd.url}/api/menu/${R}`)).json()) as { products: Array<{ id: string; price: number; optionGroups: Array<{ id: string; items: Array<{ id: string; isAvailable: boolean }> }> }> };
+  return products.find((product) => product.id === id);
+};
+
+it("keeps the prices that are typed while another option is renamed, and saves them together", async () => {
+  open("customizations", "options");
+  await press(/^Suppléments/);
+  await tab(/^Options/);
+  await tab("Prix");
+  type("Prix de Cheddar", "1,80");
+  type("Prix de Bacon", "2.40");
+  await press("Œuf au plat");
+  type("Nom de l'option", "Œuf miroir");
+  fireEvent.keyDown(screen.getByLabelText("Nom de l'option"), { key: "Enter" });
+  await button("Œuf miroir");
+  expect(["Cheddar", "Bacon"].map((name) => screen.getByLabelText<HTMLInputElement>(`Prix de ${name}`).value)).toEqual(["1,80", "2.40"]);
+
+  await tab(/^Infos/);
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
+  await press("Enregistrer");
+  await said("2 prix modifies");
+  expect(["x-cheddar", "x-bacon", "x-oeuf"].map((id) => [option(id)?.name, option(id)?.price])).toEqual([["Cheddar", 1.8], ["Bacon", 2.4], ["Œuf miroir", 1.5]]);
+});
+
+it("does not take a group from the articles that have it through their category", async () => {
+  records().optionGroups.patch(R, "lait", { categoryIds: ["desserts"] });
+  const before = records().products.list(R).filter(({ optionGroupIds }) => optionGroupIds.includes("lait")).map(({ id }) => id);
+  open("customizations", "options");
+  await press(/^Lait/);
+  await tab(/^Articles/);
+  fireEvent.click(await screen.findByRole("checkbox", { name: /^Eaux/ }));
+  await press("Enregistrer les assignations");
+  await said("Assignation mise a jour");
+  const after = records().products.list(R).filter(({ optionGroupIds }) => optionGroupIds.includes("lait"));
+  expect(after.map(({ id }) => id)).toEqual(expect.arrayContaining([...before, "fondant", "eau-plate"]));
+  expect(optionGroup("lait").categoryIds).toEqual([]);
+});
+
+it("takes an option off sale that only has the name of an entry, and says when it cannot", async () => {
+  const entry = { price: 0.8, image: null, stock: null, lowStockThreshold: null, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null, active: true, createdAt: "", updatedAt: "" };
+  records().optionCatalog.put(R, { ...entry, id: "mayo", name: "Mayonnaise" });
+  open("articles", "items");
+  fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Mayonnaise" }, { timeout: 5000 }));
+  await press("Rupture");
+  await said("1 item en rupture");
+  expect((await sold("entrecote"))?.optionGroups.flatMap(({ items }) => items).find(({ id }) => id === "s-mayo")?.isAvailable).toBe(false);
+
+  fireEvent.click(screen.getByRole("checkbox", { name: "Selectionner Béarnaise" }));
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/promote");
+  await press("Rupture");
+  await said("Erreur traitement en lot");
+  expect(screen.getByRole<HTMLInputElement>("checkbox", { name: "Selectionner Béarnaise" }).checked).toBe(true);
+});
+
+it("takes an item out of a group, reprices it in another, and never makes it twice", async () => {
+  open("articles", "items");
+  await press("Cheddar");
+  await press(/^Groupes ?\d/);
+  await screen.findByLabelText("Prix dans Suppléments");
+  type("Prix dans Suppléments", "2,20");
+  fireEvent.click(screen.getByRole("checkbox", { name: "Sauces" }));
+  await press("Enregistrer les modifications");
+  await said("Item modifie");
+  expect(option("x-cheddar")?.price).toBe(2.2);
+  const inSauces = () => optionGroup("sauces").items.filter(({ name }) => name === "Cheddar");
+  expect(inSauces()).toMatchObject([{ price: 1.5, catalogId: "cheddar" }]);
+
+  await press("Nouvel item");
+  type("Nom de l'item *", " cheddar ");
+  await press("Creer l'item");
+  await said('Item "cheddar" existait deja — mis a jour au lieu d\'etre duplique');
+  expect(records().optionCatalog.get(R, "cheddar")).toMatchObject({ name: "Cheddar", price: 1.5, stock: 32 });
+
+  await waitFor(() => expect(within(screen.getByRole("checkbox", { name: "Selectionner Cheddar" }).closest("li") as HTMLElement).getAllByText("Sauces")).not.toEqual([]));
+  await press("Cheddar");
+  await press(/^Groupes ?\d/);
+  fireEvent.click(screen.getByRole("checkbox", { name: "Sauces" }));
+  notifStore.setState({ notifs: [] });
+  await press("Enregistrer les modifications");
+  await said("Item modifie");
+  expect(inSauces()).toEqual([]);
+  expect(option("x-cheddar")?.price).toBe(2.2);
+});
+
+it("puts a special on its day, and the till sells it at its price", async () => {
+  const today = todayKey();
+  open("menus", "specials");
+  await press(`Nouveau plat du jour ${formatDay(today, "full")}`);
+  type("Rechercher un article...", "linguine");
+  await press(/^Linguine/);
+  type("Prix special", "cher");
+  expect((await button("Enregistrer")).hasAttribute("disabled")).toBe(true);
+  type("Prix special", "11,50");
+  await screen.findByText(/Prix demandé à la caisse : 11.50/);
+  await press("Enregistrer");
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull(), { timeout: 5000 });
+  expect(records().dailySpecials.list(R).find(({ productId }) => productId === "linguine")).toMatchObject({ date: today, specialPrice: 11.5 });
+  expect((await sold("linguine"))?.price).toBe(11.5);
+});
+
+it("makes one offer of two tries, and none of a reduction that cannot be read", async () => {
+  open("customizations", "offers");
+  await press("Nouvelle offre");
+  type("Nom *", "Flash");
+  await press("% off");
+  type("Valeur de la réduction", "dix");
+  await press("Créer");
+  await screen.findByText("Indiquez un pourcentage entre 0 et 100.", { selector: "[role=alert]" });
+  type("Valeur de la réduction", "10");
+  let lost = 0;
+  backEnd.faults.dropAnswer = ({ url, method }) => method === "POST" && url.endsWith("/offers") && lost++ === 0;
+  await press("Créer");
+  await waitFor(() => expect(lost).toBe(1));
+  await waitFor(async () => expect((await button("Créer")).hasAttribute("disabled")).toBe(false));
+  await press("Créer");
+  await said("Offre enregistrée");
+  expect(records().offers.list(R).filter(({ name }) => name === "Flash")).toMatchObject([{ discountValue: 10, startsAt: `${todayKey()}T00:00:00.000Z`, endsAt: null }]);
+});
