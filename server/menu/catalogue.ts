@@ -2,12 +2,12 @@ import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
 import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
+import { isOfferOn } from "@/pricing/offerDays";
 import { optionItemPrice } from "@/pricing/options";
 import { specialPriceOf } from "@/pricing/productPrice";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";
-import { isOfferOn } from "./offerDays";
 
 /** An option as the till sells it, with the shared ingredient whose stock it uses. */
 type SoldOptionItem = Product["optionGroups"][number]["items"][number] & { catalogId: string | null };

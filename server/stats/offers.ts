@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { wallClockOf } from "@/core/time";
-import { isOfferOn } from "../menu/offerDays";
+import { isOfferOn } from "@/pricing/offerDays";
 import { kinds } from "../model";
 import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";

@@ -1,6 +1,9 @@
+import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { asRecord, isRecord } from "@/core/lib/json";
+import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
+import { wallClockOf } from "@/core/time";
+import { isOfferOn } from "@/pricing/offerDays";
 
 /** A promotion as the server sends it. The products on the menu already carry its price. */
 export interface ActiveOffer {
@@ -12,11 +15,17 @@ export interface ActiveOffer {
   [field: string]: unknown;
 }
 
+/** One that is over is still in the list of the back office. */
+const isOnToday = ({ startsAt, endsAt }: JsonRecord, today: string, timeZone: string): boolean =>
+  typeof startsAt !== "string" || isOfferOn({ startsAt, endsAt: typeof endsAt === "string" ? endsAt : null }, today, timeZone);
+
 export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
   try {
     const { offers, data } = asRecord((await getClient().get("/api/admin/offers")).data);
     const list = [offers, data].find(Array.isArray) ?? [];
-    return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true);
+    const { timeZone } = businessStore.getState();
+    const today = wallClockOf(new Date(), timeZone).date;
+    return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnToday(offer, today, timeZone));
   } catch (error) {
     reportError("promos:fetchActive", error);
     return [];

@@ -1,5 +1,4 @@
 import { wallClockOf } from "@/core/time";
-import type { OfferRecord } from "../model";
 
 /** The days of an offer are written as midnights of UTC, and mean days of the restaurant. Any other time is a moment, on whose day it falls. */
 const dayOf = (time: string, timeZone: string): string => {
@@ -8,5 +7,5 @@ const dayOf = (time: string, timeZone: string): string => {
 };
 
 /** Whether the day is one of the offer's, its last one included. */
-export const isOfferOn = ({ startsAt, endsAt }: Pick<OfferRecord, "startsAt" | "endsAt">, today: string, timeZone: string): boolean =>
+export const isOfferOn = ({ startsAt, endsAt }: { startsAt: string; endsAt?: string | null }, today: string, timeZone: string): boolean =>
   dayOf(startsAt, timeZone) <= today && (!endsAt || today <= dayOf(endsAt, timeZone));
