@@ -62,7 +62,7 @@ it("holds back whoever guesses, for that address only, and lets the owner in aft
   expect((await signIn("ana@bistro.test", " secret ")).status).toBe(200);
 });
 
-it("takes a till's report without a session, on one line of the console", async () => {
+it("takes a till's report without a session, on one line of the console, and lets no stranger fill it", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const response = await fetch(`${server.url}/api/client-errors`, {
     method: "POST",
@@ -72,7 +72,8 @@ it("takes a till's report without a session, on one line of the console", async 
   expect(response.status).toBe(200);
   expect(warn.mock.calls).toEqual([['Till: "A:b" "first\\nsecond"']]);
   const report = { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ context: "A:b", message: "again" }) };
-  await Promise.all(Array.from({ length: 100 }, () => fetch(`${server.url}/api/client-errors`, report)));
+  const forgotten = { ...report, body: JSON.stringify({ email: "a@b.example" }) };
+  await Promise.all(Array.from({ length: 100 }, (_, index) => (index % 2 ? fetch(`${server.url}/api/client-errors`, report) : fetch(`${server.url}/api/auth/forgot-password`, forgotten))));
   // A minute may end in between.
   expect(warn.mock.calls.length).toBeLessThan(63);
   warn.mockRestore();

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { digestInBackground, newToken, matchesInBackground } from "../../kernel/secrets";
+import { logForStranger } from "../../kernel/strangersLog";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
 import { requireAllowedDevice, userAnswer } from "../../team/members";
@@ -37,7 +38,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
   api.get("/api/auth/me", {}, ({ session, restaurantId }) => ({ user: userAnswer(session.account, restaurantId) }));
 
   api.open("POST", "/api/auth/forgot-password", { body: z.object({ email }) }, () => {
-    console.log("A new password was asked for. No e-mail service is set up on this server: nothing was sent.");
+    logForStranger("A new password was asked for. No e-mail service is set up on this server: nothing was sent.");
     return { message: "Si cette adresse a un compte et qu'un serveur email est configuré, un lien vient d'être envoyé." };
   });
 };
