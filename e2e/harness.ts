@@ -68,12 +68,15 @@ export async function unlock(page: Page, member: DemoMember = ownerOf(COMPTOIR))
   await page.getByRole("banner").first().waitFor();
 }
 
-/** Opens the cash session with a float that the dialog offers. */
+/** Opens the cash session with a float that the dialog offers, and goes from the board of orders to the register. */
 export async function openCash(page: Page, float: 50 | 100 | 150 | 200 | 500 = 150): Promise<void> {
   const dialog = page.getByRole("dialog", { name: "Ouverture de caisse" });
   await dialog.getByRole("button", { name: `${float} €`, exact: true }).click();
   await dialog.getByRole("button", { name: /^Ouvrir la caisse/ }).click();
   await dialog.waitFor({ state: "detached" });
+  await page.evaluate(() => {
+    if (window.location.hash.length < 3) window.location.hash = "#/manual";
+  });
 }
 
 /** A device on which somebody can sell: signed in, unlocked, its drawer open. */

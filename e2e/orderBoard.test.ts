@@ -1,0 +1,68 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { playCustomers } from "../server/demo/onlineOrders";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { SIMULATOR_SETTING } from "../server/tpe/simulator";
+import { openTill, startTill, type Till } from "./harness";
+
+let till: Till;
+let page: Page;
+let second: Page;
+
+const column = (on: Page, name: string) => on.getByRole("region", { name, exact: true });
+const cards = (on: Page, name: string) => column(on, name).getByRole("button", { name: /^Commande #/ });
+const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id);
+
+/** Takes a card by its head and lets it go in the middle of a column. */
+async function drag(card: ReturnType<typeof cards>, name: string) {
+  const from = await card.boundingBox();
+  const to = await column(page, name).boundingBox();
+  if (!from || !to) throw new Error(`No way to "${name}"`);
+  await page.mouse.move(from.x + 60, from.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 90, from.y + 40, { steps: 4 });
+  await page.mouse.move(to.x + to.width / 2, to.y + 200, { steps: 8 });
+  await page.mouse.up();
+}
+
+beforeAll(async () => {
+  till = await startTill({ demo: "quick" });
+  till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  await playCustomers(["web", "expresso"], { url: till.server.url, say: () => undefined });
+  [page, second] = await Promise.all([openTill(till), openTill(till, COMPTOIR.members[1])]);
+  await Promise.all([page, second].map((each) => each.getByRole("button", { name: /Suivi$/ }).click()));
+});
+afterAll(() => till.close());
+
+it("an order goes through the kitchen by hand, one step at a time, before the eyes of both tills", async () => {
+  await cards(page, "À préparer").waitFor();
+  await drag(cards(page, "À préparer"), "Prêt");
+  await page.getByText("Déplacement impossible pour ce statut").waitFor();
+  await cards(page, "À préparer").waitFor();
+  await drag(cards(page, "À préparer"), "En préparation");
+  await cards(second, "En préparation").waitFor();
+  await second.getByRole("button", { name: "Prêt", exact: true }).click();
+  await cards(page, "Prêt").waitFor();
+  expect(orders()).toMatchObject([{ status: "READY" }]);
+});
+
+it("a paid order that became dearer is charged once, though the network is cut before the payment is booked", async () => {
+  await cards(page, "Prêt").click();
+  await page.getByRole("button", { name: "Modifier la commande" }).click();
+  const editor = page.getByRole("dialog", { name: "Modifier la commande" });
+  await editor.getByPlaceholder("Rechercher un article...").fill("fondant");
+  await editor.getByRole("button", { name: /^Fondant/ }).click();
+  await editor.getByRole("button", { name: /^Enregistrer/ }).click();
+  await page.route("**/adjust/collect", (route) => route.abort());
+  const settle = page.getByRole("dialog", { name: "Regler l'ajustement" });
+  await settle.getByRole("button", { name: "Carte" }).click();
+  await page.getByText(/carte débitée de 8,50 €/).waitFor({ timeout: 60_000 });
+  await page.unroute("**/adjust/collect");
+  await settle.getByRole("button", { name: "Carte" }).click();
+  await page.getByText("Solde encaisse").waitFor();
+  await settle.waitFor({ state: "detached" });
+  const { store } = till.server.context;
+  expect(store.kind<{ id: string; amount: number }>("tpe-payment").list(COMPTOIR.id)).toMatchObject([{ amount: 850 }]);
+  expect(kinds(store).payments.list(COMPTOIR.id).filter(({ kind }) => kind === "ADJUSTMENT")).toMatchObject([{ method: "CARD", amount: 8.5 }]);
+});
