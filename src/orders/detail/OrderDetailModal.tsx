@@ -126,7 +126,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
             {paymentExtra}
             {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={depositPaid > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
-            <CancelOrder onReject={canPay ? onReject : undefined} onCancel={isCancellable(order) ? onCancel : undefined} />
+            <CancelOrder onReject={awaitsPayment(order) ? onReject : undefined} onCancel={isCancellable(order) ? onCancel : undefined} />
             <Reprints order={order} />
             {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
             {!isInline && customer}

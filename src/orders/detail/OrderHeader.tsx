@@ -19,7 +19,7 @@ export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
   const isOwed = isCompact && isDeferredUnpaid(order);
   const number = `#${getDisplayOrderNumber(order)}`;
   const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
-  const taken = [formatTime(order.createdAt), order.kioskName || tr("Manuel"), order.userName && !order.kioskName ? tr("par {{p0}}", { p0: order.userName }) : "", method];
+  const taken = [formatTime(order.createdAt), order.kioskName || tr("Manuel"), order.userName && (isCompact || !order.kioskName) ? tr("par {{p0}}", { p0: order.userName }) : "", method];
   return (
     <header className={cn("flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2", isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status)))}>
       <div className="min-w-0 flex-1">
