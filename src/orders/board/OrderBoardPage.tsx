@@ -9,9 +9,10 @@ import { tr } from "@/i18n";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { ordersStore } from "../ordersStore";
-import { applyColumnOrder, boardDropAction, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, reconcileColumnOrder } from "./boardColumns";
+import { applyColumnOrder, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, reconcileColumnOrder } from "./boardColumns";
 import { BoardHeader } from "./BoardHeader";
 import { BoardOrderPanel } from "./BoardOrderPanel";
+import { dropHintOf } from "./dropHint";
 import { OrderCard } from "./OrderCard";
 import { OrderColumn } from "./OrderColumn";
 import { useCardRetry } from "./useCardRetry";
@@ -85,16 +86,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const { tap, retryQuickly } = useLatestActions({ tap: ({ id }: Order) => select(id), retryQuickly: (order: Order) => void card.retryQuickly(order) });
 
   const held = dragged && orders.find(({ id }) => id === dragged.orderId);
-  const isMoving = held && preview && preview.targetColumn !== preview.sourceColumn;
-  const isPossible = isMoving && (boardDropAction(held.status, preview.targetColumn) !== undefined || columns[preview.targetColumn].includes(held));
-  const dropPreview = isMoving && (
-    <div className="pointer-events-none relative shrink-0 rounded-lg border-2 border-dashed border-border p-2">
-      <p className={isPossible ? "mb-2 text-center text-sm font-semibold text-main" : "mb-2 text-center text-sm font-semibold text-error"}>{isPossible ? tr("Position cible") : tr("Déplacement impossible")}</p>
-      <div className="opacity-50">
-        <OrderCard order={held} onTap={nothing} />
-      </div>
-    </div>
-  );
+  const hint = held && preview && dropHintOf(held, preview, shown);
   return (
     <div className="relative flex min-h-0 flex-1">
       <DndContext {...handlers}>
@@ -108,7 +100,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
               orders={shown[key]}
               isLoading={isLoading}
               onTap={tap}
-              {...(preview?.targetColumn === key && dropPreview ? { dropPreview, overOrderId: preview.overOrderId } : {})}
+              {...(preview?.targetColumn === key ? hint : {})}
               {...(key === "awaitingPayment"
                 ? {
                     onRetryCard: retryQuickly,
