@@ -106,3 +106,11 @@ it("checks a proposal before anything is written", async () => {
   expect([{ productId: soupId, newPrice: "9" }, { productId: "", newPrice: 9 }, { productId: soupId, newPrice: -1 }].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload }))).toEqual([undefined, undefined, undefined]);
   expect([assistantContextFor("/customers/7").label, assistantContextFor("/tables").label]).toEqual(["ecran des clients et de la fidélité", "ecran d'accueil de la caisse"]);
 });
+
+it("moves a stock once, and only in ways that the stock knows", async () => {
+  await getClient().put(`/api/admin/stock/${soupId}`, { quantity: 5 });
+  const action = (movementType: string, quantity: number) => ({ type: "ADJUST_STOCK", label: "", payload: { productId: soupId, movementType, quantity, reason: "Renversée" } });
+  expect([describeAction(action("WASTE", 2)), describeAction(action("STEAL", 2)), describeAction(action("OUT", -2))]).toEqual(["Mouvement de stock : Casse -2", undefined, undefined]);
+  for (let press = 0; press < 2; press++) await executeProposedAction(action("WASTE", 2), "one-press");
+  expect((await getClient().get("/api/admin/stock/products")).data.data.find(({ id }: { id: string }) => id === soupId)).toMatchObject({ quantity: 3 });
+});
