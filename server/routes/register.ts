@@ -4,6 +4,7 @@ import type { RouteFamily } from "../kernel/api";
 import { notFound } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";
 import { kinds } from "../model";
+import { requireOwnerOrManager } from "../team/rights";
 import { stockOf } from "../stock/products";
 
 const salesRules = z
@@ -25,7 +26,9 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
 
-  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, ({ restaurantId, body, emit }) => {
+  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, (call) => {
+    requireOwnerOrManager(call);
+    const { restaurantId, body, emit } = call;
     const rules = store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body });
     emit("config:updated", { salesRules: rules });
     return rules;

@@ -2,9 +2,9 @@ import { z } from "zod";
 import { computeDayStartMinutes, isClockTime, normalizeOpeningHours, WEEK_DAYS } from "@/core/time/openingHours";
 import { SUPPORTED_CURRENCIES } from "@/i18n/currency";
 import type { Call, RouteFamily } from "../../kernel/api";
-import { ApiError } from "../../kernel/errors";
 import { type BusinessSettings, businessSettings, saveBusinessSettings, tellConfig } from "../../settings/business";
 import { saveSpecialClosures, specialClosures } from "../../settings/specialClosures";
+import { requireOwnerOrManager } from "../../team/rights";
 
 const time = z.string().refine(isClockTime);
 const day = z.object({ open: time, close: time, closed: z.boolean() }).refine(({ open, close, closed }) => closed || open !== close, "l'ouverture et la fermeture sont identiques");
@@ -29,9 +29,6 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
     const settings = saveBusinessSettings(store, restaurantId, changes);
     tellConfig(emit, settings);
     return settings;
-  };
-  const requireOwnerOrManager = ({ session }: Pick<Call, "session">): void => {
-    if (session.account.role !== "ADMIN" && session.account.role !== "MANAGER") throw new ApiError(403, "FORBIDDEN", "Réglage réservé au patron ou au manager.");
   };
 
   const hoursPath = "/api/admin/settings/hours";

@@ -52,6 +52,7 @@ export const RESTAURANT_SCOPED_KEYS = [
   "caisse_kitchen_receipt_customization",
   "caisse_order_number_settings",
   "caisse_kitchen_printer_routes",
+  "caisse_sales_rules",
 ] as const;
 
 const LAST_RESTAURANT_KEY = "caisse_last_restaurant_id";

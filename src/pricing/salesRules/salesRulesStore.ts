@@ -2,6 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { storage } from "@/core/lib/storage";
+import { onRestaurantReload } from "@/core/session/restaurantSession";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { readSalesRules, type SalesRules } from "./salesRules";
 
 interface SalesRulesState {
@@ -28,11 +30,17 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
     storage.setJson(KEY, confirmed);
     show();
   };
-  const send = async (changes: Partial<SalesRules>): Promise<boolean> => {
+  onRestaurantReload(() => {
+    confirmed = readSalesRules(storage.getJson(KEY));
+    unsent = [];
+    show();
+  });
+  const send = async (changes: Partial<SalesRules>, isHere: () => boolean): Promise<boolean> => {
+    if (!isHere()) return false;
     try {
       const { data } = await getClient().put(URL, changes);
       unsent = unsent.filter((other) => other !== changes);
-      receive(data);
+      if (isHere()) receive(data);
       return true;
     } catch (error) {
       reportError("salesRules:update", error);
@@ -46,8 +54,10 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
     receive,
 
     load: async () => {
+      const isHere = sameRestaurant();
       try {
-        receive((await getClient().get(URL)).data);
+        const { data } = await getClient().get(URL);
+        if (isHere()) receive(data);
       } catch (error) {
         reportError("salesRules:load", error);
       }
@@ -57,7 +67,8 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
     update: (changes) => {
       unsent = [...unsent, changes];
       show();
-      const mine = last.then(() => send(changes));
+      const isHere = sameRestaurant();
+      const mine = last.then(() => send(changes, isHere));
       last = mine;
       return mine;
     },

@@ -1,9 +1,10 @@
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { getClient } from "@/core/http/client";
 import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { type Currency, currencySymbol, isSupportedCurrency, SUPPORTED_CURRENCIES, tr } from "@/i18n";
 import { refusal, SelectSettingRow, SettingsSection, useDraftOf } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -16,13 +17,16 @@ interface MoneyAndTime {
 
 /** Saved as soon as it is chosen; the whole till goes by what the server answers. */
 function useAppliedChoice<Key extends keyof MoneyAndTime>(key: Key, path: string, texts: { saved: string; failed: string; context: string }) {
+  const [isHere] = useState(sameRestaurant);
   const value = useStore(businessStore, (state) => state[key]);
   const role = useStore(authStore, (state) => state.user?.role);
   const draft = useDraftOf<Pick<MoneyAndTime, Key>>(
     { [key]: value } as Pick<MoneyAndTime, Key>,
     {
       get: () => businessStore.getState(),
-      change: (update) => businessStore.getState().applyConfig({ [key]: update(businessStore.getState())[key] }),
+      change: (update) => {
+        if (isHere()) businessStore.getState().applyConfig({ [key]: update(businessStore.getState())[key] });
+      },
     },
     {
       save: async (changes) => {

@@ -2,6 +2,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { toast } from "@/core/notify/notifStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { minutesToTime } from "@/core/time";
 import { computeDayStartMinutes, isClockTime, normalizeOpeningHours, type OpeningHoursWeek, WEEK_DAYS, type Weekday } from "@/core/time/openingHours";
 import { tr } from "@/i18n";
@@ -65,9 +66,10 @@ export async function fetchOpeningHours(): Promise<{ week: OpeningHoursWeek; clo
 async function saveOpeningHours(changes: Partial<OpeningHoursWeek>): Promise<OpeningHoursWeek> {
   const problem = validateOpeningHours(changes);
   if (problem) throw new RefusedEntry(problem);
+  const isHere = sameRestaurant();
   const { data } = await getClient().put<HoursAnswer>(HOURS, { openingHours: changes });
   const week = normalizeOpeningHours(data.openingHours);
-  businessStore.getState().applyConfig({ openingHours: week, dayStartMinutes: computeDayStartMinutes(week) });
+  if (isHere()) businessStore.getState().applyConfig({ openingHours: week, dayStartMinutes: computeDayStartMinutes(week) });
   toast(tr("Horaires d'ouverture enregistrés"), "success");
   return week;
 }

@@ -3,6 +3,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { fetchRestaurantInfo, updateRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
 import { refusal, RefusedEntry, useSettingsDraft } from "@/ui/settings";
@@ -23,8 +24,9 @@ export const restaurantInfoPayload = (changes: Partial<RestaurantInfoForm>): Par
 
 async function save(changes: Partial<RestaurantInfoForm>): Promise<RestaurantInfoForm> {
   if (changes.name?.trim() === "") throw new RefusedEntry(tr("Le nom commercial est obligatoire."));
+  const isHere = sameRestaurant();
   const saved = await updateRestaurantInfo(restaurantInfoPayload(changes));
-  authStore.getState().setRestaurantInfo(saved);
+  if (isHere()) authStore.getState().setRestaurantInfo(saved);
   toast(tr("Fiche établissement enregistrée"), "success");
   return restaurantInfoForm(saved);
 }

@@ -1,8 +1,10 @@
+import { useState } from "react";
 import { useStore } from "zustand";
 import type { BusinessFeatures } from "@/core/business/features";
 import { businessStore } from "@/core/business/businessStore";
 import { getClient } from "@/core/http/client";
 import { toast } from "@/core/notify/notifStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
 import { refusal, useDraftOf } from "@/ui/settings";
 
@@ -22,10 +24,17 @@ export const sayNotSaved = () => toast(tr("Impossible d'enregistrer ce réglage"
 
 /** Which parts of the till the restaurant has. A switch shows its new place at once; the till follows when the server has it. */
 export function useBusinessFeatures() {
+  const [isHere] = useState(sameRestaurant);
   const features = useStore(businessStore, (state) => state.features);
   const draft = useDraftOf<BusinessFeatures>(
     features,
-    { get: () => businessStore.getState().features, change: (update) => businessStore.getState().applyFeaturesUpdate(update(businessStore.getState().features)) },
+    {
+      get: () => businessStore.getState().features,
+      change: (update) => {
+        const { features: current, applyFeaturesUpdate } = businessStore.getState();
+        if (isHere()) applyFeaturesUpdate(update(current));
+      },
+    },
     {
       save: async (changes) => {
         const answer = await updateBusinessFeatures(changes);
