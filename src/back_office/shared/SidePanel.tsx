@@ -18,9 +18,11 @@ interface SidePanelProps {
   /** What is shown now, such as the tab: another one starts at its top. */
   shown?: string;
   onClose: () => void;
+  /** What the close button says, where "close" alone is too little. */
+  closeLabel?: string;
 }
 
-function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose }: SidePanelProps & { titleId?: string }) {
+function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose, closeLabel = tr("Fermer") }: SidePanelProps & { titleId?: string }) {
   return (
     <>
       <header className="shrink-0 border-b border-border bg-surface">
@@ -32,7 +34,7 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
             {subtitle && <div className="text-xs text-muted">{subtitle}</div>}
           </div>
           {actions}
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+          <button type="button" aria-label={closeLabel} title={closeLabel} onClick={onClose} className={ds.iconButton}>
             <X aria-hidden size={20} />
           </button>
         </div>

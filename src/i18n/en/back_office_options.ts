@@ -120,6 +120,7 @@ export const optionsTexts = {
   "Enregistrer les assignations": "Save the assignments",
   "Autres actions": "Other actions",
   Regles: "Rules",
+  "Fermer le detail": "Close the details",
   "Retour aux groupes": "Back to the groups",
   "Utilisé par": "Used by",
   Gérer: "Manage",

@@ -85,6 +85,7 @@ export function OptionGroupDetailPanel({ group, categories, products, view, onNa
       tabs={<ModuleTabs tabs={tabs} active={view} onChange={onNavigate} className="px-2" aria-label={group.name} />}
       shown={view}
       onClose={onBack}
+      closeLabel={tr("Fermer le detail")}
     >
       <button type="button" onClick={() => guardedNavigate(onBack)} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-mt-2 mb-2 h-11 px-2 text-sm sm:hidden")}>
         <ArrowLeft aria-hidden size={16} className="rtl:-scale-x-100" />

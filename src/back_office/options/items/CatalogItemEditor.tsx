@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useId, useState } from "react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { type AdminOptionGroup, formatCreatedAt } from "@/back_office/shared/catalogue/records";
@@ -10,7 +10,7 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { CatalogItemGroups } from "./CatalogItemGroups";
 import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
 import { CatalogItemStockTab } from "./CatalogItemStockTab";
@@ -22,7 +22,6 @@ interface CatalogItemEditorProps {
   sample: FlatOptionItem | undefined;
   optionGroups: Loaded<AdminOptionGroup[]>;
   isSaving: boolean;
-  /** Closes the editor when it has saved. */
   onSave: (save: { form: CatalogItemForm; loaded: CatalogItemForm; entryId: string | undefined; progress: SaveProgress }) => Promise<boolean>;
   ensureEntryId: (sample: FlatOptionItem) => Promise<string>;
   onStockSaved: () => void;
@@ -52,7 +51,7 @@ function Section({ title, badge, isOpenAtFirst = false, children }: { title: str
 /** One option item: its looks, its price, the groups that offer it, and its stock. */
 export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSave, ensureEntryId, onStockSaved, onClose }: CatalogItemEditorProps) {
   const id = useId();
-  const [loaded] = useState(() => catalogItemForm(entry, sample));
+  const [loaded, setLoaded] = useState(() => catalogItemForm(entry, sample));
   const [form, setForm] = useState(loaded);
   const [ownEntry, setOwnEntry] = useState(entry);
   const [isUploading, setUploading] = useState(false);
@@ -62,8 +61,26 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
   // The entry of a row that has none of its own is only known when its options are linked to it.
   const entryId = sample?.catalogId ?? (ownEntry !== entry ? ownEntry?.id : undefined);
 
-  const save = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+  const write = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
+  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), async () => {
+    const isSaved = await write();
+    if (isSaved) onClose();
+    return isSaved;
+  });
+  const [isDone, setDone] = useState(false);
+  const save = async () => {
+    if (!(await write())) return;
+    setLoaded(form);
+    setDone(true);
+  };
+  // The stock is saved by itself: what was typed there is asked for before the panel closes over it.
+  const close = useEffectEvent(() => guardedNavigate(onClose));
+  useEffect(() => {
+    if (!isDone) return;
+    void close();
+    // oxlint-disable-next-line react/set-state-in-effect -- the panel may stay, and be saved again
+    setDone(false);
+  }, [isDone]);
 
   const saveLabel = (uploading: string, saving: string, edit: string, create: string) => {
     if (isUploading) return uploading;

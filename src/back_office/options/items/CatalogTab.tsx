@@ -89,7 +89,6 @@ export function CatalogTab() {
       const done = await saveCatalogItem({ ...edited, sample: target?.sample, items, entries });
       if (done === "merged") toast(tr(`Item "{{p0}}" existait deja — mis a jour au lieu d'etre duplique`, { p0: edited.form.name.trim() }), "info");
       else toast(done === "created" ? tr("Item cree") : tr("Item modifie"), "success");
-      setTarget(undefined);
       return true;
     } catch (error) {
       reportError("CatalogTab:save", error);

@@ -6,6 +6,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import type { StockRecord, StockUpdate } from "./records";
 import { ShortageForm } from "./ShortageForm";
 import { parseStockInteger, stockChanges, type StockForm, stockForm } from "./stockForm";
@@ -29,15 +30,16 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
   const quantity = parseStockInteger(form.quantity);
   const threshold = parseStockInteger(form.threshold);
 
-  const submit = async () => {
+  const submit = async (): Promise<boolean> => {
+    if (isSaving || quantity === undefined || threshold === undefined) return false;
     if (!form.isAvailable && !form.until) {
       toast(tr("Choisis une date de retour pour la rupture temporaire"), "error");
-      return;
+      return false;
     }
     // One that was there before may have passed meanwhile: it says nothing any more, and stands in no other edit's way.
     if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) {
       toast(tr("La date de retour est déjà passée."), "error");
-      return;
+      return false;
     }
     setSaving(true);
     try {
@@ -45,13 +47,16 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
       setLoaded(saved);
       setForm(saved);
       toast(tr("Stock mis a jour"), "success");
+      return true;
     } catch (error) {
       reportError(context, error);
       toast(tr("Erreur lors de la mise a jour du stock"), "error");
+      return false;
     } finally {
       setSaving(false);
     }
   };
+  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), submit);
   return (
     <div className="flex flex-col gap-4">
       <h3 className={ds.text.sectionTitle}>{tr("Etat du stock")}</h3>

@@ -14,6 +14,8 @@ interface OptionItemSearchPanelProps {
   items: readonly AdminOptionItem[];
   flatItems: readonly FlatOptionItem[];
   products: readonly AdminProduct[];
+  /** Before that, "nothing found" would say too much. */
+  isReady: boolean;
   isAdding: boolean;
   onAdd: (option: NewOption, success: string) => Promise<boolean>;
 }
@@ -51,7 +53,7 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 
 const rowClass = "flex min-h-12 w-full items-center gap-3 rounded-sm px-2 text-start text-sm";
 
-export function OptionItemSearchPanel({ items, flatItems, products, isAdding, onAdd }: OptionItemSearchPanelProps) {
+export function OptionItemSearchPanel({ items, flatItems, products, isReady, isAdding, onAdd }: OptionItemSearchPanelProps) {
   const [search, setSearch] = useState("");
   const matches = searchMatcher(search);
   const productIds = new Set(items.map(({ productId }) => productId));
@@ -107,7 +109,7 @@ export function OptionItemSearchPanel({ items, flatItems, products, isAdding, on
               })}
             </Section>
           )}
-          {present.length + shared.length + articles.length === 0 && <p className="p-2 text-sm text-muted">{tr('Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.')}</p>}
+          {isReady && present.length + shared.length + articles.length === 0 && <p className="p-2 text-sm text-muted">{tr('Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.')}</p>}
         </div>
       )}
     </div>

@@ -27,7 +27,11 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   const { isAdding, add } = useAddOption(group.id, confirmChoice, onReload);
   const drafts = useOptionPriceDrafts(items, onReload);
   const products = useLoaded("products", () => fetchAdminProducts({ includeSystem: true }));
-  const flat = useLoaded("flat-items", fetchAllOptionItemsFlat);
+  const flat = useLoaded("flat-items", async () => {
+    // Read for the till that loses its server later.
+    void fetchOptionCatalog().catch(() => undefined);
+    return fetchAllOptionItemsFlat();
+  });
   useUnsavedGuard(drafts.count > 0, drafts.save);
   useEffect(() => {
     if (flat.error) reportError("OptionsItemsView:fetchAllOptionItemsFlat", flat.error);
@@ -74,7 +78,7 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   ] as const;
   return (
     <div className="flex flex-col gap-3">
-      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isAdding={isAdding} onAdd={add} />
+      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isReady={!products.isLoading && !flat.isLoading} isAdding={isAdding} onAdd={add} />
       <AdHocOptionRow isAdding={isAdding} onAdd={add} />
       <PanelTabs label={tr("Options")} tabs={subTabs} active={subTab} onChange={setSubTab} />
       {items.length === 0 && <p className="text-sm text-muted">{tr("Aucune option.")}</p>}
