@@ -5,7 +5,7 @@ import { isComboLine, isFreeTextLine, type CartLine } from "./cartLine";
 import { type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
 
 export { EMPTY_FORMULA_RESULT, matchesFormulaGroup, runFormulaEngine } from "./formulaEngine";
-export type { FormulaAllocation, FormulaApplication, FormulaLineInput, FormulaResult } from "./formulaEngine";
+export type { FormulaLineInput, FormulaResult } from "./formulaEngine";
 
 export type FormulaKind = "FIXED_PRICE" | "BUY_X_GET_Y" | "PERCENT";
 

@@ -144,16 +144,6 @@ export interface Order {
   items: OrderItem[];
 }
 
-/** How the server reports the choices of a combo line. */
-export interface ComboStepSelection {
-  stepId?: string;
-  stepName: string;
-  productId?: string;
-  productName: string;
-  extraPrice?: number | string | null;
-  options?: Array<{ id?: string; name: string; price?: number | string | null }>;
-}
-
 /** The local stand-ins of sales that were made while the server was away begin with this. */
 export const OFFLINE_ORDER_PREFIX = "offline-";
 

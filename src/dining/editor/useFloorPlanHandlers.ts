@@ -111,5 +111,3 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     handleClearBackground: () => room && store().updateRoom(room.id, { backgroundUrl: undefined }),
   };
 }
-
-export type FloorPlanHandlers = ReturnType<typeof useFloorPlanHandlers>;

@@ -14,6 +14,5 @@ interface CatalogIndexes {
 export const catalogIndexes = createStore<CatalogIndexes>()(() => ({ categoryIndex: new Map(), excludedProductIds: new Set(), groupCategoryIndex: new Map() }));
 
 export const setCategoryIndex = (categoryIndex: CategoryIndex): void => catalogIndexes.setState({ categoryIndex });
-export const getCategoryIndex = (): CategoryIndex => catalogIndexes.getState().categoryIndex;
 export const setFormulaExcludedProducts = (excludedProductIds: ReadonlySet<string>): void => catalogIndexes.setState({ excludedProductIds });
 export const setGroupCategoryIndex = (groupCategoryIndex: CategoryIndex): void => catalogIndexes.setState({ groupCategoryIndex });

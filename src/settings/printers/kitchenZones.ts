@@ -2,7 +2,6 @@ import { uuid } from "@/core/lib/ids";
 import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
-import type { FlatProduct } from "./menuLists";
 
 /** One kitchen printer for everything, or preparation zones. */
 export type KitchenMode = "simple" | "advanced";
@@ -52,8 +51,6 @@ export function withoutRoute(routes: readonly KitchenPrinterRoute[], id: string)
 export const withPatchedRoute = (routes: readonly KitchenPrinterRoute[], id: string, patch: Partial<KitchenPrinterRoute>): KitchenPrinterRoute[] =>
   routes.map((route) => (route.id === id ? { ...route, ...patch } : route));
 
-export const findSelectedRoute = (routes: readonly KitchenPrinterRoute[], id: string | null): KitchenPrinterRoute | null => routes.find((route) => route.id === id) ?? routes[0] ?? null;
-
 export const routeCoversWholeMenu = ({ allMenu, categoryIds, productIds }: Pick<KitchenPrinterRoute, "allMenu" | "categoryIds" | "productIds">): boolean =>
   allMenu ?? (categoryIds.length === 0 && productIds.length === 0);
 
@@ -86,23 +83,3 @@ export function routeProductTogglePatch(route: KitchenPrinterRoute, productId: s
 }
 
 export const toggleRouteServiceMode = (route: Pick<KitchenPrinterRoute, "serviceModes">, mode: ServiceMode) => ({ serviceModes: toggled(route.serviceModes, mode) });
-
-export const kitchenPreviewZoneName = (mode: KitchenMode, route: Pick<KitchenPrinterRoute, "name"> | null): string => (mode === "advanced" ? route?.name || "Poste cuisine" : tr("Cuisine"));
-
-export interface PrinterReadinessInput {
-  mode: KitchenMode;
-  kitchenPrinterRoutes: readonly KitchenPrinterRoute[];
-  cashDrawerMode: string;
-  cashDrawerPath: string | null;
-  flatProducts: readonly FlatProduct[];
-}
-
-/** What the printing settings still lack. */
-export function printerReadiness({ mode, kitchenPrinterRoutes, cashDrawerMode, cashDrawerPath, flatProducts }: PrinterReadinessInput): { drawerReady: boolean; unroutedProducts: FlatProduct[] } {
-  const zones = kitchenPrinterRoutes.filter(({ enabled, printerPath }) => enabled && printerPath);
-  const isTaken = ({ id, categoryId }: FlatProduct) => zones.some((zone) => zone.productIds.includes(id) || routeCoversWholeMenu(zone) || zone.categoryIds.includes(categoryId));
-  return {
-    drawerReady: cashDrawerMode === "disabled" || cashDrawerMode === "printer" || Boolean(cashDrawerPath),
-    unroutedProducts: mode === "advanced" ? flatProducts.filter((product) => !isTaken(product)) : [],
-  };
-}

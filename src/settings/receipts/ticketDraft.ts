@@ -1,6 +1,5 @@
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
-import type { ReceiptCustomization } from "./layouts";
 
 /** What the ticket settings edit of the restaurant. */
 export type RestaurantInfoForm = Pick<RestaurantInfo, "name" | "address" | "phone" | "siret" | "tvaNumber">;
@@ -12,15 +11,6 @@ export const restaurantInfoForm = (info: RestaurantInfo | null | undefined): Res
   siret: info?.siret ?? null,
   tvaNumber: info?.tvaNumber ?? null,
 });
-
-export function mergeRestaurantInfo(form: RestaurantInfoForm, patch: Partial<RestaurantInfoForm>): RestaurantInfoForm {
-  const merged = { ...form, ...patch };
-  if ("siret" in patch) merged.siret = patch.siret?.trim() || null;
-  if ("tvaNumber" in patch) merged.tvaNumber = patch.tvaNumber?.trim() || null;
-  return merged;
-}
-
-export const mergeReceiptDraft = (layout: ReceiptCustomization, patch: Partial<ReceiptCustomization>): ReceiptCustomization => ({ ...layout, ...patch });
 
 const MAX_LOGO_BYTES = 4 * 1024 * 1024;
 

@@ -1,9 +1,6 @@
 import { businessStore } from "@/core/business/businessStore";
-import { dayKeyToUtc, formatLocalDate, utcToDayKey, wallClockOf } from "@/core/time";
+import { dayKeyToUtc, utcToDayKey, wallClockOf } from "@/core/time";
 import { dateLocale } from "@/i18n";
-
-/** The day of a date in the device's own calendar. */
-export const toDateKey = formatLocalDate;
 
 /** Today as the restaurant's clock shows it, wherever the device believes to be. */
 export const todayKey = (): string => wallClockOf(new Date(), businessStore.getState().timeZone).date;

@@ -1,10 +1,9 @@
-export { ConfirmDialog, type ConfirmDialogProps, type ConfirmVariant } from "./ConfirmDialog";
-export { DialogBody, DialogFrame, type DialogFrameProps, DialogHeader, type DialogHeaderProps } from "./DialogFrame";
-export { DialogLayer, type DialogLayerProps } from "./DialogLayer";
+export { DialogBody, DialogFrame, DialogHeader } from "./DialogFrame";
+export { DialogLayer } from "./DialogLayer";
 export { LazyDialog } from "./LazyDialog";
-export { ModalShell, type ModalShellProps } from "./ModalShell";
-export { PromptDialog, type PromptDialogProps, type PromptField, type PromptValues } from "./PromptDialog";
-export { type Confirm, type ConfirmLabels, useConfirm } from "./useConfirm";
+export { ModalShell } from "./ModalShell";
+export { PromptDialog } from "./PromptDialog";
+export { type Confirm, useConfirm } from "./useConfirm";
 export { useFocusTrap } from "./useFocusTrap";
 export { useOpeningFocus } from "./useOpeningFocus";
 export { type Prompt, usePrompt } from "./usePrompt";

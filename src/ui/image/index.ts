@@ -1,2 +1,2 @@
-export { ImageCropModal, type ImageCropModalProps } from "./ImageCropModal";
-export { ImageUpload, type ImageUploadProps } from "./ImageUpload";
+export { ImageCropModal } from "./ImageCropModal";
+export { ImageUpload } from "./ImageUpload";

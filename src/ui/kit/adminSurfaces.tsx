@@ -1,13 +1,10 @@
 import type { ComponentPropsWithRef } from "react";
 import { cn } from "./cn";
-import { Panel, type PanelProps } from "./Panel";
 import { SegmentButton, type SegmentButtonProps } from "./SegmentedControl";
 import { adminDs } from "./tokens";
 
 export { EmptyState as AdminEmptyState } from "./EmptyState";
 export { SegmentedControl as AdminSegmentedControl } from "./SegmentedControl";
-
-export const AdminPanel = ({ className, ...rest }: PanelProps) => <Panel className={cn(adminDs.surface.panel, className)} {...rest} />;
 
 export const AdminToolbar = ({ className, ...rest }: ComponentPropsWithRef<"div">) => (
   <div className={cn(adminDs.surface.toolbar, adminDs.spacing.toolbar, "flex flex-col gap-2.5 md:flex-row md:items-center", className)} {...rest} />

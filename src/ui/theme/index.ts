@@ -1,17 +1,3 @@
-export {
-  ACCENT_COLOR_PRESETS,
-  applyBrandTheme,
-  type BrandTheme,
-  brandThemeCssVars,
-  type ColorPreset,
-  DEFAULT_BRAND_THEME,
-  isDefaultBrandTheme,
-  isHexColor,
-  normalizeBrandTheme,
-  normalizeHexColor,
-  PRIMARY_COLOR_PRESETS,
-  RADIUS_PRESET_LABELS,
-  type RadiusPreset,
-} from "./brandTheme";
+export { ACCENT_COLOR_PRESETS, applyBrandTheme, type BrandTheme, type ColorPreset, DEFAULT_BRAND_THEME, isDefaultBrandTheme, isHexColor, normalizeHexColor, PRIMARY_COLOR_PRESETS, RADIUS_PRESET_LABELS } from "./brandTheme";
 export { brandThemeStore } from "./brandThemeStore";
-export { type Theme, themeStore } from "./themeStore";
+export { themeStore } from "./themeStore";

@@ -1,2 +1,1 @@
 export { ToastContainer } from "./ToastContainer";
-export { ToastItem } from "./ToastItem";

@@ -1,3 +1,3 @@
 export { UnsavedChangesDialog } from "./UnsavedChangesDialog";
-export { guardedNavigate, type UnsavedAnswer, type UnsavedGuard, unsavedChangesStore } from "./unsavedChangesStore";
+export { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
 export { useUnsavedGuard } from "./useUnsavedGuard";

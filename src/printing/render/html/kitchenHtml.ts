@@ -6,7 +6,7 @@ import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layout
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
 import { plural } from "../templates/shared";
-import { escapeHtml, htmlLine, type ReceiptLayout, receiptHtmlDocument, SEPARATOR } from "./htmlDocument";
+import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./receiptHtml";
 
 export type KitchenLayout = Partial<KitchenReceiptCustomization> | null | undefined;
@@ -42,6 +42,3 @@ export function kitchenTicketHtml(order: KitchenOrder, customization: KitchenLay
     cutFeedLines > 0 ? `<div style="height:${cutFeedLines * 4}mm"></div>` : "",
   ].join("");
 }
-
-export const kitchenTicketHtmlPage = (order: KitchenOrder, receiptLayout: ReceiptLayout, layout: KitchenLayout, routeName?: string): string =>
-  receiptHtmlDocument(kitchenTicketHtml(order, layout, routeName), receiptLayout);

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { newKitchenRoute, routeCategoryTogglePatch, withPatchedRoute } from "@/settings/printers/kitchenZones";
+import { routeCategoryTogglePatch, withAddedRoute, withoutRoute, withPatchedRoute } from "@/settings/printers/kitchenZones";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
@@ -77,13 +77,15 @@ export function KitchenZonesView({ initialPage, ticketSettings }: { initialPage:
   const showOverview = () => setPage(null);
 
   const addZone = () => {
-    const zone = newKitchenRoute(deviceSettingsStore.getState().printerKitchen ?? undefined);
-    changeZones((current) => [...current, zone]);
-    setPage(zone.id);
+    const { kitchenPrinterRoutes, printerKitchen } = deviceSettingsStore.getState();
+    const { routes, selectedRouteId } = withAddedRoute(kitchenPrinterRoutes, printerKitchen);
+    changeZones(() => routes);
+    setPage(selectedRouteId);
   };
   const removeZone = (id: string) => {
-    changeZones((current) => current.filter((zone) => zone.id !== id));
-    if (deviceSettingsStore.getState().kitchenPrinterRoutes.length === 0) setMode("simple");
+    const { routes, mode: next } = withoutRoute(deviceSettingsStore.getState().kitchenPrinterRoutes, id);
+    changeZones(() => routes);
+    if (next) setMode(next);
   };
 
   if (isWizardOpen) {
