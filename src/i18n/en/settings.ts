@@ -53,4 +53,6 @@ export const settingsTexts = {
   "L'imprimante {{p0}} n'est pas jointe depuis cette caisse. Verifie que les deux appareils sont sur le meme reseau Wi-Fi et que le routeur n'isole pas les appareils entre eux.": "This register cannot reach the printer {{p0}}. Check that both devices are on the same Wi-Fi network and that the router does not keep devices apart.",
   "L'imprimante {{p0}} repond mais refuse la connexion. Verifie dans ses reglages que le mode impression reseau (ESC/POS) est bien active.": "The printer {{p0}} answers but refuses the connection. Check in its settings that network printing (ESC/POS) is on.",
   "Impossible de joindre l'imprimante {{p0}}. Verifie qu'elle est allumee, connectee au Wi-Fi, et que son adresse n'a pas change.": "No answer from the printer {{p0}}. Check that it is switched on, connected to the Wi-Fi, and that its address has not changed.",
+  "6 mois": "6 months",
+  "2 ans": "2 years",
 } as const satisfies Record<string, string>;

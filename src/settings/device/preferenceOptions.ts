@@ -69,16 +69,11 @@ export const DRAWER_MODE_LABELS = (): Readonly<Record<CashDrawerMode, string>> =
 });
 
 /** For how many months a credit note holds; 0 is for ever. */
-export const CREDIT_NOTE_VALIDITY_OPTIONS: ReadonlyArray<{ months: number; label: string }> = [
-  {
-    months: 0,
-    get label() {
-      return tr("Sans limite");
-    },
-  },
-  { months: 6, label: "6 mois" },
-  { months: 12, label: "1 an" },
-  { months: 24, label: "2 ans" },
+export const CREDIT_NOTE_VALIDITY_OPTIONS = (): ReadonlyArray<{ months: number; label: string }> => [
+  { months: 0, label: tr("Sans limite") },
+  { months: 6, label: tr("6 mois") },
+  { months: 12, label: tr("1 an") },
+  { months: 24, label: tr("2 ans") },
 ];
 
 /** The list with one service type switched; null when it would be left empty. */

@@ -173,6 +173,16 @@ it("keeps a table that was deleted elsewhere for as long as guests sit at it", a
   expect([table("table-t1"), store().history[0]?.tableName]).toEqual([undefined, "T1"]);
 });
 
+it("has a table back whose guests are served at another till", async () => {
+  const status = { id: "table-t3", status: "OPEN", openedAt: "", covers: 2, total: 40, deviceId: "another-till" };
+  const statuses = backEnd.context.store.kind<typeof status>("table-status", { state: ({ deviceId }) => deviceId });
+  statuses.put(COMPTOIR.id, status);
+  expect(store().removeTable("table-t3")).toBe(true);
+  await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a une addition ouverte : encaisse-la avant de la supprimer."]));
+  await vi.waitFor(() => expect(table("table-t3")).toBeDefined());
+  statuses.remove(COMPTOIR.id, "table-t3");
+});
+
 it("takes a room away and brings it back with its guests", async () => {
   store().openSession("table-t2", 4);
   const room = store().rooms[1];

@@ -23,7 +23,7 @@ export function CreditNoteValidityGroup() {
             description={tr("Au-delà de cette durée, un avoir n'est plus utilisable à l'encaissement.")}
             value={months}
             onChange={(value) => void draft.apply({ months: value })}
-            options={CREDIT_NOTE_VALIDITY_OPTIONS.map((option) => ({ value: option.months, label: tr(option.label) }))}
+            options={CREDIT_NOTE_VALIDITY_OPTIONS().map((option) => ({ value: option.months, label: option.label }))}
           />
         </SettingsSection>
       )}
