@@ -283,4 +283,7 @@ it("adds up to the cent whatever part of the orders was given back", () => {
     const { grossSales, discounts, netSales, deliveryFees, totalHT, totalTVA } = salesFigures([{ order, paid: kept / 100 }]);
     expect([round2(grossSales - discounts.total), round2(totalHT + totalTVA), round2(netSales + deliveryFees)]).toEqual([netSales, kept / 100, kept / 100]);
   }
+  // A credit note for one dish may be worth more than the dish: the rest was for no delivery.
+  const unlucky = { ...order, items: order.items.map((item, index) => ({ ...item, id: String(index) })), total: 22.6, deliveryFee: 0 };
+  expect(salesFigures([{ order: unlucky, paid: -20, itemIds: ["2"] }])).toMatchObject({ deliveryFees: 0, netSales: -20 });
 });

@@ -11,6 +11,9 @@ export interface SoldPart {
   deliveryFee: number;
 }
 
+/** What cents of several lines may add up to. */
+const ROUNDING = 0.05;
+
 /** Money pays for the whole order in proportion, unless single lines are given back: those alone, at their own VAT. */
 export function soldPart(order: OrderRecord, paid: number, itemIds?: readonly string[]): SoldPart {
   const lines = itemIds ? order.items.filter(({ id }) => itemIds.includes(id)) : [];
@@ -18,11 +21,13 @@ export function soldPart(order: OrderRecord, paid: number, itemIds?: readonly st
   const all = sum(order.items);
   const weight = all > 0 ? sum(lines) / all : 0;
   const worth = weight * (order.total - order.deliveryFee);
-  if (worth <= 0) {
+  const beyond = Math.max(0, round2(Math.abs(paid) - worth));
+  // More than those lines cost was given for a bad evening, not for them.
+  if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
     const share = order.total > 0 ? paid / order.total : 1;
     return { lines: order.items, share, weight: 1, deliveryFee: share * order.deliveryFee };
   }
   // The last lines may be given back together with the delivery.
-  const deliveryFee = Math.sign(paid) * Math.max(0, round2(Math.abs(paid) - worth));
+  const deliveryFee = Math.sign(paid) * Math.min(beyond, order.deliveryFee);
   return { lines, share: (paid - deliveryFee) / worth, weight, deliveryFee };
 }

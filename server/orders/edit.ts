@@ -118,7 +118,8 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   if (isPaid(order)) desk.require("edit_order");
   if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
   const { balanceDue: _before, ...rest } = withItems(desk, order, request);
-  const delta = isPaid(order) ? balanceDue(desk, rest) : 0;
+  // A credit note may have given back already what the dishes cost that go now.
+  const delta = isPaid(order) ? Math.max(balanceDue(desk, rest), -keptFor(legsOf(desk, order))) : 0;
   const changed = desk.save(order, delta > 0 ? { ...rest, balanceDue: delta } : rest);
   desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
   if (delta > 0) return { order: changed, delta, deltaKind: "TO_COLLECT" as DeltaKind, creditNoteCode: null };

@@ -196,6 +196,14 @@ it("refunds lines once, never more than was paid, and takes back what the custom
   expect(balance()).toBe(0);
 });
 
+it("gives back no more by credit notes than was paid, whichever way they came about", async () => {
+  const sale = await order([{ productId: "the" }, { productId: "cola", quantity: 3 }]);
+  await pay(sale.id);
+  await owner("POST", "/api/admin/credit-notes", { orderId: sale.id, amount: sale.totalAmount ?? sale.total, reason: "Attente" });
+  expect((await owner("PATCH", `/api/orders/${sale.id}/adjust`, { remove: [sale.items[1].id] })).body).toMatchObject({ deltaKind: "NONE", creditNoteCode: null });
+  expect(kept(sale.id)).toBe(0);
+});
+
 it("lets points be spent once, and gives them back with a cancelled order", async () => {
   const phone = "06 39 98 02 45";
   const account = () => kinds(server.context.store).loyaltyAccounts.findByRef("0639980245", restaurantId)?.record;
