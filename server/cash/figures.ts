@@ -6,7 +6,7 @@ import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
 import { soldPart } from "./soldPart";
 
-/** Money for orders that are not paid yet: in the drawer, but no turnover. */
+/** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
 export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));

@@ -3,7 +3,7 @@ import type { Store } from "../kernel/store";
 import type { OrderRecord, PaymentRecord, TraceRecord } from "../model";
 import { OFFLINE_REVIEW } from "../orders/offline";
 
-// Few among the many of a month: the data file keeps the lists of them by itself.
+// Indexes of the few orders that a report needs: reading all orders of a month would take seconds.
 const IS_DISCOUNTED = `kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 OR instr(body, '"discountType":"') > 0)`;
 const IS_REFUND = `kind = 'payment' AND json_extract(body, '$.kind') = 'REFUND'`;
 const IS_OFFLINE_REVIEW = `kind = 'trace' AND json_extract(body, '$.action') = '${OFFLINE_REVIEW}'`;

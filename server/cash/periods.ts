@@ -54,7 +54,7 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   const length = end.getTime() - start.getTime();
   // A till's clock may be some hours off the restaurant's.
   const isNear = (moment: string, bound: Date) => Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
-  // One of them may count a night of which the other knows nothing: one with an hour more or less.
+  // Only one of the two may count the night on which the clocks change, which has an hour more or less.
   const tolerated = 60_000 + (period.level === "DAILY" ? Math.abs(length - DAY_MS) : HOUR_MS);
   if (!isNear(period.from, start) || !isNear(period.to, end) || Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated) return undefined;
   return businessDayBounds(first, last, timeZone, dayStartMinutes);

@@ -135,7 +135,7 @@ function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, kno
   requireOfflineSale(desk, request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");
-  // Tills of before they sent what was paid have the prices of the hour.
+  // Earlier versions of the till do not send what was paid: their sales get the prices of their hour.
   const sold = request.items.some(({ offline }) => offline !== undefined) ? draftOrder(desk, request, at, "paid") : byMenu;
   const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
   const saved = desk.save(known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });

@@ -40,7 +40,7 @@ interface KitchenPrint {
   printedAt?: string;
 }
 
-/** A till that died while printing must not keep the ticket for ever. */
+/** A till that stopped while printing must not keep the ticket for ever. */
 const CLAIM_MS = 120_000;
 
 export class KitchenPrints {

@@ -11,7 +11,7 @@ const optional = <T extends z.ZodType>(schema: T) =>
 const cut = (max: number) => z.string().transform((value) => value.trim().slice(0, max).trim());
 const text = (max: number) => optional(cut(max));
 const id = z.string().min(1).max(200);
-/** Whole ones: a thousandth of a dish would be a discount that nobody has to be allowed to give. */
+/** Whole numbers only: selling a thousandth of a dish would be a discount without the right to give one. */
 export const quantity = z.number().int().positive().max(9999);
 const amount = z.number().min(0).max(1_000_000);
 

@@ -64,7 +64,7 @@ async function printClaimed(order: Order, ticket: KitchenTicket, printer: Kitche
   }
 }
 
-/** The server lets another till have the ticket of one that died with it after this time, but tells nobody. */
+/** When a till stops while it holds a ticket, the server gives it to another till after this time, but announces it to nobody. */
 const CLAIM_LIFE_MS = 125_000;
 const comesBackTo = new Set<string>();
 

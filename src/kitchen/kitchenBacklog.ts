@@ -26,7 +26,7 @@ const refresh = () => kitchenBacklogStore.setState(readBacklog());
 watchKitchenRetryQueue(refresh);
 watchTicketsToCheck(refresh);
 
-/** Prints what is missing without waiting for its time: somebody has seen to the printer. */
+/** Prints the missing copies at once instead of at the next planned try, for when somebody has repaired the printer. */
 export async function printKitchenBacklog(): Promise<void> {
   const { late, toCheck } = kitchenBacklogStore.getState();
   for (const { ticket } of toCheck) {

@@ -53,7 +53,7 @@ export function buildKitchenMenuIndex(tree: readonly MenuCategory[]): KitchenMen
     const chain = [category.id, ...ancestors];
     categories.set(category.id, chain);
     for (const { id, categoryId } of category.items ?? []) {
-      // Where a product is only a guest, its own category still decides who cooks it.
+      // A product that another category also lists is cooked where its own category is.
       if (!categoryId || categoryId === category.id || !products.has(id)) products.set(id, chain);
     }
     for (const child of category.children ?? []) walk(child, chain);

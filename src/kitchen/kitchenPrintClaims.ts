@@ -6,7 +6,7 @@ import { claimWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
 
-/** What this till has taken on itself since it started: two events of one order must not print it twice. */
+/** The tickets that this till has taken since it started: two events of one order must not print it twice. */
 const claimed = new Set<string>();
 
 export const kitchenPrintClaims = {

@@ -19,7 +19,7 @@ import {
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
 import { isPrintingHere, printNoted, whilePrinting } from "./printProgress";
-import { askForLook, giveUpTicket } from "./ticketsToCheck";
+import { askToCheckTicket, giveUpTicket } from "./ticketsToCheck";
 
 const DONE_ATTEMPTS = 3;
 const DONE_DELAY_MS = 1000;
@@ -27,7 +27,7 @@ const TICK_MS = 10_000;
 
 /** Tells the server that the ticket is out; when it does not hear, it is told later. */
 export async function markKitchenPrintDone(orderId: string): Promise<void> {
-  // First on the device: a till switched off now would leave the order to be printed by another.
+  // Written to the device first: if the till is switched off now, the server would let another till print the order again.
   addDonePending(orderId);
   const tell = async () => {
     if (!(await sendDone(orderId))) throw new Error("The server was not told");
@@ -48,7 +48,7 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
   for (const key of entry.printedRoutes) printed.add(key);
   if (sending) {
     printed.add(sending);
-    askForLook(sending.split("|")[0] ?? "", label, orderId);
+    askToCheckTicket(sending.split("|")[0] ?? "", label, orderId);
   }
   try {
     await printNoted(orderId, entry.order, printer, printed);
@@ -147,7 +147,7 @@ function stopRetryTick() {
   tick = undefined;
 }
 
-/** What waited when the till was closed, what this page adds, and what another window leaves. */
+/** The queue holds tickets from before a restart, those of this page and those that another window left behind. */
 const startWhenNeeded = () => {
   if (hasWork()) startRetryTick();
 };

@@ -16,13 +16,13 @@ export interface KitchenRetryEntry {
   restaurantId?: string | undefined;
   /** The keys of the copies that are out. */
   printedRoutes: string[];
-  /** This till's alone to print. Any other ticket is printed by the till that the server gives it to. */
+  /** Only this till prints it. Any other ticket is printed by the till that the server chooses. */
   owned?: boolean;
-  /** The first try has not ended: if it never does, the page that made it was closed. */
+  /** The first try is still running. When it does not end, the page that started it was closed. */
   isFirstTry?: boolean;
-  /** The server's permission to print, as long as some page has it. */
+  /** The server's permission to print, while a page of this till holds it. */
   token?: string;
-  /** The copy that the printer has been given and not answered for: it may be out. */
+  /** The copy that was sent to the printer without an answer so far: it may have been printed. */
   sending?: string | undefined;
   firstFailedAt: number;
   attempts: number;
@@ -69,7 +69,7 @@ const SILENCE_MS = 60_000;
 export const noteKitchenPrint = (orderId: string, progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "isFirstTry">>, now = Date.now()): void =>
   change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
 
-/** Lets the next pass try the ticket at once: the page that was printing it closes, or somebody has seen to the printer. */
+/** Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the printer. */
 export const retryKitchenPrintNow = (orderId: string): void => change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
 
 /** Notes another failed try, with the copies that came out of it. */

@@ -24,5 +24,5 @@ export function buildKitchenIdempotencyKey(tableId: string, lines: ReadonlyArray
   return `kitchen-${tableId.slice(0, TABLE_ID_LENGTH)}-${firstId}-${lines.length}-${fnv1a(content).toString(36)}`.slice(0, KEY_LENGTH);
 }
 
-/** The request may or may not have arrived. A refusal is an answer, and is never tried again. */
+/** The server may or may not have received the request. A refusal is an answer, and is never tried again. */
 export const isNoResponseError = (error: unknown): boolean => isRecord(error) && failedAnswer(error).status === undefined;

@@ -24,7 +24,7 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
   await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) => console.error("[tableKitchen] formulas", error));
 }
 
-/** What follows once the order is there. It stays written down until then: a page may go away in between. */
+/** What is done once the server has the order. The send stays in storage until then, because the page may be closed in between. */
 async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
   const { tableName, orderId } = request;
   const tableId = tableOf(request);
@@ -41,7 +41,7 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
   void deals.then(() => endTableSend(request));
 }
 
-/** No answer, or one of a server that could not say: the order may be there. */
+/** No answer, or a server error: the server may have made the order all the same. */
 const mayHaveArrived = (error: unknown): boolean => {
   const { kind, status = 0 } = readFailure(error);
   return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
@@ -96,7 +96,7 @@ const opensOf = (tableId: string) => {
 
 /** The sends of a table, and what is done about its open ones. */
 const { inTurn, clear } = createTurns();
-// What this page still waited for is written down, and waits for whoever looks next.
+// What this page still waited for is in storage: the next page that looks for open sends finishes it.
 globalThis.addEventListener?.("pagehide", clear);
 
 /** Ends the table's open sends. The orders that came of it, or null while some of them still wait. */
@@ -132,7 +132,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
       if (line.sent) return [];
       const wanted = request.items.find(({ id }) => id === line.id);
       if (wanted) return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];
-      // Of a line that went out in part, the rest has a new id.
+      // When only part of a line was sent, the rest has become a line with a new id.
       const isRest = finished.length > 0 && !before.has(line.id) && request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
       return isRest ? [line] : [];
     });

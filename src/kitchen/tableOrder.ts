@@ -42,7 +42,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
       ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
       ...(line.note?.trim() ? { note: line.note.trim() } : {}),
     })),
-    // By the table that the lines were sent from: a repeat must be known although the guests changed tables.
+    // The key names the table that the lines were sent from, so that a repeat is recognised although the guests changed tables.
     idempotencyKey: buildKitchenIdempotencyKey(request.tableId, items),
     ...customerOrderFields(customer),
     ...(note ? { kitchenNote: note } : {}),

@@ -14,7 +14,7 @@ export interface TicketToCheck {
   restaurantId?: string | undefined;
   /** The zones whose printer did not confirm their copy. */
   zones?: string;
-  /** The ticket that was tried in vain until nobody could be waiting for it. */
+  /** A ticket that could not be printed for so long that nobody waits for the dishes any more. */
   ticket?: KitchenRetryEntry;
 }
 
@@ -27,13 +27,13 @@ export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
 export const dropTicketToCheck = tickets.drop;
 
-/** A printer has been given the copies of these zones and has not said what became of them. */
-export function askForLook(zones: string, label: string, orderId: string): void {
+/** The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came out. */
+export function askToCheckTicket(zones: string, label: string, orderId: string): void {
   tickets.put({ id: `${orderId}|${zones}`, label, zones, at: Date.now(), restaurantId: authStore.getState().user?.restaurantId });
   toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", { p0: zones, p1: label }), "error");
 }
 
-/** Nobody has waited as long as this for a dish: it is no longer printed without a word. */
+/** Stops trying to print a ticket that has become too old, and asks the staff to see to it. */
 export function giveUpTicket(ticket: KitchenRetryEntry): void {
   const { orderId, label, restaurantId } = ticket;
   tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });

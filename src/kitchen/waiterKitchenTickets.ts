@@ -76,7 +76,7 @@ async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<
     if (printer.planKitchenTickets(order).length === 0) await releaseKitchenClaim(eventId);
     else await printClaimed(eventId, order, printer);
   } catch (error) {
-    // Without this the ticket would wait for a till that has given up.
+    // Without returning it to the server, nobody would print the ticket.
     await releaseKitchenClaim(eventId);
     throw error;
   }

@@ -7,7 +7,7 @@ export const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
 
 const claimPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim`;
 
-/** Tickets that this till could not give back: nobody else may print them until it has. */
+/** Tickets that this till holds and could not return to the server: no other till can print them until they are returned. */
 const unreleased = new Set<string>();
 
 /** Lets another till print the ticket. */
@@ -33,7 +33,7 @@ export async function claimWaiterTicket(eventId: string): Promise<{ ticket: unkn
     const { granted, ticket, at } = asRecord(asRecord(data).data);
     return granted === true ? { ticket, at } : undefined;
   } catch (error) {
-    // The server may have given it to this till: without this it would wait for a till that has given up.
+    // The server may have given the ticket to this till. Without returning it, nobody would print it.
     if (failedAnswer(error).status === undefined) await releaseKitchenClaim(eventId);
     throw error;
   }

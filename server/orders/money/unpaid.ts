@@ -4,7 +4,7 @@ import { type PageQuery, paged } from "../../kernel/paging";
 import type { Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";
 
-// A handful among fifty thousand others: the data file keeps the lists of them by itself.
+// An index of the few unpaid orders: reading fifty thousand others would take seconds.
 const IS_UNPAID = "kind = 'order' AND state <> 'CANCELLED' AND json_extract(body, '$.paymentStatus') <> 'SUCCEEDED'";
 const IS_DEFERRED = "kind = 'order' AND json_extract(body, '$.paymentDeferred') = 1";
 const SCHEMA = `

@@ -25,7 +25,7 @@ export function UpdateBanner() {
   const { update, tracking, now } = useStore(appUpdateStore);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
   const titleId = useId();
-  // It would lie over the names of the team. It comes back with the first person who signs in.
+  // On the lock screen it would cover the names of the team. It is shown again once somebody signs in.
   if (isLocked || !update || !tracking || !isUpdateBannerVisible(tracking, now)) return null;
   const deadline = mandatoryDeadline(tracking);
   return (

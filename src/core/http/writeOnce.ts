@@ -41,7 +41,7 @@ async function sendOnce(method: "post" | "patch", path: string, body: unknown, w
     unanswered.drop(write);
     return data;
   } catch (error) {
-    // A refusal says nothing of the attempt before: that one may have been done, and this member may not even ask.
+    // A refusal does not tell whether the attempt before it was carried out: this member may simply lack the right.
     if (!earlier && !mayHaveBeenDone(error)) unanswered.drop(write);
     throw error;
   }

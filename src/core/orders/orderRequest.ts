@@ -30,7 +30,7 @@ export interface RequestLine {
   holdDelayMinutes?: number | null;
   courseNumber?: number | null;
   note?: string;
-  /** Of a sale made offline: what the till made of the line. */
+  /** For a sale made offline: the VAT rate and the deal that the till applied to the line. */
   soldOffline?: { taxRate?: number; formula?: AppliedFormula };
 }
 

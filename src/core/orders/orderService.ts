@@ -40,7 +40,7 @@ export async function fetchActiveOrders(): Promise<Order[]> {
     const { orders, totalPages } = await readPage(1);
     // A busy evening has more open orders than one page holds: the rest must not vanish from the board.
     for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) orders.push(...(await readPage(page)).orders);
-    // Not read back: a full storage still holds the list of before.
+    // Not read back from storage: when storage is full it still holds the former list.
     return refreshActiveOrdersCache(orders);
   } catch (error) {
     if (!isNetworkError(error)) throw error;

@@ -25,7 +25,7 @@ export interface PrinterNetworks {
 }
 
 export interface ShellConfig {
-  /** Only in configurations of old: it moves to the secret area at the first start. */
+  /** Only in configurations of earlier versions: the token is moved to the secret store at the first start. */
   token?: string;
   apiUrl?: string;
   autoPreparationEnabled?: boolean | null;

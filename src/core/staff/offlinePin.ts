@@ -30,7 +30,7 @@ interface PinCheck {
   sealed?: string;
 }
 
-/** What a PIN gives: one half is kept to know it again, the other one seals. */
+/** Derived from a PIN: one half is stored to recognise the PIN, the other half encrypts the session. */
 export interface PinDigest {
   salt: string;
   cost: number;
@@ -43,7 +43,7 @@ async function derive(pin: string, salt: string, cost: number): Promise<PinDiges
   return { salt, cost, known: bytesToHex(bytes.subarray(0, HALF)), key: bytes.subarray(HALF) };
 }
 
-/** The same again unseals. The salt is made anew for each sealing, so that no key is used twice. */
+/** The same PIN and salt give the same key, which decrypts. Each encryption gets a new salt, so that no key is used twice. */
 function seal(key: Uint8Array, bytes: Uint8Array): Uint8Array {
   const pad = hkdf(sha256, key, undefined, undefined, bytes.length);
   return bytes.map((byte, index) => byte ^ (pad[index] ?? 0));
@@ -65,7 +65,7 @@ function inBackground<T>(work: () => Promise<T>): Promise<T> {
   return scheduler?.postTask ? scheduler.postTask(work, { priority: "background" }) : work();
 }
 
-/** Made while the server checks the same PIN; neither the question nor the screen that follows waits for it. */
+/** Computed while the server checks the same PIN. Nothing waits for it. */
 export const digestPin = (pin: string): Promise<PinDigest> => inBackground(() => derive(pin, bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16))), COST));
 
 /** Restaurants for which a PIN was used since the start: a digest still being made must not leave the till open. */

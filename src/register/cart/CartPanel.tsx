@@ -17,7 +17,7 @@ import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
-import { sendToTableDialog } from "../laterParts";
+import { sendToTableDialog } from "../lazyParts";
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";

@@ -99,7 +99,7 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
   return { ...untiered, price: Math.max(0, round2(price - tierDelta)) };
 }
 
-/** Counts the customers whom the cart has served: what was asked of one must not be answered for the next. */
+/** Goes up by one with each customer, so that an answer of the last customer does not change the next one's cart. */
 export const cartTurnStore = createStore<{ turn: number }>()(() => ({ turn: 0 }));
 
 const endTurn = () => cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
@@ -247,7 +247,7 @@ export const cartTotals = (): OrderTotals => totalsOf(CartStore.getState());
 export const useCartTotals = (): OrderTotals => useStore(CartStore, totalsOf);
 
 onLogout(() => CartStore.getState().clear());
-// What the device keeps is the other window's from now on.
+// The stored cart belongs to the other window from now on.
 onCartTaken(() => {
   clearDisplayCart();
   CartStore.setState(EMPTY_CART);

@@ -54,7 +54,7 @@ const isGroup = (value: unknown): value is CartCustomerGroup =>
 
 const isEditedOrder = (value: unknown): value is EditedOrder => isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
 
-/** Told to the other windows, in the same words as the draft, and removed at once. */
+/** Announces this window's cart to the others. It holds the same text as the draft, and is removed at once. */
 const TAKEN_KEY = "caisse_cart_taken";
 
 /** What this window's cart was last saved as. */

@@ -11,7 +11,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING } from "../../../server/model";
 import { currentPaymentStep } from "../checkout/paymentGuard";
-import { sendToTableDialog } from "../laterParts";
+import { sendToTableDialog } from "../lazyParts";
 import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartPanel } from "./CartPanel";

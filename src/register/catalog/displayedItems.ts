@@ -21,7 +21,7 @@ export function getDisplayedItems({ search, activeCategory, activeSubCatId, visi
   return uniqueById((category?.items ?? []).filter((item) => item.active));
 }
 
-/** A combo lives where the products of its first step do. */
+/** A combo is shown in the category of the products of its first step. */
 function homeCategories(combo: Combo): string[] {
   const steps = [...combo.steps].sort((a, b) => a.order - b.order);
   for (const step of steps) {

@@ -4,7 +4,7 @@ import type { Order } from "@/core/orders/order";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { buildKitchenModificationLines } from "@/kitchen/modificationLines";
 import { readTableNote } from "@/tables/tableNote";
-import { loadKitchenChanges } from "../laterParts";
+import { loadKitchenChanges } from "../lazyParts";
 
 /** Tells the kitchen what has changed in an order that it is already preparing. */
 export function printEditModificationTicket(previous: Order, updated: Order): void {

@@ -12,7 +12,7 @@ import { openDrawerForCash } from "@/payments/collect/drawer";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
-import { loadPrintRun } from "../laterParts";
+import { loadPrintRun } from "../lazyParts";
 import type { Sale } from "./sale";
 
 /** The payment as the server takes it: a credit note and a meal voucher's complement are legs of it. */

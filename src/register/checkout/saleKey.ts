@@ -45,7 +45,7 @@ export async function createSaleOrder(request: RegisterOrderInput): Promise<Orde
   const create = async () => (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
   const order = await create();
   if (order.status !== "CANCELLED") return order;
-  // An earlier attempt of the same cart was cancelled since: that order cannot be paid any more.
+  // An earlier attempt to sell this cart was cancelled meanwhile: its order cannot be paid any more.
   forgetSaleKey();
   return create();
 }

@@ -7,7 +7,7 @@ type Body = Record<string, unknown>;
 interface KindOnServer<T> {
   /** What the queue of edits made offline calls a record of this kind. */
   entityKind: string;
-  /** What its failures are reported under. */
+  /** The name under which its failures are reported. */
   reportAs: string;
   pathOf: (id: string) => string;
   createdUnder: (item: T) => string;

@@ -55,7 +55,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const onSelectSub = useLatestCallback(props.onSelectSubCategory);
   const onAdd = useLatestCallback(props.onAddItem);
   const onShowInfo = useLatestCallback(props.onShowItemInfo);
-  // The tabs leave together with the tiles that they chose, a moment after the key.
+  // The category tabs disappear together with the tiles, a moment after the key was pressed.
   const searched = useDeferredValue(search).trim();
 
   const [bodyRef, body] = useAreaSize();

@@ -9,7 +9,7 @@ export const loadKitchenChanges = () => import("@/kitchen/tableKitchenPrints");
 const FIRST_SALE_MS = 2500;
 
 /** Fetches what a sale needs after its payment, so that nothing is missing when the network goes. */
-export function fetchLaterParts(): () => void {
+export function prefetchLazyParts(): () => void {
   const timer = setTimeout(() => {
     void sendToTableDialog.load();
     // Asked for again by whoever needs it.
