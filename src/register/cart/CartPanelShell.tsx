@@ -17,7 +17,7 @@ export interface CartPanelShellProps {
   items?: ReactNode;
   quickActions?: ReactNode;
   /** The quick actions share the row's width equally. */
-  quickActionsGrid?: boolean;
+  quickActionsGrid?: boolean | "five";
   expandedPanels?: ReactNode;
   banner?: ReactNode;
   note?: ReactNode;
@@ -38,8 +38,8 @@ export interface CartPanelShellProps {
 /** Made once: every tap on a product draws this frame again. */
 const CART_ICON = <ShoppingCart aria-hidden size={20} className="shrink-0 text-muted" />;
 
-/** Five tiles beside each other leave little room for their words. */
-const FIVE_FIT = "grid auto-cols-fr grid-flow-col has-[>:nth-child(5)]:gap-1 has-[>:nth-child(5)]:*:px-0 has-[>:nth-child(5)]:*:text-[0.6875rem] has-[>:nth-child(5)]:*:tracking-tight";
+/** Five tiles beside each other leave little room for their words. A style that counts them by itself (`:has`) would slow every tap. */
+export const FIVE_TILES = "gap-0.5 *:px-0 *:text-[0.6875rem] *:tracking-tight";
 
 /** The frame of the cart column. It knows no cart: each screen fills its slots. */
 export function CartPanelShell(props: CartPanelShellProps) {
@@ -88,7 +88,7 @@ function CheckoutBlock(props: CartPanelShellProps) {
   const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows, totalLabel, totalValue, secondaryAction } = props;
   return (
     <div className="shrink-0 border-t border-border">
-      {quickActions && <div className={cn("gap-2 px-3 pt-3", quickActionsGrid ? FIVE_FIT : "flex flex-wrap")}>{quickActions}</div>}
+      {quickActions && <div className={cn("px-3 pt-3", quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap", quickActionsGrid === "five" ? FIVE_TILES : "gap-2")}>{quickActions}</div>}
       {expandedPanels}
       {banner}
       {note}

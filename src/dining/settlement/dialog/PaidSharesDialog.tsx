@@ -27,6 +27,7 @@ const Sum = ({ label, amount, isStrong = false }: { label: string; amount: numbe
 export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClose }: PaidSharesDialogProps) {
   const [now] = useState(() => Date.now());
   const paid = round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0));
+  const total = round2(paid + remaining);
   return (
     <ModalShell
       title={tr("Parts payées")}
@@ -43,7 +44,17 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
         <p className="text-sm text-muted">
           {trPlural(records.length, "{{n}} paiement", "{{n}} paiements")} · {tr("de la plus ancienne à la plus récente")}
         </p>
-        <PaidProgress paid={paid} total={round2(paid + remaining)} whenNothing={100} />
+        <div className="flex flex-col gap-1.5">
+          <div className="flex justify-between gap-3 text-sm text-muted tabular-nums">
+            <span>
+              {tr("Réglé")} <b className="text-success">{formatMoney(paid)}</b> {tr("sur {{p0}}", { p0: formatMoney(total) })}
+            </span>
+            <span>
+              {tr("Reste")} <b className="text-main">{formatMoney(remaining)}</b>
+            </span>
+          </div>
+          <PaidProgress paid={paid} total={total} whenNothing={100} />
+        </div>
         {records.map((record, index) => (
           <PaidShareCard key={record.id} record={record} index={index} latest={records.length > 1 && index === records.length - 1} now={now} onPrint={onPrint} />
         ))}

@@ -1,5 +1,6 @@
 import { ArrowRightLeft, CircleX, Hand, type LucideIcon, Merge, Redo2 } from "lucide-react";
 import { tr } from "@/i18n";
+import { FIVE_TILES } from "@/register/cart/CartPanelShell";
 import { cn, ds } from "@/ui/kit";
 
 export interface TableActionBarProps {
@@ -37,7 +38,7 @@ export function TableActionBar({ onMoveItems, onMoveTable, onMerge, onClose, onT
     { label: tr("Fermer la table"), short: tr("Fermer"), Icon: CircleX, onClick: onClose, isDanger: true },
   ];
   return (
-    <div className="grid auto-cols-fr grid-flow-col gap-1 has-[>:nth-child(5)]:gap-0.5 has-[>:nth-child(5)]:*:px-0 has-[>:nth-child(5)]:*:text-[0.6875rem] has-[>:nth-child(5)]:*:tracking-tight">
+    <div className={cn("grid auto-cols-fr grid-flow-col", actions.length > 4 ? FIVE_TILES : "gap-1")}>
       {actions.map(({ label, short, Icon, onClick, disabled, isDanger }) => (
         <button
           key={label}

@@ -59,6 +59,7 @@ export function TableCart(props: TableCartProps) {
   const { ready, readyQuantity, held, heldQuantity } = progress;
   const canPay = can("process_payment");
   const button = tableMainButton(progress, { isSending, canPay });
+  const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
   const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
 
   // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
@@ -112,13 +113,13 @@ export function TableCart(props: TableCartProps) {
         <>
           <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
           <TableCustomerButton tableId={tableId} session={session} />
-          {progress.hasUnpaid && readyQuantity > 0 && canPay && (
+          {canPayEarly && (
             <QuickAction title={tr("Appeler l'addition")} icon={<WalletCards size={18} />} label={tr("Encaisser")} disabled={isSending} onClick={onPay} />
           )}
           {items.length > 0 && <QuickAction title={tr("Imprimer addition")} icon={<ReceiptText size={18} />} label={tr("Addition")} onClick={props.onPrintBill} />}
         </>
       }
-      quickActionsGrid
+      quickActionsGrid={canPayEarly ? "five" : true}
       note={
         readyQuantity > 0 && (
           <div className="px-3 pt-2">
