@@ -349,5 +349,6 @@ export const diningTexts = {
   Ouverte: "Open",
   "Encaissement en cours…": "Taking the payment…",
   "Cette table est en cours de paiement dans une autre fenêtre : rien n’a été encaissé ici.": "This table is being paid in another window: nothing was collected here.",
+  Réglé: "Paid so far",
   "{{p0}} : paiement enregistré, table libérée": "{{p0}}: payment recorded, table free",
 } as const satisfies Record<string, string>;
