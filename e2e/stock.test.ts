@@ -52,21 +52,28 @@ it("sells what was restocked at once on another till, and the last portion on on
   expect(dish()?.quantity).toBe(10);
   await owner.context().setOffline(false);
   await soon(() => dish()?.quantity).toBe(11);
+
+  const sellOne = async (page: Page) => {
+    await tile(page).click();
+    await page.keyboard.press("F12");
+    await page.getByText("Comment le client va-t-il payer ?").waitFor();
+  };
+  // The owner's screen counts along with the sales, and says where the portion went.
+  await sellOne(lea);
+  await lea.keyboard.press("F3");
+  await owner.getByTitle("Cliquer pour editer").filter({ hasText: "10" }).waitFor();
+  await owner.getByTitle(/^Vente #/).waitFor();
   await owner.getByTitle("Cliquer pour editer").click();
   await owner.getByLabel("Quantite", { exact: true }).fill("1");
   await owner.keyboard.press("Enter");
   await soon(() => dish()?.quantity).toBe(1);
 
   const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id);
-  for (const page of [lea, hugo]) await tile(page).click();
-  for (const page of [lea, hugo]) {
-    await page.keyboard.press("F12");
-    await page.getByText("Comment le client va-t-il payer ?").waitFor();
-  }
+  for (const page of [lea, hugo]) await sellOne(page);
   await Promise.all([lea, hugo].map((page) => page.keyboard.press("F3")));
   await soon(async () => (await Promise.all([lea, hugo].map((page) => page.getByText(/Il n'en reste pas assez/).count()))).filter(Boolean).length).toBe(1);
   await soon(() => tile(lea).isDisabled()).toBe(true);
-  expect(orders()).toHaveLength(1);
+  expect(orders()).toHaveLength(2);
   expect(dish()?.quantity).toBe(0);
 
   await go(owner, "/stock?section=movements&sub=articles");

@@ -17,7 +17,7 @@ export function expireLoyalty({ store, now }: Pick<Context, "store" | "now">, ki
     const limit = monthsBefore(at, expiryMonths).toISOString();
     const due = kinds.loyaltyAccounts.list(restaurantId).filter(({ points, updatedAt }) => points > 0 && updatedAt < limit);
     if (due.length === 0) continue;
-    store.transaction(() => due.forEach((account) => moveLoyaltyPoints({ kinds, restaurantId, now: at }, account, "EXPIRE", -account.points, { note: "Pas de visite depuis trop longtemps" })));
+    store.transaction(() => due.forEach((account) => moveLoyaltyPoints({ store, kinds, restaurantId, now: at }, account, "EXPIRE", -account.points, { note: "Pas de visite depuis trop longtemps" })));
   }
 }
 

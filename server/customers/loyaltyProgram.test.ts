@@ -47,14 +47,16 @@ it("asks before points become stamps, says why in each history, and keeps old or
   expect(await save(STAMPS)).toMatchObject({ code: "LOYALTY_MODE_HAS_BALANCES", count: 1 });
   expect((await account("0639980421")).points).toBe(44);
   expect((await save({ ...STAMPS, resetBalances: true })).data).toMatchObject({ mode: "STAMPS", rewardProduct: { id: "the" }, accountsWithBalance: 0 });
-  const { id, points } = await account("0639980421");
-  expect(points).toBe(0);
+  const { id, ...emptied } = await account("0639980421");
+  expect(emptied).toMatchObject({ points: 0, totalEarned: 0, totalRedeemed: 0 });
   expect((await history(id))[0]).toMatchObject({ type: "ADJUST", points: -44, note: expect.stringContaining("remis à zéro") });
 
   now = new Date("2026-03-10T13:00:00Z");
   await sell("the", { customerId: "ines-ferreira" });
   for (const old of [orderId, cancelled]) await owner("POST", `/api/admin/orders/${old}/refund`, {});
   expect((await account("0639980421")).points).toBe(1);
+  // Forty-four points were never forty-four stamps.
+  expect((await history(id)).slice(0, 2)).toMatchObject([{ points: 1, unit: "stamps" }, { points: -44, unit: "points" }]);
 });
 
 it("keeps what balances are worth when the percentage or the kind of program changes", async () => {

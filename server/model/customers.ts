@@ -52,6 +52,8 @@ export interface LoyaltyTransactionRecord {
   type: "EARN" | "REDEEM" | "REDEEM_REFUND" | "EARN_REVERSAL" | "ADJUST" | "EXPIRE";
   /** Signed: what the balance gained. */
   points: number;
+  /** What was counted then: the program may have become another since. */
+  unit?: "points" | "stamps";
   orderId?: string;
   note: string | null;
   createdAt: string;

@@ -77,6 +77,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     orderId: after.id,
   });
   let sellableChanged = false;
+  let countsChanged = false;
   for (const [id, quantity] of use.products) {
     if (quantity === 0 || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
     const product = kinds.products.find(restaurantId, id);
@@ -84,6 +85,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     if (!product || typeof stock?.quantity !== "number") continue;
     const left = stock.quantity - quantity;
     sellableChanged ||= left > 0 !== stock.quantity > 0;
+    countsChanged = true;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
     kinds.stockMovements.put(restaurantId, { ...movement(quantity), productId: id, productName: product.name });
   }
@@ -92,9 +94,10 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     if (typeof entry?.stock !== "number") continue;
     const left = entry.stock - quantity;
     sellableChanged ||= left > 0 !== entry.stock > 0;
+    countsChanged = true;
     kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });
     kinds.optionMovements.put(restaurantId, { ...movement(quantity), catalogId: id, itemName: entry.name });
   }
-  // Every till reloads its menu on this event: only a product that comes or goes is worth it.
-  if (sellableChanged) desk.emit("stock:updated", {});
+  // Every till reloads its menu on the first event: only a product that comes or goes is worth it.
+  if (countsChanged) desk.emit(sellableChanged ? "stock:updated" : "stock:counted", {});
 }

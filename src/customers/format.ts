@@ -1,8 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { customerCurrencySymbol, customerLocale, customerTranslate } from "./i18n";
-import type { LoyaltyMode } from "./loyaltyService";
-
-export type LoyaltyUnit = "points" | "stamps";
+import type { LoyaltyMode, LoyaltyUnit } from "./loyaltyService";
 
 export const formatCustomerAmount = (amount: number): string => `${(Math.sign(amount) * round2(Math.abs(amount))).toFixed(2)} ${customerCurrencySymbol()}`;
 

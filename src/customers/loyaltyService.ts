@@ -3,6 +3,7 @@ import { asList, asRecord } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
 
 export type LoyaltyMode = "POINTS" | "STAMPS" | "REWARDS";
+export type LoyaltyUnit = "points" | "stamps";
 
 /** A customer's balance, with the program that it runs in. */
 export interface LoyaltyAccount {
@@ -27,6 +28,8 @@ export interface LoyaltyTransaction {
   type: LoyaltyTransactionType | (string & {});
   /** What the balance gained: negative for a use. */
   points: number;
+  /** What was counted then. Without it, what the account counts now. */
+  unit?: LoyaltyUnit;
   createdAt: string;
   note: string | null;
 }

@@ -1,7 +1,6 @@
 import { Gift, type LucideIcon, Stamp, Wallet } from "lucide-react";
-import type { LoyaltyUnit } from "./format";
 import { customerTranslate } from "./i18n";
-import type { LoyaltyMode, LoyaltyTransactionType } from "./loyaltyService";
+import type { LoyaltyMode, LoyaltyTransactionType, LoyaltyUnit } from "./loyaltyService";
 import type { AcquisitionSource } from "./records";
 
 /** The theme colour that says what a movement did to the balance. */

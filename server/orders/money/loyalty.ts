@@ -28,18 +28,20 @@ export type LoyaltyDesk = Pick<Desk, "store" | "kinds" | "restaurantId" | "now">
 
 /** Every change of a balance goes through here, so that the balance is always the sum of its history. */
 export function moveLoyaltyPoints(
-  desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">,
+  desk: LoyaltyDesk,
   account: LoyaltyAccountRecord,
   type: LoyaltyTransactionRecord["type"],
   points: number,
   more: { id?: string; orderId?: string; note?: string } = {},
 ): LoyaltyAccountRecord {
-  const { kinds, restaurantId, now } = desk;
+  const { store, kinds, restaurantId, now } = desk;
+  const { mode } = store.setting<Partial<LoyaltyProgramSetting>>(restaurantId, LOYALTY_SETTING, {});
   kinds.loyaltyTransactions.put(restaurantId, {
     id: more.id ?? randomUUID(),
     accountId: account.id,
     type,
     points,
+    unit: mode === "STAMPS" ? "stamps" : "points",
     note: more.note ?? null,
     ...(more.orderId ? { orderId: more.orderId } : {}),
     createdAt: now.toISOString(),

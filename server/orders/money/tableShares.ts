@@ -88,10 +88,13 @@ function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord
   return { pointsRedeemed: points, redeemValue, rewardName: line.productName };
 }
 
+/** What the history of the balance says of it. */
+const SHARED = "Addition partagée";
+
 function giveBack(desk: Desk, share: LoyaltyShareRecord): void {
   const isOfThisProgram = share.createdAt > (loyaltyProgram(desk).balancesSince ?? "");
   const account = share.pointsRedeemed > 0 && isOfThisProgram ? accountOf(desk, share.phone) : undefined;
-  if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", share.pointsRedeemed, { note: share.shareKey });
+  if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", share.pointsRedeemed, { note: SHARED });
 }
 
 /** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
@@ -104,7 +107,7 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
   if (known) giveBack(desk, known);
   const use = redeemed(desk, request);
   const account = use.pointsRedeemed > 0 ? accountOf(desk, request.phone) : undefined;
-  if (account) moveLoyaltyPoints(desk, account, "REDEEM", -use.pointsRedeemed, { note: request.shareKey });
+  if (account) moveLoyaltyPoints(desk, account, "REDEEM", -use.pointsRedeemed, { note: SHARED });
   return shares.put(desk.restaurantId, {
     id: known?.id ?? randomUUID(),
     shareKey: request.shareKey,

@@ -73,6 +73,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (typeof eventId === "string") void claimWaiterKitchenTicket(eventId);
   },
   "stock:updated": refreshMenu,
+  "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "menu:updated": refreshMenu,
   "combo:updated": refreshMenu,
   "dailySpecial:updated": refreshMenu,

@@ -142,6 +142,8 @@ describe("the form of a product's stock", () => {
   it.each([
     ["only the threshold", on, { threshold: "5" }, { lowStockThreshold: 5 }],
     ["nothing left, on sale", on, { quantity: "0" }, { quantity: null }],
+    ["sold out, and saved as it is on sale", stockForm({ quantity: 0, isAvailable: true }), {}, { quantity: null }],
+    ["only the threshold of what is sold out", stockForm({ quantity: 0, isAvailable: true }), { threshold: "5" }, { lowStockThreshold: 5 }],
     ["back on sale with nothing counted", off, { isAvailable: true }, { isAvailable: true, quantity: null, temporaryUnavailableUntil: null, temporaryUnavailableReason: null }],
     ["off sale for a while", on, { isAvailable: false, until: "2026-03-02T09:00", reason: "1h" }, { isAvailable: false, temporaryUnavailableUntil: new Date("2026-03-02T09:00").toISOString(), temporaryUnavailableReason: "1h" }],
     ["goods that came in, still off sale", off, { quantity: "12" }, { quantity: 12, isAvailable: false }],

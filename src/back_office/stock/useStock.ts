@@ -32,7 +32,7 @@ const QUIET_MS = 300;
 
 /** All that is left in the kitchen, read once for every section: they agree on it, and so does the badge of the alerts. */
 export function useStock(section: string): Stock {
-  const refreshSignal = useStore(ConnectionStore, (state) => state.menuRefreshTick);
+  const refreshSignal = useStore(ConnectionStore, (state) => state.menuRefreshTick + state.stockCountTick);
   const stock = useLoaded("stock", loadStock);
   const { change, reload } = stock;
   const signal = `${section}:${refreshSignal}`;

@@ -36,6 +36,8 @@ export interface ConnectionState extends SaleQueues {
   isServerReachable: boolean;
   /** Counts up whenever the menu, its stock, its combos or its specials changed on the server. */
   menuRefreshTick: number;
+  /** Counts up whenever sales changed what is left of something that still sells: no menu shows that, the stock page does. */
+  stockCountTick: number;
   lastServerContact: number | null;
   offlineSince: number | null;
   isProcessingQueue: boolean;
@@ -50,6 +52,7 @@ export interface ConnectionState extends SaleQueues {
   /** Takes in what the start-up restored into the device's storage. */
   reloadPersistedQueues: () => void;
   bumpMenuRefresh: () => void;
+  bumpStockCount: () => void;
   /** Sends the waiting sales of the signed-in restaurant, oldest first. */
   processOfflineQueue: () => Promise<void>;
 }
@@ -98,6 +101,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
   return {
     isServerReachable: true,
     menuRefreshTick: 0,
+    stockCountTick: 0,
     lastServerContact: readTime(HEARTBEAT_KEY),
     offlineSince: readTime(SINCE_KEY),
     ...loadSaleQueues(),
@@ -169,6 +173,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     },
 
     bumpMenuRefresh: () => set((state) => ({ menuRefreshTick: state.menuRefreshTick + 1 })),
+    bumpStockCount: () => set((state) => ({ stockCountTick: state.stockCountTick + 1 })),
 
     processOfflineQueue: async () => {
       if (!runsSessionTasks()) return;

@@ -311,5 +311,6 @@ export const backOfficeCustomersTexts = {
   // Reasons that the back end writes into the history of a balance.
   "Changement de programme : solde remis à zéro": "Change of program: balance set to zero",
   "Conversion de l'historique": "Conversion of history",
+  "Addition partagée": "Shared bill",
   "Pas de visite depuis trop longtemps": "No visit for too long",
 } as const satisfies Record<string, string>;

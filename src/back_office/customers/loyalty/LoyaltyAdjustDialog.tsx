@@ -1,8 +1,8 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
-import { formatLoyaltyCount, type LoyaltyUnit, loyaltyUnitWord } from "@/customers/format";
+import { formatLoyaltyCount, loyaltyUnitWord } from "@/customers/format";
 import { customerTranslate } from "@/customers/i18n";
-import { adjustLoyaltyPoints, type LoyaltyAdjustResult } from "@/customers/loyaltyService";
+import { adjustLoyaltyPoints, type LoyaltyAdjustResult, type LoyaltyUnit } from "@/customers/loyaltyService";
 import { DialogBody, DialogFrame, useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";

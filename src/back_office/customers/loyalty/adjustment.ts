@@ -1,6 +1,7 @@
 import { failedAnswer } from "@/core/http/failures";
 import { asText } from "@/core/lib/json";
-import { formatLoyaltyCount, type LoyaltyUnit, loyaltyUnitWord } from "@/customers/format";
+import { formatLoyaltyCount, loyaltyUnitWord } from "@/customers/format";
+import type { LoyaltyUnit } from "@/customers/loyaltyService";
 import { customerTranslate } from "@/customers/i18n";
 
 /** The largest correction either way, in points or stamps. */

@@ -30,9 +30,11 @@ export function parseStockInteger(text: string): number | null | undefined {
 export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
   const isBack = form.isAvailable && !loaded.isAvailable;
   const quantity = parseStockInteger(form.quantity) ?? null;
+  // It was sold out, and is saved as being on sale. Whoever only came for the threshold says nothing of that.
+  const isSoldAgain = form.isAvailable && quantity === 0 && (isBack || form.threshold === loaded.threshold);
   const update: StockUpdate = {};
   // A product on sale of which there is nothing is one that nobody counts.
-  if (form.quantity !== loaded.quantity || (isBack && quantity === 0)) update.quantity = form.isAvailable && quantity === 0 ? null : quantity;
+  if (form.quantity !== loaded.quantity || isSoldAgain) update.quantity = form.isAvailable && quantity === 0 ? null : quantity;
   if (form.threshold !== loaded.threshold) update.lowStockThreshold = parseStockInteger(form.threshold) ?? null;
   if (form.isAvailable !== loaded.isAvailable) update.isAvailable = form.isAvailable;
   if (form.isAvailable) return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;

@@ -33,7 +33,8 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
   const [pages, setPages] = useState(1);
   const [isMoving, setMoving] = useState(false);
   const taps = useRef(0);
-  const history = useLoaded(`${id}:${pages}`, () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }), { keepsLast: true });
+  // With another count, something happened that it does not show yet: a sale on another till.
+  const history = useLoaded(`${id}:${pages}:${quantity}`, () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }), { keepsLast: true });
 
   const failed = (error: unknown, message: string) => {
     reportError("ItemDetailPanel", error);

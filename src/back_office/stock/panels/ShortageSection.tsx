@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isReturnPast } from "@/back_office/shared/saleStop";
 import { type Shortage, ShortageForm } from "@/back_office/shared/stock/ShortageForm";
 import { toast } from "@/core/notify/notifStore";
 import { formatDayAndTime, tr } from "@/i18n";
@@ -25,8 +26,9 @@ export function ShortageSection({ until, reason, onSchedule, onCancel }: Shortag
     setSaving(false);
   };
   const schedule = () => {
-    if (shortage.until) void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
-    else toast(tr("Choisis une date de retour"), "error");
+    if (!shortage.until) toast(tr("Choisis une date de retour"), "error");
+    else if (isReturnPast(shortage.until)) toast(tr("La date de retour est déjà passée."), "error");
+    else void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
   };
   return (
     <PanelSection title={tr("Rupture programmee")} count={until ? 1 : 0}>
