@@ -9,7 +9,7 @@ import type { Store } from "../kernel/store";
 import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
 import { sealClosing } from "./chain";
-import { sealClosure } from "./journal";
+import { sealClosure, sealNumberOf } from "./journal";
 
 type Level = "DAY" | "MONTH" | "YEAR";
 
@@ -44,12 +44,19 @@ function close(desk: Desk, level: Level, period: string, totals: Totals & { sour
   return closing;
 }
 
+/**
+ * Closes a day with what is in no closing yet. While a clock runs ahead a day may be closed that has not begun: what is
+ * sold on it later gets a closing of its own, before the month is added up.
+ */
 function closeDay(desk: Desk, day: string): void {
   const { store, restaurantId, kinds } = desk;
-  if (closingsOf(store).findByRef(day, restaurantId)) return;
+  const known = closingsOf(store).list(restaurantId, { state: "DAY", from: day, to: `${day}~` });
+  // One of before there was a journal holds its whole day.
+  const lastNumber = Math.max(0, ...known.map(({ id }) => sealNumberOf(store, restaurantId, "fiscal-closing", id))) || Infinity;
+  const isOpen = ({ id }: { id: string }) => known.length === 0 || sealNumberOf(store, restaurantId, "payment", id) > lastNumber;
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
-  const legs = kinds.payments.list(restaurantId, { from: start.toISOString(), to: end.toISOString() });
+  const legs = kinds.payments.list(restaurantId, { from: start.toISOString(), to: end.toISOString() }).filter(isOpen);
   if (legs.length === 0) return;
   const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => kinds.orders.find(restaurantId, id) });
   close(desk, "DAY", day, { totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
@@ -66,7 +73,12 @@ function closeDays(desk: Desk, from: string, to: string): void {
 
 /** A till that is closed every evening closes the days before it on the way. Longer pauses are made up for by the month. */
 const CAUGHT_UP_DAYS = 7;
-export const closeFinishedDays = (desk: Desk): void => closeDays(desk, shiftDateKey(today(desk), CAUGHT_UP_DAYS), shiftDateKey(today(desk), 1));
+export function closeFinishedDays(desk: Desk): void {
+  for (let ago = CAUGHT_UP_DAYS; ago >= 1; ago--) {
+    const day = shiftDateKey(today(desk), ago);
+    if (!closingsOf(desk.store).findByRef(day, desk.restaurantId)) closeDay(desk, day);
+  }
+}
 
 function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: string[] } {
   const total = (amount: (part: FiscalClosingRecord) => number) => round2(parts.reduce((sum, part) => sum + amount(part), 0));

@@ -156,4 +156,12 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
   await sell("2027-06-10T10:10:00Z", 20);
   clock = new Date("2027-07-01T10:00:00Z");
   expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 6 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
+
+  // Two weeks ahead, a day is sold on and closed that has not begun.
+  await sell("2027-08-16T10:00:00Z", 7);
+  await closeTill("2027-08-17T10:00:00Z");
+  await sell("2027-08-02T10:00:00Z", 11);
+  await sell("2027-08-16T12:00:00Z", 13);
+  clock = new Date("2027-09-01T10:00:00Z");
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 8 })).body.closing).toMatchObject({ totalTTC: 31, orderCount: 3 });
 });

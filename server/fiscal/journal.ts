@@ -74,6 +74,12 @@ export const sealPayment = (store: Store, restaurantId: string, leg: { id: strin
 export const sealClosure = (store: Store, restaurantId: string, kind: "cash-closure" | "fiscal-closing", closure: { id: string }, label: string): void =>
   seal(store, restaurantId, kind, closure, label);
 
+const NUMBER = "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = ? AND record_id = ?";
+
+/** How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal. */
+export const sealNumberOf = (store: Store, restaurantId: string, kind: "payment" | "fiscal-closing", id: string): number =>
+  Number((store.withSchema(SCHEMA).prepare(NUMBER).get(restaurantId, kind, id) as Row | undefined)?.number ?? 0);
+
 // An answer to another till takes several turns of the loop, each behind one batch.
 const BATCH = 50;
 
