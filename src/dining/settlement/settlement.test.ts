@@ -135,6 +135,25 @@ it("gives back out of the drawer what a table had paid that is cancelled", async
   expect(taken()).toEqual({ TABLE_PARTIAL: 0 });
 });
 
+it("leaves a table's orders unpaid with the cash it gave, once although answers are lost", async () => {
+  const page = await openPage();
+  await page.order(10, 20);
+  expect(await page.payAmount(15, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(taken()).toEqual({ TABLE_PARTIAL: 15 }));
+  // Nobody would owe a dish that the server does not know.
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "custom-cafe", name: "Café", price: 2, quantity: 1 }]);
+  const { deferTableAsUnpaid } = await import("../table/actions/closeTable");
+  const defer = () => deferTableAsUnpaid(TABLE, { reason: "Paiera plus tard", customerName: "Ana" }, "");
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/defer");
+  expect(await defer()).toBe(false);
+  expect(page.session()?.items).toHaveLength(3);
+  backEnd.faults.dropAnswer = () => false;
+  expect(await defer()).toBe(true);
+  expect(page.session()).toBeUndefined();
+  expect(orders()).toMatchObject(Array(3).fill({ paymentDeferred: true, customerName: "Ana", paymentStatus: "PENDING" }));
+  expect(taken()).toEqual({ TABLE_PARTIAL: 0, DEPOSIT: 15 });
+});
+
 it("counts what was paid elsewhere before it asks for anything", async () => {
   const page = await openPage();
   await page.order(30, 20);
