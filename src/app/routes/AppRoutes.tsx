@@ -11,13 +11,12 @@ import { LazyPart } from "@/ui/page/LazyPart";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { ToastContainer } from "@/ui/toasts";
-import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { UnbuiltPage } from "../layout/UnbuiltPage";
 import { LoginPage } from "../signin/LoginPage";
 import { GlobalOverlays } from "./GlobalOverlays";
 import { KeyboardToggleButton } from "./KeyboardToggleButton";
-import { appUpdates, signedIn } from "./screens";
+import { appUpdates, signedIn, unsavedQuestion } from "./screens";
 
 const CustomerScreen = ({ component }: { component: LazyComponent | null }) =>
   component ? <LazyPage component={component} fallback={<LoadingScreen fullScreen />} /> : <UnbuiltPage />;
@@ -55,7 +54,7 @@ function Root() {
         {isSignedIn && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
         {isSignedIn && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
         <ToastContainer canOpen={canOpenLink} />
-        <UnsavedChangesDialog />
+        {isSignedIn && <LazyPart component={unsavedQuestion} />}
         {fieldEditor}
         <VirtualKeyboard />
         <KeyboardToggleButton />

@@ -15,6 +15,9 @@ export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
   return module.SignedIn;
 });
 
+/** Nobody edits anything before the sign-in. */
+export const unsavedQuestion = lazyComponent(() => import("./till").then((module) => module.UnsavedChangesDialog));
+
 /** For a start with a session: all that stands between here and the screen of the address is fetched side by side. */
 export async function fetchScreenOf(hash: string): Promise<void> {
   const frame = [signedIn.load(), dashboard.load()];

@@ -2,4 +2,5 @@
 // tablet longer than running them.
 export { ManualOrderPage } from "@/register/ManualOrderPage";
 export { DashboardPage } from "../layout/DashboardPage";
+export { UnsavedChangesDialog } from "@/ui/unsaved";
 export { SignedIn } from "./SignedIn";

@@ -89,7 +89,7 @@ it("passes on a forgotten password", async () => {
   const user = openPage();
   await user.type(email(), "ana@bistro");
   await user.click(screen.getByRole("button", { name: "Mot de passe oublie ?" }));
-  const send = () => user.click(screen.getByRole("button", { name: "Envoyer le lien par email" }));
+  const send = async () => user.click(await screen.findByRole("button", { name: "Envoyer le lien par email" }));
   await send();
   expect(screen.getByRole("alert").textContent).toBe("Email invalide");
   expect(asked).not.toHaveBeenCalled();

@@ -4,13 +4,16 @@ import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { validateApiUrlInput } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { lazyComponent } from "@/ui/page/lazyComponent";
 import { FIELD } from "./fieldStyle";
 import { PasswordField } from "./PasswordField";
-import { PasswordResetDialog } from "./PasswordResetDialog";
 import { ServerField } from "./ServerField";
 import { LAST_EMAIL_KEY, loginInitialFocus, resolveLoginApiUrl } from "./signIn";
 import { useSignIn } from "./useSignIn";
+
+const passwordReset = lazyComponent(() => import("./PasswordResetDialog").then((module) => module.PasswordResetDialog));
 
 /** Where a till is signed in to its restaurant, once. */
 export function LoginPage() {
@@ -92,7 +95,7 @@ export function LoginPage() {
           {tr("Mot de passe oublie ?")}
         </button>
       </div>
-      {isResetOpen && <PasswordResetDialog initialEmail={email} onClose={() => setResetOpen(false)} />}
+      {isResetOpen && <LazyDialog component={passwordReset} title={tr("Mot de passe oublie ?")} props={{ initialEmail: email }} onClose={() => setResetOpen(false)} />}
     </main>
   );
 }

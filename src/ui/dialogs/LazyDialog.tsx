@@ -3,20 +3,26 @@ import type { LazyComponent } from "../page/lazyComponent";
 import { useLazyComponent } from "../page/useLazyComponent";
 import { ModalShell } from "./ModalShell";
 
-interface LazyDialogProps {
-  component: LazyComponent<{ onClose: () => void }>;
-  /** Heads the dialog until its code is there, and when it cannot be fetched. */
-  title: string;
+interface Closable {
   onClose: () => void;
 }
 
+interface LazyDialogProps<Props extends object> extends Closable {
+  component: LazyComponent<Props & Closable>;
+  /** Heads the dialog until its code is there, and when it cannot be fetched. */
+  title: string;
+  /** What the dialog takes besides. */
+  props?: Props;
+}
+
 /** A dialog whose code is fetched on first use. */
-export function LazyDialog({ component, title, onClose }: LazyDialogProps) {
+export function LazyDialog<Props extends object = object>({ component, title, onClose, props }: LazyDialogProps<Props>) {
   const { component: Dialog } = useLazyComponent(component);
-  if (Dialog) return <Dialog onClose={onClose} />;
+  const given = { ...props, onClose } as Props & Closable;
+  if (Dialog) return <Dialog {...given} />;
   return (
     <ModalShell title={title} onClose={onClose}>
-      <LazyPage component={component} props={{ onClose }} />
+      <LazyPage component={component} props={given} />
     </ModalShell>
   );
 }
