@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { formatLoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
+import { parseLoyaltyResult } from "./loyaltyResult";
+import { formatLoyaltyResult } from "./loyaltyText";
 import { buildOfflinePriceLines, getOfflinePaymentBlocker, type OfflineSale } from "./offlineSaleRules";
 import { cardAmountToCharge, checkServerTotal, mixedCardRuleError, orderErrorMessage, tpeUnavailableMessage } from "./paymentRules";
 

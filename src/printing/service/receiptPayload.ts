@@ -2,7 +2,7 @@ import { isFrenchTaxContext } from "@/core/business/taxContext";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { GrandTotal } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { Order } from "@/core/orders/order";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type LoyaltyRedemption, loyaltyRewardName } from "@/pricing/loyalty";

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
-import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";

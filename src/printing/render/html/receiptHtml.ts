@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
-import { formatLoyaltyResult } from "@/core/payments/loyaltyResult";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
 import { itemBasePrice } from "../../model/itemBasePrice";
