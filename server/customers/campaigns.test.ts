@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, expect, it } from "vitest";
 import type { Message } from "../kernel/api";
+import { COMPTOIR } from "../demo/signIn";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
@@ -47,4 +48,27 @@ it("reaches each customer who agreed once, however often a lost answer is asked 
   expect(sent).toHaveLength(recipients);
   expect(sent.map(({ to }) => to)).not.toContain("yuki.tanaka@example.com");
   expect((await owner("GET", CAMPAIGNS)).body.data).toHaveLength(1);
+});
+
+it("reminds the customer of an unpaid order once, and of nothing that is paid", async () => {
+  const sent: Message[] = [];
+  let now = new Date("2026-03-10T12:00:00Z");
+  let works = false;
+  server = await startTestServer({ now: () => now, messengers: { SMS: async (message) => works && sent.push(message) > 0 } });
+  const owner = demoClient(server);
+  const items = [{ productId: "entrecote", quantity: 1 }];
+  const order = async (more: object) => (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items, paymentDeferred: true, ...more })).body.order;
+  const due = await order({ customerId: "camille-roux" });
+  const nobody = await order({ customerName: "Zoé" });
+  await owner("POST", "/api/admin/cash/deposits", { orderId: due.id, amount: 6 });
+  const remind = async () => (await owner("POST", "/api/admin/customer-reminders", { orderIds: [due.id, nobody.id, due.id] })).body;
+  const unreachable = { orderId: nobody.id, reason: "NO_CHANNEL" };
+  expect(await remind()).toEqual({ sent: 0, skipped: [{ orderId: due.id, reason: "FAILED" }, unreachable] });
+  works = true;
+  const answers = [...(await Promise.all([remind(), remind()])), await remind()];
+  for (const answer of answers) expect(answer).toEqual({ sent: 1, skipped: [unreachable] });
+  expect(sent).toMatchObject([{ to: "06 39 98 01 12", text: expect.stringMatching(/^Le Comptoir du Marché : il reste 20,50\s€ à régler pour votre commande n° 1 du 10\/03\/2026\.$/) }]);
+  now = new Date("2026-03-10T12:30:00Z");
+  await remind();
+  expect(sent).toHaveLength(2);
 });

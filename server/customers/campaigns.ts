@@ -51,7 +51,7 @@ async function deliver(store: Store, restaurantId: string, { id }: CampaignRecor
   // Nothing leaves for a campaign that could not be written down.
   campaigns.get(restaurantId, id);
   for (const to of recipients) {
-    const hasLeft = await send({ to, text: message, ...(subject ? { subject } : {}) }).catch(() => false);
+    const hasLeft = await send({ to, text: message, isOffer: true, ...(subject ? { subject } : {}) }).catch(() => false);
     // After each: a power cut in the middle leaves the true numbers.
     store.transaction(() => {
       const { sentCount, failedCount } = campaigns.get(restaurantId, id);

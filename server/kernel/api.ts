@@ -11,6 +11,8 @@ export interface Message {
   to: string;
   subject?: string;
   text: string;
+  /** Somebody may refuse these. */
+  isOffer?: boolean;
 }
 
 /** Sends one message and says whether it left. To offers it adds the way to refuse further ones. */

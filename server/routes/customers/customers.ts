@@ -1,13 +1,14 @@
 import { z } from "zod";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
+import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
 import { indexOldCustomers } from "../../customers/search";
 import { csv } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { pageCount, pageOf } from "../../kernel/paging";
 import { kinds, phoneDigits } from "../../model";
-import { isPaid } from "../../orders/money/legs";
+import { Desk } from "../../orders/desk";
 import { orderAnswer } from "../../orders/wire";
 
 const MAX_REMINDERS = 50;
@@ -15,7 +16,8 @@ const MAX_REMINDERS = 50;
 const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "Code postal", "Ville", "Commandes", "Dépensé", "Consentement", "Client depuis"];
 
 /** The restaurant's customers. */
-export const customerRoutes: RouteFamily = (api, { store }) => {
+export const customerRoutes: RouteFamily = (api, context) => {
+  const { store } = context;
   const shared = kinds(store);
   indexOldCustomers(store);
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
@@ -87,13 +89,6 @@ export const customerRoutes: RouteFamily = (api, { store }) => {
     return JSON.stringify(everything, null, 2);
   });
 
-  // Reminders have no way out of this back end: nobody can be reached, and it says so instead of counting messages
-  // that never left.
-  api.post("/api/admin/customer-reminders", { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) }, ({ restaurantId, body }) => ({
-    sent: 0,
-    skipped: body.orderIds.map((orderId) => {
-      const order = shared.orders.find(restaurantId, orderId);
-      return { orderId, reason: !order || isPaid(order) || order.status === "CANCELLED" ? "NOT_DUE" : "NO_CHANNEL" };
-    }),
-  }));
+  api.waiting("POST", "/api/admin/customer-reminders", { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) }, (call) =>
+    remindCustomers(Desk.of(call, context, shared), context.messengers, call.body.orderIds));
 };

@@ -1,6 +1,7 @@
 import { User } from "lucide-react";
 import type { ReactNode } from "react";
 import { formatMovementDelta, formatMovementQuantity } from "@/back_office/shared/stock/movementText";
+import { useMediaQuery } from "@/back_office/shared/useMediaQuery";
 import type { MovementType } from "@/core/menu/stockRules";
 import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -24,14 +25,15 @@ const Author = ({ name }: { name: string | null }) => (
   </span>
 );
 
-type Column = readonly [head: string, cell: (row: StockJournalRow) => ReactNode];
+/** On a phone there is no room for who did it. */
+type Column = readonly [head: string, cell: (row: StockJournalRow) => ReactNode, isOnlyWide?: boolean];
 
 function columnsOf(subTab: StockSubTab): readonly Column[] {
   const date: Column = [tr("Date"), ({ createdAt }) => <span className="whitespace-nowrap tabular-nums">{formatDayAndTime(createdAt)}</span>];
   const name: Column = [subTab === "all" ? tr("Nom") : tr("Item"), (row) => <span className="font-semibold">{row.name}</span>];
   const delta: Column = [tr("Mouvement"), ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementDelta(type, quantity)}</span>];
   const reason: Column = [tr("Raison"), (row) => row.reason || "—"];
-  const author: Column = [tr("Auteur"), ({ createdBy }) => <Author name={createdBy} />];
+  const author: Column = [tr("Auteur"), ({ createdBy }) => <Author name={createdBy} />, true];
   if (subTab === "items") return [name, delta, reason, author, date];
   if (subTab === "all") {
     const kind: Column = [tr("Type"), ({ entityType }) => <span className={cn(ds.badge.base, ds.badge.neutral)}>{entityType === "product" ? tr("Article") : tr("Item")}</span>];
@@ -56,13 +58,14 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
       },
     ],
     [tr("Quantité"), ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementQuantity(type, quantity)}</span>],
-    [tr("Par"), ({ createdBy }) => <Author name={createdBy} />],
+    [tr("Par"), ({ createdBy }) => <Author name={createdBy} />, true],
   ];
 }
 
 /** Movements, with the columns that the chosen kind needs. */
 export function JournalTable({ subTab, rows }: { subTab: StockSubTab; rows: readonly StockJournalRow[] }) {
-  const columns = columnsOf(subTab);
+  const isPhone = useMediaQuery("(max-width: 767px)");
+  const columns = columnsOf(subTab).filter((column) => !isPhone || !column[2]);
   return (
     <SalesTable heads={columns.map(([head]) => head)}>
       {rows.map((row) => (
