@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
+import { demoClient } from "../server/testing/demoClient";
 import { openTill, startTill, type Till, watchErrors } from "./harness";
 
 let till: Till;
@@ -40,6 +41,14 @@ it("knows a regular by phone: the group's discount, points used and points earne
 
   await add(page, /Planche du marché/i);
   await attachCustomer(page, "39 98 03", /Paul Marchand/);
+  await page.getByRole("button", { name: "Encaisser 14,40€" }).waitFor();
+  // The owner changes the group while the customer stands there: the till asks for what the back end will charge.
+  const { id, name, scope, categoryIds, productIds, stackable, active } = records().customerGroups.list(COMPTOIR.id).find((group) => group.discountPercent === 10) ?? expect.fail();
+  const owner = demoClient(till.server);
+  const setPercent = (discountPercent: number) => owner("PUT", `/api/admin/customer-groups/${id}`, { name, scope, categoryIds, productIds, stackable, active, discountPercent });
+  await setPercent(20);
+  await page.getByRole("button", { name: "Encaisser 12,80€" }).waitFor();
+  await setPercent(10);
   await page.getByRole("button", { name: "Encaisser 14,40€" }).waitFor();
   await pay(page);
   expect(lastOrder()).toMatchObject({ total: 14.4, customerName: "Paul Marchand", customerGroupName: "Commerçants du marché", paymentStatus: "SUCCEEDED" });

@@ -16,7 +16,7 @@ const group = z.object({
   active: z.boolean(),
 });
 
-/** Groups of customers with a discount of their own. Everybody who sells reads them: a cart carries one. */
+/** Groups of customers with a discount of their own. Everybody who sells reads them, and hears of a change as of one of the menu's prices: a cart carries one. */
 export const customerGroupRoutes: RouteFamily = (api, { store }) => {
   const { customers, customerGroups } = kinds(store);
   const shown = (restaurantId: string, record: CustomerGroupRecord) => ({ ...record, customerCount: customers.count(restaurantId, { state: record.id }) });
@@ -32,18 +32,21 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
       .map((record) => shown(restaurantId, record)),
   }));
 
-  api.post("/api/admin/customer-groups", { permission: "manage_customer_groups", body: group }, ({ restaurantId, body, now }) => {
+  api.post("/api/admin/customer-groups", { permission: "manage_customer_groups", body: group }, ({ restaurantId, body, now, emit }) => {
     refuseTwin(restaurantId, body.name);
+    emit("menu:updated", {});
     return { data: shown(restaurantId, customerGroups.create(restaurantId, { ...body, createdAt: now.toISOString() })) };
   });
 
-  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group }, ({ restaurantId, params, body }) => {
+  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group }, ({ restaurantId, params, body, emit }) => {
     refuseTwin(restaurantId, body.name, params.id);
+    emit("menu:updated", {});
     return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", body)) };
   });
 
-  api.delete("/api/admin/customer-groups/:id", { permission: "manage_customer_groups" }, ({ restaurantId, params }) => {
+  api.delete("/api/admin/customer-groups/:id", { permission: "manage_customer_groups" }, ({ restaurantId, params, emit }) => {
     const { id } = customerGroups.get(restaurantId, params.id ?? "");
+    emit("menu:updated", {});
     for (const member of customers.list(restaurantId, { state: id })) customers.put(restaurantId, { ...member, customerGroupId: null });
     customerGroups.remove(restaurantId, id);
     return { ok: true };

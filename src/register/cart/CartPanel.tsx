@@ -67,7 +67,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const { items, customer, customerGroup, discount, kitchenNote } = cart;
   const isEmpty = items.length === 0;
   const isDelivery = mode === "DELIVERY";
-  const hasGroups = customerGroup !== null || groups.some((group) => group.active);
+  const hasGroups = customerGroup !== null || Boolean(groups?.some((group) => group.active));
   const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? anyLine && !isEmpty : hasGroups), [anyLine, isEmpty, hasGroups]);
   const { dialog, open, close } = useCartPanelDialogs(mayOpen);
 

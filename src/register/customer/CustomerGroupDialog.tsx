@@ -8,7 +8,8 @@ import { CartStore } from "../cart/CartStore";
 import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 
 export interface CustomerGroupDialogProps {
-  groups: readonly CustomerGroup[];
+  /** Undefined while they could not be read: the cart's own can still be taken off. */
+  groups: readonly CustomerGroup[] | undefined;
   onClose: () => void;
 }
 
@@ -19,7 +20,7 @@ const describe = (group: CustomerGroup): string =>
 export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProps) {
   const current = useStore(CartStore, (state) => state.customerGroup);
   const { setCustomerGroup } = CartStore.getState();
-  const active = groups.filter((group) => group.active);
+  const active = groups?.filter((group) => group.active);
   return (
     <ModalShell
       title={tr("Groupe client")}
@@ -40,11 +41,11 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
         )
       }
     >
-      {active.length === 0 ? (
+      {active?.length === 0 ? (
         <EmptyState compact title={tr("Aucun groupe. Creez-en dans Reglages > Groupes clients.")} />
       ) : (
         <div className="flex flex-col gap-2">
-          {active.map((group) => {
+          {active?.map((group) => {
             const isCurrent = group.id === current?.id;
             return (
               <button

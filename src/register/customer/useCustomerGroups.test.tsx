@@ -21,8 +21,8 @@ it("a register opened while the server is away offers the groups once it is back
   await backEnd.stop();
   const { result } = renderHook(() => useCustomerGroups());
   await waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false), { timeout: 20_000 });
-  expect(result.current).toEqual([]);
+  expect(result.current).toBeUndefined();
   await backEnd.restart();
   act(() => ConnectionStore.getState().markServerReachable());
-  await waitFor(() => expect(result.current.map(({ name }) => name)).toEqual(["Police"]), { timeout: 20_000 });
+  await waitFor(() => expect(result.current?.map(({ name }) => name)).toEqual(["Police"]), { timeout: 20_000 });
 }, 60_000);

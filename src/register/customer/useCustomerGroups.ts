@@ -5,24 +5,26 @@ import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerGroup } from "@/customers/records";
 
-const NONE: readonly CustomerGroup[] = [];
-
-/** The restaurant's customer groups, loaded once while the screen is shown: at its start, or when the server is back. */
-export function useCustomerGroups(): readonly CustomerGroup[] {
+/**
+ * The restaurant's customer groups: undefined until they could be read. Read again whenever prices changed on the
+ * server, or the till would ask for another total than the back end.
+ */
+export function useCustomerGroups(): readonly CustomerGroup[] | undefined {
   const [groups, setGroups] = useState<readonly CustomerGroup[]>();
-  const isWanted = useStore(ConnectionStore, (state) => state.isServerReachable) && groups === undefined;
+  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  const tick = useStore(ConnectionStore, (state) => state.menuRefreshTick);
   useEffect(() => {
-    if (!isWanted) return;
+    if (!isReachable) return;
     let isGone = false;
     listCustomerGroups(customerApiAdapter)
       .then((loaded) => {
         if (!isGone) setGroups(loaded);
       })
-      // Groups are a convenience of the counter: selling goes on without them.
+      // Groups are a convenience of the counter: selling goes on with those of before.
       .catch(() => undefined);
     return () => {
       isGone = true;
     };
-  }, [isWanted]);
-  return groups ?? NONE;
+  }, [isReachable, tick]);
+  return groups;
 }

@@ -45,7 +45,7 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const group = useStore(CartStore, (state) => state.customerGroup);
   const rights = useLineDiscountRights();
   const isEditing = useIsEditing();
-  const hasGroups = (useCustomerGroups().some(({ active }) => active) || group !== null) && !isEditing;
+  const hasGroups = (useCustomerGroups()?.some(({ active }) => active) || group !== null) && !isEditing;
   if (!rights.discount && !hasGroups) return null;
   const open = (kind: CartPanelRequest) => () => {
     onLeave();
