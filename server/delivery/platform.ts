@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { z } from "zod";
 import type { Store } from "../kernel/store";
-import { isOtherHost, isWebAddress } from "../settings/serviceKeys";
+import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
 
 const text = z.string().trim().max(500);
 const address = text.refine(isWebAddress, "une adresse http(s) est attendue").nullable();
@@ -71,7 +71,7 @@ export function deliveryAnswer(store: Store, restaurantId: string) {
 export function saveDelivery(store: Store, restaurantId: string, { active, source: chosen, ...changes }: z.infer<typeof deliveryChange>) {
   const known = read(store, restaurantId);
   const before = known?.platforms[chosen] ?? {};
-  const isElsewhere = (["apiBaseUrl", "callbackUrl"] as const).some((field) => changes[field] !== undefined && isOtherHost(before[field], changes[field]));
+  const isElsewhere = (["apiBaseUrl", "callbackUrl"] as const).some((field) => changes[field] !== undefined && isOtherService(before[field], changes[field]));
   const kept = isElsewhere ? Object.fromEntries(Object.entries(before).filter(([field]) => !SENT_SECRETS.some((name) => name === field))) : before;
   store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
     active: active ?? known?.active ?? true,

@@ -1,3 +1,4 @@
+import { computeDayStartMinutes } from "@/core/time/openingHours";
 import type { Context } from "../kernel/api";
 import type { Row } from "../kernel/database";
 import { digestSecret } from "../kernel/secrets";
@@ -62,10 +63,11 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   saveKioskConfig(store, id, { attractScreens: WELCOME_PICTURES, attractTitle: "Bienvenue au Comptoir", attractSubtitle: "Une cuisine de marché, du matin au soir" });
   const open = { open: "11:00", close: "23:00", closed: false };
   const closed = { ...open, closed: true };
+  const openingHours = { monday: open, tuesday: open, wednesday: open, thursday: open, friday: open, saturday: open, sunday: closed };
   saveBusinessSettings(store, id, {
     label: "Restaurant",
-    dayStartMinutes: 5 * 60,
-    openingHours: { monday: open, tuesday: open, wednesday: open, thursday: open, friday: open, saturday: open, sunday: closed },
+    dayStartMinutes: computeDayStartMinutes(openingHours),
+    openingHours,
     features: { customerDisplay: true, sharedFloorPlan: true },
   });
 

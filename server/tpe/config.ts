@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import type { Store } from "../kernel/store";
-import { isOtherHost, isWebAddress } from "../settings/serviceKeys";
+import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
 
 const text = z.string().trim().max(500).nullish();
 
@@ -57,7 +57,7 @@ export function saveTpeSettings(store: Store, restaurantId: string, { provider, 
   const { apiKey: gatewayKey, ...more } = extra ?? {};
   const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] => Boolean(entry[1]));
   const { gatewayKey: known, ...own } = providers[provider] ?? {};
-  const isKept = known !== undefined && !(more.baseUrl && isOtherHost(own.baseUrl, more.baseUrl));
+  const isKept = known !== undefined && !(more.baseUrl && isOtherService(own.baseUrl, more.baseUrl));
   store.saveSetting<TpeSettings>(restaurantId, SETTING, { provider, providers: { ...providers, [provider]: { ...own, ...(isKept ? { gatewayKey: known } : {}), ...Object.fromEntries(given) } } });
 }
 

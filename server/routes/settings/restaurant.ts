@@ -3,6 +3,7 @@ import type { BusinessFeatures } from "@/core/business/features";
 import type { RouteFamily } from "../../kernel/api";
 import { AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE } from "../../orders/clock";
 import { businessSettings, saveBusinessSettings } from "../../settings/business";
+import { requireOwnerOrManager } from "../../team/rights";
 
 const flag = z.boolean().optional();
 const featureChanges = z.object({
@@ -47,9 +48,10 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({ data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) } }));
 
-  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme }, ({ restaurantId, body }) => ({
-    data: { theme: store.saveSetting(restaurantId, "brand-theme", body) },
-  }));
+  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme }, (call) => {
+    requireOwnerOrManager(call);
+    return { data: { theme: store.saveSetting(call.restaurantId, "brand-theme", call.body) } };
+  });
 
   api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({ orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE) }));
 

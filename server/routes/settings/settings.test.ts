@@ -27,6 +27,13 @@ afterAll(async () => {
 
 const put = async (path: string, body: object, who = claire) => who("PUT", path, body);
 
+it("opens a demonstration whose business day is that of its hours", async () => {
+  const dayStart = async () => (await claire("GET", "/api/admin/settings/business-config")).body.data.dayStartMinutes as number;
+  const before = await dayStart();
+  await put("/api/admin/settings/hours", { openingHours: {} });
+  expect(await dayStart()).toBe(before);
+});
+
 it("moves the business day with the hours, for every till, and leaves the other days alone", async () => {
   const friday = { open: "18:00", close: "02:00", closed: false };
   expect((await put("/api/admin/settings/hours", { openingHours: { friday: { ...friday, close: "18:00" } } })).status).toBe(400);
@@ -46,12 +53,27 @@ it("tells every till of another currency or zone, and takes no unknown ones", as
   await expect.poll(() => heard.at(-1)).toMatchObject({ config: { taxCountry: "AE", taxIdLabel: "TRN" } });
 });
 
+it("leaves look, money and clock to the owner and the managers, whatever else a cashier may set", async () => {
+  const rights = (granted: string[]) => put("/api/admin/team/members/lea/permissions", { granted, revoked: [] });
+  await rights(["access_settings"]);
+  const answers = [
+    await put("/api/admin/settings/hours", { openingHours: {} }, lea),
+    await put("/api/admin/brand-theme", { accent: "#E04848", primary: null, radius: "sharp" }, lea),
+    await put("/api/admin/settings/currency", { currency: "USD" }, lea),
+    await put("/api/admin/settings/time-zone", { timeZone: "Asia/Dubai" }, lea),
+  ];
+  await rights([]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403]);
+});
+
 it("sends no stored key to a new address, nor to another provider, and shows none", async () => {
   const terminal = "/api/admin/tpe/config";
   const gateway = (extra: object) => put(terminal, { provider: "generic", extra });
   expect((await gateway({ baseUrl: "javascript:alert(1)" })).status).toBe(400);
   expect((await gateway({ baseUrl: "https://old.test/pay", apiKey: "clé-un" })).body.data.hasGenericApiKey).toBe(true);
   expect((await gateway({ baseUrl: "https://old.test/v2" })).body.data.hasGenericApiKey).toBe(true);
+  expect((await gateway({ baseUrl: "http://old.test/v2" })).body.data.hasGenericApiKey).toBe(false);
+  await gateway({ apiKey: "clé-un" });
   expect((await gateway({ baseUrl: "https://new.test" })).body.data.hasGenericApiKey).toBe(false);
   await put(terminal, { provider: "zettle", extra: { clientSecret: "clé-deux" } });
   const moved = await put(terminal, { provider: "worldline" });

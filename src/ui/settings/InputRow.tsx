@@ -16,7 +16,7 @@ export function InputRow({ label, description, plain = false, className, ...rest
         aria-label={label}
         {...rest}
         className={cn(
-          "h-11 w-44 min-w-0 rounded-sm border px-3 text-end text-[15px] text-main outline-none transition-colors placeholder:text-light focus:border-action-text focus:bg-background focus:ring-2 focus:ring-action/15 sm:w-60",
+          "h-11 w-48 min-w-0 rounded-sm border px-3 text-end text-[15px] text-main outline-none transition-colors placeholder:text-light focus:border-action-text focus:bg-background focus:ring-2 focus:ring-action/15 sm:w-60",
           plain ? "border-transparent bg-transparent can-hover:border-border" : "border-border bg-background",
           className,
         )}

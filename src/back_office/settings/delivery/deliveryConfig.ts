@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { isOtherService } from "@/core/lib/serviceAddress";
 import { tr } from "@/i18n";
 
 export type DeliveryPlatform = "UBER_EATS" | "DELIVEROO" | "JUST_EAT" | "DELIVERECT" | "OTTER" | "CUSTOM";
@@ -100,11 +101,9 @@ export function hasDeliveryCredentials(platform: DeliveryPlatform, form: Deliver
 export const deliveryWebhookUrl = (config: DeliveryConfig, platform: DeliveryPlatform): string =>
   (platform === "UBER_EATS" ? config.uberEatsWebhookUrl : platform === "DELIVEROO" ? config.deliverooWebhookUrl : config.webhookUrl) ?? "";
 
-const hostOf = (address: string | null | undefined) => (address && URL.canParse(address) ? new URL(address).host : "");
-
 /** Stored keys stay with the address that they were given for. */
 export const areKeysLeftBehind = (form: DeliveryConfigForm, stored: DeliveryConnection): boolean =>
-  (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && hostOf(form[field].trim()) !== hostOf(stored[field]));
+  (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && isOtherService(stored[field], form[field]));
 
 const PATH = "/api/delivery/admin";
 

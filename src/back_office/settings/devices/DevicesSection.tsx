@@ -86,7 +86,7 @@ export function DevicesSection() {
       <SettingsSection title={tr("Cet appareil")}>
         <SettingsRow label={tr("Nom")}>{getDeviceName()}</SettingsRow>
         <SettingsRow label={tr("Identifiant")}>
-          <span className="font-mono">{getDeviceId().slice(0, 8)}</span>
+          <span className="font-mono">{getDeviceId().replace(/^caisse-/, "").slice(0, 8)}</span>
         </SettingsRow>
       </SettingsSection>
       <PeripheralsOfTill />

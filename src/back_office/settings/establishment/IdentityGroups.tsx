@@ -25,7 +25,7 @@ export function IdentityGroups({ values, onEdit }: IdentityGroupsProps) {
         {taxIdLabel === "TVA" ? field("tvaNumber", tr("TVA intracommunautaire"), { placeholder: "FR00 000000000" }) : field("tvaNumber", tr("Numéro fiscal ({{p0}})", { p0: taxIdLabel }))}
       </SettingsSection>
       <SettingsSection title={tr("Coordonnées")}>
-        {field("address", tr("Adresse"), { placeholder: tr("Numéro, rue, code postal, ville"), className: "w-full sm:w-96" })}
+        {field("address", tr("Adresse"), { placeholder: tr("Numéro, rue, code postal, ville"), className: "w-72 sm:w-96" })}
         {field("phone", tr("Téléphone"), { placeholder: "01 23 45 67 89", type: "tel" })}
         <SettingsRow label={tr("Email du compte")}>{email || "—"}</SettingsRow>
       </SettingsSection>

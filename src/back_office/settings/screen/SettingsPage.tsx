@@ -64,12 +64,11 @@ export function SettingsPage() {
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const visible = visibleSettingsSections(settingsSections(), can, features);
-  const { active, isOpen } = useActiveSection(visible);
+  const { active, isOpen, visit } = useActiveSection(visible);
   const badges = useSettingsBadges();
   const establishmentName = useEstablishmentName();
   const [aside, setAside] = useState<HTMLElement | null>(null);
   const go = (address: string, replace = false) => guardedNavigate(() => void navigate(address, { replace }));
-  const screen = active ? SECTION_SCREENS[active.id] : null;
   return (
     <div className="flex h-full min-h-0 bg-background text-main">
       <SettingsSidebar
@@ -85,8 +84,8 @@ export function SettingsPage() {
           void navigate("/login");
         }}
       />
-      {active && screen && (
-        <section aria-label={active.label} key={active.id} className={cn("min-w-0 flex-1 overflow-y-auto", !isOpen && "max-lg:hidden")}>
+      {active && (
+        <section aria-label={active.label} key={`${active.id} ${visit}`} className={cn("min-w-0 flex-1 overflow-y-auto", !isOpen && "max-lg:hidden")}>
           <div className={cn("mx-auto flex flex-col gap-6 p-4 pb-10 md:p-6", !WIDE_SECTIONS.includes(active.id) && "max-w-3xl")}>
             <div className="lg:hidden">
               <BackLink onClick={() => go("/settings", true)}>{tr("Réglages")}</BackLink>
@@ -96,7 +95,7 @@ export function SettingsPage() {
               <div className="flex min-w-0 flex-1 flex-col gap-6">
                 <OfferedSectionsContext value={new Set(visible.map(({ id }) => id))}>
                   <SettingsAsideContext value={aside}>
-                    <LazyPage component={screen} />
+                    <LazyPage component={SECTION_SCREENS[active.id]} />
                   </SettingsAsideContext>
                 </OfferedSectionsContext>
               </div>

@@ -1,6 +1,6 @@
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
-/** What each settings section shows, fetched when it is opened. Null: nobody is offered the section. */
+/** What each settings section shows, fetched when it is opened. */
 export const SECTION_SCREENS = {
   caisse: lazyComponent(() => import("../general/GeneralSection").then((module) => module.GeneralSection)),
   appareils: lazyComponent(() => import("../devices/DevicesSection").then((module) => module.DevicesSection)),
@@ -24,4 +24,4 @@ export const SECTION_SCREENS = {
   langue: lazyComponent(() => import("../account/LanguageSection").then((module) => module.LanguageSection)),
   reservation: lazyComponent(() => import("../account/ReservationSection").then((module) => module.ReservationSection)),
   etablissement: lazyComponent(() => import("../establishment/EstablishmentSection").then((module) => module.EstablishmentSection)),
-} satisfies Record<string, LazyComponent | null>;
+} satisfies Record<string, LazyComponent>;

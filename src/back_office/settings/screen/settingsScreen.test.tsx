@@ -45,6 +45,17 @@ it("opens the section of the address, and keeps it for an address that names non
   expect(shown()).toBe("Aide & à propos");
 });
 
+it("leads from a page inside a section back to its beginning, and to the page that another link names", async () => {
+  permissionsStore.setState({ mine: ["manage_printers"] });
+  open("/settings?section=impression&tab=drawer");
+  const shows = (heading: string) => screen.findByRole("heading", { name: heading });
+  await shows("Tiroir-caisse");
+  await userEvent.click(screen.getByRole("button", { name: "Tickets & impression", current: "page" }));
+  await shows("Numérotation des commandes");
+  go("/settings?section=impression&tab=printers");
+  await shows("Imprimantes du ticket client");
+});
+
 it("asks about edits before another section opens", async () => {
   open("/settings?section=langue");
   unsavedChangesStore.getState().setGuard({ message: "?", onSave: async () => false, onDiscard: () => {} });

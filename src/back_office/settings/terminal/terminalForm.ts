@@ -1,3 +1,4 @@
+import { isOtherService } from "@/core/lib/serviceAddress";
 import type { SumupMode } from "./terminalMethods";
 import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
 
@@ -61,7 +62,5 @@ export function terminalChange(provider: TpeProviderType, typed: Partial<Termina
   return { provider, ...filled({ apiKey, merchantId, locationId, terminalId }), ...(environment ? { environment } : {}), ...(extra ? { extra } : {}) };
 }
 
-const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : "");
-
 /** A key is kept for the address that it was given for, and is asked for again at another one. */
-export const isGatewayMoved = (saved: string | undefined, typed: string): boolean => typed.trim() !== "" && hostOf(saved ?? "") !== hostOf(typed.trim());
+export const isGatewayMoved = (saved: string | undefined, typed: string): boolean => typed.trim() !== "" && isOtherService(saved, typed);
