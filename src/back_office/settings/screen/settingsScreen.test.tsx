@@ -1,7 +1,7 @@
-import { act, cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useEffect } from "react";
-import { MemoryRouter, useNavigate } from "react-router";
+import { HashRouter, MemoryRouter, useNavigate } from "react-router";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
@@ -43,6 +43,19 @@ it("opens the section of the address, and keeps it for an address that names non
   expect(shown()).toBe("Langue");
   go("/settings?section=aide");
   expect(shown()).toBe("Aide & à propos");
+});
+
+it("follows an address that was typed", async () => {
+  window.location.hash = "#/settings?section=langue";
+  render(
+    <HashRouter>
+      <SettingsPage />
+    </HashRouter>,
+  );
+  expect(shown()).toBe("Langue");
+  window.location.hash = "#/settings?section=aide";
+  act(() => void window.dispatchEvent(new PopStateEvent("popstate", { state: null })));
+  await waitFor(() => expect(shown()).toBe("Aide & à propos"));
 });
 
 it("leads from a page inside a section back to its beginning, and to the page that another link names", async () => {
