@@ -124,6 +124,12 @@ describe("a loyalty balance", () => {
     await owner("PATCH", `/api/admin/orders/${sold.id}/customer`, { customerId: "marguerite-vial" });
     await owner("POST", `/api/admin/orders/${sold.id}/refund`, {});
     expect([await balance("0639980888"), await balance("0465712208")]).toEqual([0, other]);
+
+    // At the kiosk they had used the new number already.
+    await sell("the", { customerId: "ines-ferreira" });
+    await sell("tartare", { customerPhone: "0639980777" });
+    await owner("PUT", "/api/admin/customers/ines-ferreira", { phone: "0639980777" });
+    expect([await balance("0639980421"), await balance("0639980777")]).toEqual([0, 7 + 3 + 18]);
   });
 
   it("comes with the program of the moment", async () => {

@@ -4,6 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
+import { moveLoyaltyPoints } from "../orders/money/loyalty";
 import { forgetInShares } from "../orders/money/tableShares";
 import { indexOrder } from "../orders/search";
 import { ordersOf, ordersWithPhone } from "./ordersOf";
@@ -40,15 +41,17 @@ export const newCustomer = customerChanges.required({ name: true }).extend({ con
 
 const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
 
+const NEW_NUMBER = "Changement de numéro de téléphone";
+
 const ANONYMOUS = "Client anonymisé";
 
 /** The customers of one restaurant. */
 export class Customers {
   constructor(
-    private readonly store: Store,
-    private readonly kinds: Kinds,
-    private readonly restaurantId: string,
-    private readonly now: Date,
+    readonly store: Store,
+    readonly kinds: Kinds,
+    readonly restaurantId: string,
+    readonly now: Date,
   ) {}
 
   /** One page of those who match. */
@@ -139,14 +142,16 @@ export class Customers {
     if (customerGroupId) this.kinds.customerGroups.get(this.restaurantId, customerGroupId);
   }
 
-  /** Points belong to a number. A customer who changes theirs keeps the points. */
+  /** Points belong to a number. A customer who changes theirs keeps the points, and adds them to those that wait there. */
   private moveAccount(before: CustomerRecord, after: CustomerRecord): void {
     const [from, to] = [phoneDigits(before.phone), phoneDigits(after.phone)];
     if (!from || !to || !after.phone) return;
     const { loyaltyAccounts } = this.kinds;
     const account = loyaltyAccounts.findByRef(from, this.restaurantId)?.record;
-    if (account && (from === to || !loyaltyAccounts.findByRef(to, this.restaurantId))) {
-      loyaltyAccounts.put(this.restaurantId, { ...account, phone: after.phone, customerName: after.name });
-    }
+    const there = from === to ? undefined : loyaltyAccounts.findByRef(to, this.restaurantId)?.record;
+    if (account && !there) loyaltyAccounts.put(this.restaurantId, { ...account, phone: after.phone, customerName: after.name });
+    if (!account || !there || account.points <= 0) return;
+    moveLoyaltyPoints(this, account, "ADJUST", -account.points, { note: NEW_NUMBER });
+    moveLoyaltyPoints(this, there, "ADJUST", account.points, { note: NEW_NUMBER });
   }
 }

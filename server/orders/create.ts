@@ -103,8 +103,13 @@ const withPaidFormulas = (order: OrderRecord, { items }: NewOrderRequest): Order
   }),
 });
 
+interface Origin extends Pick<OrderRecord, "kioskId" | "kioskName"> {
+  /** Somebody has the customer's money already: refused, they would have paid for nothing. */
+  isPaidFor?: boolean;
+}
+
 /** Takes an order. The same key again gives the first order back, whatever became of it since. */
-export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS", origin: Pick<OrderRecord, "kioskId" | "kioskName"> = {}): OrderRecord {
+export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS", { isPaidFor = false, ...origin }: Origin = {}): OrderRecord {
   const { kinds, restaurantId } = desk;
   if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
@@ -118,7 +123,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);
-  requireStock(desk, null, order);
+  if (!isPaidFor) requireStock(desk, null, order);
   const saved = desk.save(null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);

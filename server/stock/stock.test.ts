@@ -75,4 +75,9 @@ it("sells the last portion to one of two tills, and what was sold offline to bot
 
   const offline = { restaurantId: COMPTOIR.id, offlineCreatedAt: "2026-03-03T08:59:00Z", idempotencyKey: "vente-hors-ligne", items: [{ productId: "risotto", quantity: 1 }] };
   expect((await owner("POST", "/api/orders", offline)).status).toBe(200);
+
+  // Nor is anything refused that a delivery service has taken the money for.
+  const outside = { source: "DELIVERY", serviceMode: "TAKEAWAY", items: offline.items };
+  const come = async (idempotencyKey: string, isPaid: boolean) => (await owner("POST", "/api/outside/orders", { ...outside, idempotencyKey, isPaid })).status;
+  expect([await come("plateforme-1", false), await come("plateforme-2", true)]).toEqual([409, 200]);
 });

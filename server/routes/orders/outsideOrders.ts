@@ -30,7 +30,7 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const { source, isPaid: wasPaid, kioskId, ...request } = call.body;
     const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
-    const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, origin);
+    const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, { ...origin, isPaidFor: wasPaid });
     // What is ordered at a table is eaten before it is paid.
     if (!wasPaid && created.externalTableBillId && created.status === "PENDING") return { order: orderAnswer(moveOrder(desk, created.id, "PREPARING")) };
     if (!wasPaid || isPaid(created)) return { order: orderAnswer(created) };

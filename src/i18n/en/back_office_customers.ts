@@ -312,5 +312,6 @@ export const backOfficeCustomersTexts = {
   "Changement de programme : solde remis à zéro": "Change of program: balance set to zero",
   "Conversion de l'historique": "Conversion of history",
   "Addition partagée": "Shared bill",
+  "Changement de numéro de téléphone": "Change of phone number",
   "Pas de visite depuis trop longtemps": "No visit for too long",
 } as const satisfies Record<string, string>;
