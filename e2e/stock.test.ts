@@ -52,6 +52,7 @@ it("sells what was restocked at once on another till, and the last portion on on
   expect(dish()?.quantity).toBe(10);
   await owner.context().setOffline(false);
   await soon(() => dish()?.quantity).toBe(11);
+  expect(kinds(till.server.context.store).stockMovements.list(COMPTOIR.id, { state: "terrine" })).toMatchObject([{ type: "IN", quantity: 1 }]);
 
   const sellOne = async (page: Page) => {
     await tile(page).click();

@@ -75,9 +75,18 @@ it("says that the stock could not be read, and never that all is well", async ()
 it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {
   open("/stock?sub=articles");
   await press("Rupture");
-  fireEvent.change(screen.getByLabelText("Rechercher un produit ou un composant"), { target: { value: "introuvable" } });
-  await screen.findByText("Aucun produit trouve");
-  for (const key of [..."3760000000031", "Enter"]) act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+  const search = screen.getByLabelText("Rechercher un produit ou un composant");
+  const scan = async (code: string) => {
+    fireEvent.change(search, { target: { value: "introuvable" } });
+    await screen.findByText("Aucun produit trouve");
+    // Whoever has just searched still stands in the search.
+    fireEvent.change(search, { target: { value: `introuvable${code}` } });
+    for (const key of [...code, "Enter"]) act(() => void search.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+  };
+  await scan("4006381333931");
+  await waitFor(() => expect(toasts()).toEqual(["Code-barres inconnu : 4006381333931"]), SOON);
+  expect(search).toHaveProperty("value", "introuvable");
+  await scan("3760000000031");
   const panel = within(await screen.findByRole("complementary", { name: /^Cola/ }, SOON));
 
   const before = stockOf("cola")?.quantity ?? 0;

@@ -2,6 +2,9 @@ import { useEffect, useRef } from "react";
 import { createBarcodeDetector, isEditableTarget } from "@/ui/keyboard";
 import { scannerStore } from "./scannerStore";
 
+/** A search keeps the focus after typing: what a scanner types into a field marked so is a scan all the same. */
+const isForScans = (target: EventTarget | null): boolean => target instanceof HTMLElement && target.dataset.scans !== undefined;
+
 /** Hands over each code that a keyboard scanner types anywhere on the page, outside text fields. */
 export function useBarcodeScanner(onScan: (code: string) => void, enabled = true): void {
   const latest = useRef(onScan);
@@ -13,7 +16,7 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
     const detector = createBarcodeDetector();
     const listen = (event: KeyboardEvent) => {
       const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
-      const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: isEditableTarget(target) });
+      const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: isEditableTarget(target) && !isForScans(target) });
       if (code === null) return;
       // The Enter that ends a scan would press whatever button has the focus.
       event.preventDefault();

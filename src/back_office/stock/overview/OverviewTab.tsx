@@ -49,6 +49,7 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
             value={search}
             onChange={setSearch}
             onClear={() => setSearch("")}
+            data-scans
             aria-label={tr("Rechercher un produit ou un composant")}
             placeholder={subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")}
             containerClassName="min-w-44 flex-1"
