@@ -191,6 +191,7 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
             selectedTableIds={selection.tableIds}
             selectedDecorIds={selection.decorIds}
             focusedId={focusedId}
+            isFocusFound={found !== null && found.table.id === focusedId}
             snapEnabled={snapEnabled}
             canUndo={pointer > 0}
             canRedo={pointer < entries.length}

@@ -70,14 +70,20 @@ it("undoes and redoes each edit, and drops what an edit after an undo replaced",
 });
 
 it("leaves a table where guests have sat down since it was added", () => {
-  const id = store().addTable({ name: "Neuve", seats: 2 }) ?? "";
+  moveItem("table", "default-t10", 700, 600);
+  const id = store().addTable({ name: "Neuve", seats: 2, x: 40, y: 600 }) ?? "";
   const table = tableOf(id);
   if (table) pushAdded("Ajouter", { tables: [table], decor: [] });
   store().openSession(id, 2);
   history().undo();
-  expect([tableOf(id)?.name, history().canUndo(), notifStore.getState().notifs.length]).toEqual(["Neuve", true, 1]);
+  expect([tableOf(id)?.name, notifStore.getState().notifs.length]).toEqual(["Neuve", 1]);
+  // The edits before it can be taken back all the same.
+  history().undo();
+  expect(place("default-t10")).toEqual([600, 180]);
   expect(removeSelection({ tables: [tableOf(id) ?? DEFAULT_TABLES[0]].flatMap((each) => each ?? []), decor: [] })).toBe(false);
   store().closeSession(id);
+  history().redo();
+  history().redo();
   history().undo();
   expect(tableOf(id)).toBeUndefined();
 });

@@ -82,6 +82,16 @@ it("finds a table of any room, and takes its guests to the payment", async () =>
   await screen.findByText("/tables/table-t2?pay=1");
 });
 
+it("shows a part of the room until another room is looked at", async () => {
+  tableStore.getState().updateRoom("salle", { zones: [{ id: "z", name: "Fenêtre", x: 0, y: 0, width: 150, height: 150 }] });
+  open();
+  fireEvent.click(screen.getByRole("button", { name: "Fenêtre" }));
+  expect([screen.queryByRole("button", { name: /^1\b/ }), screen.queryByRole("button", { name: /^9\b/ })]).toEqual([expect.anything(), null]);
+  fireEvent.click(screen.getByRole("button", { name: /^Terrasse/ }));
+  fireEvent.click(screen.getByRole("button", { name: /^Salle\s*\d/ }));
+  expect(screen.getByRole("button", { name: /^9\b/ })).toBeTruthy();
+});
+
 it("takes over a table that a waiter serves with the app", async () => {
   const waiter = demoClient(backEnd, "lea");
   const { id } = (await waiter("POST", "/api/waiter/bills", { tableId: "table-5", covers: 3 })).body.data.bill;

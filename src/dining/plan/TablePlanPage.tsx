@@ -2,11 +2,8 @@ import { useCallback, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
-import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
 import { roomSummaryText } from "@/floor/planTexts";
 import { selectRoomView } from "@/floor/roomView";
-import { tr } from "@/i18n";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
@@ -22,15 +19,14 @@ import { ClosedTablesDialog } from "./ClosedTablesDialog";
 import { NewRoomDialog } from "./NewRoomDialog";
 import { OpenTableDialog } from "./OpenTableDialog";
 import { PlanHeader } from "./PlanHeader";
-import { RoomBar } from "./RoomBar";
+import { ServicePlan } from "./ServicePlan";
 import { reservationsByTable } from "./tableReservations";
 import { countTablesToCollect } from "./tablesToCollect";
-import { TableStatusList } from "./TableStatusList";
 import { buildTableStatusRows } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
+import { useActiveZone } from "./useActiveZone";
 import { useTableOpening } from "./useTableOpening";
 import { useTodayReservations } from "./useTodayReservations";
-import { ZoneBar } from "./ZoneBar";
 
 const TICK_MS = 60_000;
 const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
@@ -58,7 +54,6 @@ export function TablePlanPage() {
   const [found, setFound] = useState<{ table: FloorTable } | null>(null);
   const now = useNow(TICK_MS);
   const [view, setView] = useTablePickerView();
-  const [activeZone, setActiveZone] = useState<{ roomId: string; id: string } | null>(null);
   const [isHistoryShown, setHistoryShown] = useState(false);
 
   const reservations = useTodayReservations();
@@ -77,48 +72,24 @@ export function TablePlanPage() {
   const { opened, choose, find, cancel, confirm } = useTableOpening(takeOver);
 
   const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(() => selectRoomView(rooms, currentRoomId, tables, decor, sessions), [rooms, currentRoomId, tables, decor, sessions]);
-  const zones = currentRoom?.zones ?? [];
-  const zone = (activeZone?.roomId === currentRoom?.id && zones.find(({ id }) => id === activeZone?.id)) || null;
+  const [zone, showZone] = useActiveZone(currentRoom);
 
   const rows = useMemo(
     () => buildTableStatusRows(zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom, { sessions, reservationByTableId, history, billOf }, now),
     [zone, tablesInRoom, sessions, reservationByTableId, history, billOf, now],
   );
-  const chooseById = useCallback(
-    (id: string) => {
-      const table = tables.find((each) => each.id === id);
-      if (table) choose(table);
-    },
-    [tables, choose],
-  );
 
-  const addRoom = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
+  const handleNewRoomConfirm = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
     const { addRoom: add, applyRoomLayout } = tableStore.getState();
     const id = add(name);
     if (layout) applyRoomLayout(id, layout.kind, layout.count);
     setNewRoomShown(false);
     setEditWanted(true);
   };
-  const showZone = (id: string | null) => setActiveZone(id && currentRoom ? { roomId: currentRoom.id, id } : null);
   const toggleEditing = () => {
     setFound(null);
     setEditWanted(!isEditing);
   };
-
-  const plan = (
-    <RoomSwipeNav rooms={rooms} currentRoomId={currentRoom?.id ?? null} onChange={setCurrentRoom}>
-      <FloorCanvas
-        currentRoom={currentRoom}
-        tablesInRoom={tablesInRoom}
-        decorInRoom={decorInRoom}
-        focusRect={zone}
-        sessions={sessions}
-        reservationByTableId={reservationByTableId}
-        billOf={billOf}
-        onTableClick={choose}
-      />
-    </RoomSwipeNav>
-  );
 
   return (
     <div className="flex h-full flex-col bg-background text-main">
@@ -136,31 +107,26 @@ export function TablePlanPage() {
       {isEditing ? (
         <LazyPage component={floorEditor} props={{ reservationByTableId, billOf, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
       ) : (
-        <>
-      <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2">
-        <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={setCurrentRoom} {...(mayEdit ? { onAdd: () => setNewRoomShown(true) } : {})} />
-        {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={showZone} />}
-      </div>
-      {view === "list" && (
-        <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">
-          <div className="mx-auto flex max-w-6xl flex-col gap-2">
-            <TableStatusList rows={rows} now={now} onPick={chooseById} />
-          </div>
-        </div>
+        <ServicePlan
+          view={view}
+          rooms={rooms}
+          tables={tables}
+          onRoom={setCurrentRoom}
+          {...(mayEdit ? { onAddRoom: () => setNewRoomShown(true) } : {})}
+          zone={zone}
+          onZone={showZone}
+          rows={rows}
+          now={now}
+          currentRoom={currentRoom}
+          tablesInRoom={tablesInRoom}
+          decorInRoom={decorInRoom}
+          sessions={sessions}
+          reservationByTableId={reservationByTableId}
+          billOf={billOf}
+          onTableClick={choose}
+        />
       )}
-      {view !== "list" && (
-        <div className="flex min-h-0 flex-1 gap-3 px-4 py-2 max-md:flex-col">
-          {view === "both" && (
-            <section aria-label={tr("Liste des tables")} className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0">
-              <TableStatusList rows={rows} now={now} isCompact onPick={chooseById} />
-            </section>
-          )}
-          <div className="min-h-0 min-w-0 flex-1">{plan}</div>
-        </div>
-      )}
-        </>
-      )}
-      {isNewRoomShown && <NewRoomDialog roomCount={rooms.length} onCancel={() => setNewRoomShown(false)} onConfirm={addRoom} />}
+      {isNewRoomShown && <NewRoomDialog roomCount={rooms.length} onCancel={() => setNewRoomShown(false)} onConfirm={handleNewRoomConfirm} />}
       {opened && <OpenTableDialog key={opened.id} tableName={opened.name} reservation={reservationByTableId.get(opened.id)} onCancel={cancel} onOpen={confirm} />}
       {isHistoryShown && <ClosedTablesDialog onClose={() => setHistoryShown(false)} />}
     </div>

@@ -2,12 +2,12 @@ import { DoorOpen, Leaf } from "lucide-react";
 import type { FloorDecor } from "@/tables/store/floorData";
 import { tr } from "@/i18n";
 
-const FALLBACK_LABELS: Readonly<Record<string, string>> = { bar: "Bar", door: "Porte" };
+const DECOR_FALLBACK_LABELS: Readonly<Record<string, string>> = { bar: "Bar", door: "Porte" };
 
 /** One thing of the room that is not a table. */
 export function DecorItem({ item }: { item: FloorDecor }) {
   const { type, label, points = [] } = item;
-  const text = label || tr(FALLBACK_LABELS[type] ?? "");
+  const text = label || tr(DECOR_FALLBACK_LABELS[type] ?? "");
   switch (type) {
     case "wall":
       return <div className="size-full rounded-xs bg-muted" />;

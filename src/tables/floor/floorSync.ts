@@ -83,7 +83,7 @@ export class FloorSync {
 
   async created<K extends FloorKind>(kind: K, item: FloorItems[K]): Promise<void> {
     if (!this.isShared()) return;
-    const { entityKind, reportAs, createdUnder, newBody, read } = ON_SERVER[kind];
+    const { entityKind, reports, createdUnder, newBody, read } = ON_SERVER[kind];
     const body = newBody(item);
     this.creating.add(item.id);
     try {
@@ -91,7 +91,7 @@ export class FloorSync {
       const record = asRecord(answer).data;
       if (isRecord(record) && record.id !== item.id) this.heard(kind, String(record.id), read(record));
     } catch (error) {
-      reportError(`${reportAs}Create`, error);
+      reportError(reports.create, error);
       sayNotSaved(error);
       this.onSettled();
     } finally {
@@ -103,11 +103,11 @@ export class FloorSync {
   async removed(kind: FloorKind, id: string): Promise<void> {
     if (!this.isShared()) return;
     this.changes += 1;
-    const { entityKind, reportAs, pathOf } = ON_SERVER[kind];
+    const { entityKind, reports, pathOf } = ON_SERVER[kind];
     try {
       await sendOrQueueAdminMutation("delete", pathOf(id), undefined, { message: "ok" }, { entityKind });
     } catch (error) {
-      reportError(`${reportAs}Delete`, error);
+      reportError(reports.delete, error);
       sayNotSaved(error);
       this.onStillThere();
     }
@@ -152,7 +152,7 @@ export class FloorSync {
   /** False when the rest has to wait. */
   private async sendOnce<K extends FloorKind>(kind: K, item: FloorItems[K], isOurs: () => boolean): Promise<boolean> {
     const { id } = item;
-    const { reportAs, pathOf, toWire, read } = ON_SERVER[kind];
+    const { reports, pathOf, toWire, read } = ON_SERVER[kind];
     const values = valuesOf(item);
     const version: { version?: number } = kind === "tables" ? { version: (item as FloorTable).version ?? 0 } : {};
     try {
@@ -179,7 +179,7 @@ export class FloorSync {
         this.sendLater();
         return false;
       }
-      reportError(`${reportAs}Update`, error);
+      reportError(reports.update, error);
       sayNotSaved(error);
       // Sent again it would be refused again. The next load of the plan shows what holds.
       this.change(kind, id, (current) => afterSent(kind, current, values));

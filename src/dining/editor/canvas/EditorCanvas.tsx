@@ -29,6 +29,8 @@ export interface EditorCanvasProps extends Omit<FloorCanvasProps, "onTableClick"
   selectedDecorIds: readonly string[];
   /** A table or decor item to look at. */
   focusedId: string | null;
+  /** It was searched for: the plan goes to it. What was just added only has to be in view. */
+  isFocusFound: boolean;
   snapEnabled: boolean;
   canUndo: boolean;
   canRedo: boolean;
@@ -51,7 +53,7 @@ export interface EditorCanvasProps extends Omit<FloorCanvasProps, "onTableClick"
 }
 
 /** Keeps a part of the plan in view, whatever size the canvas takes, and goes to whatever is pointed out. */
-function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined, focusedId: string | null) {
+function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined, { focusedId, isFocusFound }: Pick<EditorCanvasProps, "focusedId" | "isFocusFound">) {
   const box = useRef<HTMLDivElement>(null);
   const { setViewport, setCenter, getViewport } = useReactFlow();
   useEffect(() => {
@@ -85,8 +87,8 @@ function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined,
     const [left, top] = [item.x * zoom + offset.x, item.y * zoom + offset.y];
     const isInView = left >= 0 && top >= 0 && left + item.width * zoom <= element.clientWidth && top + item.height * zoom <= element.clientHeight - coveredByNavigation(element);
     // Its ring is enough then: whoever adds ten tables wants to go on seeing the room.
-    if (!isInView) void setCenter(item.x + item.width / 2, item.y + item.height / 2, { zoom: 1, duration: FOCUS_MS });
-  }, [focusedId, setCenter, getViewport]);
+    if (isFocusFound || !isInView) void setCenter(item.x + item.width / 2, item.y + item.height / 2, { zoom: 1, duration: FOCUS_MS });
+  }, [focusedId, isFocusFound, setCenter, getViewport]);
   return box;
 }
 
@@ -114,7 +116,7 @@ function Canvas(props: EditorCanvasProps) {
   const box = useEditorView(
     focusRect ?? { x: 0, y: 0, ...plan },
     items.find(({ id }) => id === focusedId),
-    focusedId,
+    props,
   );
   const { screenToFlowPosition } = useReactFlow();
   // In steps: a pinch would otherwise draw everything anew at each of its frames.
@@ -147,7 +149,7 @@ function Canvas(props: EditorCanvasProps) {
   const selected = items.filter(({ id }) => selectedTableIds.includes(id) || selectedDecorIds.includes(id));
   const isGroup = (id: string) => selected.length > 1 && selected.some((item) => item.id === id);
 
-  const onDrag = (node: FloorNode) => {
+  const previewDragCollision = (node: FloorNode) => {
     const item = items.find(({ id }) => id === node.id);
     if (!item || isGroup(node.id)) return;
     const place = { ...item, ...node.position };
@@ -155,7 +157,7 @@ function Canvas(props: EditorCanvasProps) {
     if (next.length !== collidingIds.size || next.some((id) => !collidingIds.has(id))) setCollidingIds(new Set(next));
   };
 
-  const onDrop = (node: FloorNode) => {
+  const commitNodeDrag = (node: FloorNode) => {
     setCollidingIds(new Set());
     if (node.type === "zone") onZoneChange({ ...node.data.zone, x: Math.round(node.position.x), y: Math.round(node.position.y) });
     else if (isGroup(node.id)) props.onGroupMove(groupMoves({ id: node.id, ...node.position }, selected, snapEnabled));
@@ -197,9 +199,9 @@ function Canvas(props: EditorCanvasProps) {
           if (node.type === "table") props.onTableClick(node.data.face.table, event.shiftKey);
           if (node.type === "decor") props.onDecorClick(node.data.item, event.shiftKey);
         }}
-        onNodeDrag={(_event, node) => onDrag(node)}
-        onNodeDragStop={(_event, node) => onDrop(node)}
-        onSelectionDragStop={(_event, dragged) => dragged[0] && onDrop(dragged[0])}
+        onNodeDrag={(_event, node) => previewDragCollision(node)}
+        onNodeDragStop={(_event, node) => commitNodeDrag(node)}
+        onSelectionDragStop={(_event, dragged) => dragged[0] && commitNodeDrag(dragged[0])}
         onSelectionEnd={onBoxDrawn}
         onPaneClick={onPaneClick}
         onPaneMouseMove={(event) => isDrawing && setWallEnd(pointAt(event))}

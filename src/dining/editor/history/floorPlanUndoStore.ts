@@ -2,8 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { uuid } from "@/core/lib/ids";
 import { onLogout } from "@/core/session/restaurantSession";
 
-/** False when it was refused: the edit then stands as it did. */
-type Step = () => boolean | void;
+/** It may be refused. The plan then stays as it is, and the steps before it can still be taken back. */
+type Step = () => unknown;
 
 export interface UndoEntry {
   id: string;
@@ -53,7 +53,7 @@ export const floorPlanUndoStore = createStore<FloorPlanUndoState>()((set, get) =
     const entry = entries[pointer - 1];
     if (!entry) return;
     set({ pointer: pointer - 1 });
-    if (entry.undo() === false) set({ pointer });
+    entry.undo();
   },
 
   redo: () => {
@@ -61,7 +61,7 @@ export const floorPlanUndoStore = createStore<FloorPlanUndoState>()((set, get) =
     const entry = entries[pointer];
     if (!entry) return;
     set({ pointer: pointer + 1 });
-    if (entry.redo() === false) set({ pointer });
+    entry.redo();
   },
 
   canUndo: () => get().pointer > 0,
