@@ -51,7 +51,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
         aria-label={label}
         title={label}
         onClick={() => go(step)}
-        className={cn(ds.iconButton, "absolute top-1/2 -translate-y-1/2 rounded-full border border-border bg-surface text-main shadow-raised", step === 1 ? "right-2" : "left-2")}
+        className={cn(ds.iconButton, "absolute top-2 rounded-full border border-border bg-surface text-main shadow-raised", step === 1 ? "right-2" : "left-2")}
       >
         <Icon aria-hidden size={22} />
       </button>

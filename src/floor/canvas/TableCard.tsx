@@ -118,6 +118,12 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
   };
 }
 
+/** On a phone the plan is small: then the names stay, as large as the table lets them be, and the rest is in the list. */
+function nameSize({ name, width }: FloorTable, isCompact: boolean): string {
+  const widest = (width - 14) / (0.62 * Math.max(1, name.length));
+  return `max(${isCompact ? 20 : 30}px, min(${Math.round(widest)}px, calc(13px / var(--plan-zoom, 1))))`;
+}
+
 interface Face extends Omit<CardView, "tone" | "details"> {
   className: string;
   content: ReactNode;
@@ -141,8 +147,7 @@ export function useTableFace(props: TableFaceProps): Face {
     content: (
       <>
         {(view.pulses || view.hasDot) && <span aria-hidden className={cn("absolute end-[15%] top-[15%] size-3 rounded-full bg-current", view.pulses && "motion-safe:animate-pulse")} />}
-        {/* On a phone the plan is small: then the names stay, and the rest is in the list. */}
-        <span style={{ fontSize: `max(${isCompact ? 20 : 30}px, calc(13px / var(--plan-zoom, 1)))` }} className="max-w-full truncate px-1 font-display leading-none font-bold">
+        <span style={{ fontSize: nameSize(table, isCompact) }} className="max-w-full truncate px-1 font-display leading-none font-bold">
           {table.name}
         </span>
         <span className="flex max-w-full flex-col items-center text-center leading-[1.15] in-data-far:hidden">{details}</span>

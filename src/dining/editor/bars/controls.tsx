@@ -5,10 +5,10 @@ import { cn, ds } from "@/ui/kit";
 
 /** The controls of what is selected, in one row above the plan. */
 export const EditBar = ({ label, onClose, children }: { label: string; onClose: () => void; children: ReactNode }) => (
-  <div role="group" aria-label={label} className="flex shrink-0 flex-wrap items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm">
-    <strong className="text-muted">{label}</strong>
+  <div role="group" aria-label={label} className="flex shrink-0 items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm max-sm:overflow-x-auto sm:flex-wrap">
+    <strong className="shrink-0 text-muted">{label}</strong>
     {children}
-    <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "ms-auto")}>
+    <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "sticky end-0 ms-auto shrink-0 bg-surface")}>
       <X aria-hidden size={20} />
     </button>
   </div>
@@ -48,7 +48,7 @@ export interface StepperProps {
 }
 
 export const Stepper = ({ label, value, onLess, onMore, isLeast = false }: StepperProps) => (
-  <div role="group" aria-label={label} className="flex items-center gap-1 tabular-nums">
+  <div role="group" aria-label={label} className="flex shrink-0 items-center gap-1 tabular-nums">
     <span className="text-muted">{label}</span>
     <BarButton title={tr("{{p0}} : moins", { p0: label })} icon={<Minus aria-hidden size={16} />} disabled={isLeast} onClick={onLess} />
     <output className="min-w-8 text-center font-semibold">{value}</output>
@@ -70,6 +70,6 @@ export const CommittedInput = ({ value, placeholder, onCommit, className }: { va
       const text = event.currentTarget.value.trim();
       if (text !== value) onCommit(text);
     }}
-    className={cn(ds.input, "w-28", className)}
+    className={cn(ds.input, "w-28 shrink-0", className)}
   />
 );

@@ -193,6 +193,8 @@ function Canvas(props: EditorCanvasProps) {
       {backgroundUrl && <img src={backgroundUrl} alt="" onLoad={onLoad} className="hidden" />}
       <ReactFlow<FloorNode>
         nodes={nodes}
+        // Left to itself it goes by the theme of the device, not by that of the till.
+        style={{ colorScheme: "inherit", "--xy-background-color": "transparent" } as CSSProperties}
         nodeTypes={FLOOR_NODE_TYPES}
         onNodesChange={onNodesChange}
         onNodeClick={(event, node) => {
