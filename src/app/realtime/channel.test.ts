@@ -86,6 +86,19 @@ it("stays closed when the session is refused, until somebody looks at the till w
   await vi.waitFor(() => expect(channel.socket.connected).toBe(true));
 });
 
+it("reads the menu at once, and only once more for all that changes within a second", async () => {
+  const ticks = () => ConnectionStore.getState().menuRefreshTick;
+  const before = ticks();
+  for (let product = 0; product < 5; product += 1) {
+    emit("menu:updated", {});
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  await vi.waitFor(() => expect(ticks()).toBe(before + 1));
+  await vi.waitFor(() => expect(ticks()).toBe(before + 2), 3000);
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect(ticks()).toBe(before + 2);
+});
+
 it("announces the orders that customers place by themselves", async () => {
   const before = shown().length;
   // This till leaves the kitchen's tickets to another one.

@@ -3,6 +3,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { BusinessFeatures } from "@/core/business/features";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { atMostEvery } from "@/core/lib/atMostEvery";
 import { asRecord, asText, isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
@@ -47,7 +48,9 @@ const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
   if (isRecord(payload) && typeof payload.id === "string") handle(normalizeOrder(payload));
 };
 
-const refreshMenu = () => ConnectionStore.getState().bumpMenuRefresh();
+const MENU_EVENTS = ["stock:updated", "menu:updated", "combo:updated", "dailySpecial:updated"];
+/** An import is told article by article. Every till that read the whole menu each time would hold it up. */
+const MENU_PAUSE_MS = 1000;
 
 type Handler = (payload: unknown) => void;
 
@@ -72,11 +75,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     const { eventId } = asRecord(payload);
     if (typeof eventId === "string") void claimWaiterKitchenTicket(eventId);
   },
-  "stock:updated": refreshMenu,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
-  "menu:updated": refreshMenu,
-  "combo:updated": refreshMenu,
-  "dailySpecial:updated": refreshMenu,
   "config:updated": (payload) => {
     const { enabledFeatures, config, salesRules } = asRecord(payload);
     if (isRecord(config)) businessStore.getState().applyConfig(config);
@@ -108,10 +107,15 @@ export function handleServerEvents(socket: Socket): () => void {
     socket.on(`floor:table:${change}`, (payload: unknown) => tableStore.getState().applyFloorTableEvent(change, payload));
     socket.on(`floor:decor:${change}`, (payload: unknown) => tableStore.getState().applyFloorDecorEvent(change, payload));
   }
+  const menuRefresh = atMostEvery(MENU_PAUSE_MS, () => ConnectionStore.getState().bumpMenuRefresh());
+  for (const event of MENU_EVENTS) socket.on(event, menuRefresh.run);
   let billsTimer: ReturnType<typeof setTimeout> | undefined;
   socket.on("table-bill:updated", () => {
     clearTimeout(billsTimer);
     billsTimer = setTimeout(() => void reconcileTableBills(), TABLE_BILLS_QUIET_MS);
   });
-  return () => clearTimeout(billsTimer);
+  return () => {
+    clearTimeout(billsTimer);
+    menuRefresh.stop();
+  };
 }

@@ -108,6 +108,12 @@ describe("the tree of categories", () => {
     const shownOnly = cards.map((card) => ({ ...card, children: card.children.map((child) => ({ ...child, products: child.products.filter(({ id }) => id.startsWith("a")) })) }));
     const sorted = readDrop({ kind: "product", id: "a3", listedIn: "grill" }, { kind: "product", id: "a1", listedIn: "grill" }, { cards: shownOnly, products: many, categories });
     expect(sorted?.kind === "sort-products" && ids(sorted.products)).toBe("a3 b a1 c a2");
+
+    // "guest" is listed there as well, in front of the others.
+    const listed = [product("guest", "desserts", { categoryLinks: [{ categoryId: "grill" }] }), product("x", "grill"), product("y", "grill")];
+    const withGuest = categoryTree({ variant: "overview", categories, products: listed, menus: [], filterMenuId: null, search: "" }).cards;
+    const exchanged = readDrop({ kind: "product", id: "y", listedIn: "grill" }, { kind: "product", id: "x", listedIn: "grill" }, { cards: withGuest, products: listed, categories });
+    expect(exchanged?.kind === "sort-products" && ids(exchanged.products)).toBe("y x");
   });
 });
 
@@ -204,6 +210,8 @@ describe("a menu out of a spreadsheet", () => {
     ["Catégorie;Nom;Prix TTC;TVA\nBurgers;Classic;9,90;10\n;Eau;1€50;\n;;3;\nX;Cher;beaucoup;\nX;Taxé;3;120", [["Burgers", "Classic", 9.9, 10], ["Sans categorie", "Eau", 1.5, 10]], 2],
     ['name,price,description\n"Steak, frites","12,50","Un ""vrai"" steak\net des frites"\r\nThé,2,', [["Sans categorie", "Steak, frites", 12.5, 10], ["Sans categorie", "Thé", 2, 10]], 0],
     ["\uFEFFProduit\tTarif\nPain\t1.2", [["Sans categorie", "Pain", 1.2, 10]], 0],
+    // A sign of inches, or half a quotation, spoils its own line at most.
+    ['nom;prix\n"Le" grand;9\n"Le petit;8\nPizza 12";7\n"Cola; frais";3', [["Sans categorie", "Le grand", 9, 10], ["Sans categorie", "Le petit", 8, 10], ["Sans categorie", 'Pizza 12"', 7, 10], ["Sans categorie", "Cola; frais", 3, 10]], 0],
     ["Designation;Prix\nPain;1", [], 0],
     ["nom;prix", [], 0],
   ])("reads %j", (text, rows, skipped) => {

@@ -80,10 +80,16 @@ export function useMenuPrices(productId: string | undefined, categoryId: string)
         menu.id,
         async () => {
           // A product comes into a menu together with its category.
-          const categoryIds = (menu.categoryLinks ?? []).map((link) => link.categoryId);
-          if (categoryId && !categoryIds.includes(categoryId)) change(menu.id, { menu: await updateMenu(menu.id, { categoryIds: [...categoryIds, categoryId] }) });
+          const isLinked = (each: Menu) => (each.categoryLinks ?? []).some((link) => link.categoryId === categoryId);
+          if (categoryId && !isLinked(menu)) {
+            // Its categories are sent as one list: those that it has by now must be in it.
+            const latest = (await fetchMenus()).find(({ id }) => id === menu.id) ?? menu;
+            const categoryIds = (latest.categoryLinks ?? []).map((link) => link.categoryId);
+            change(menu.id, { menu: isLinked(latest) ? latest : await updateMenu(menu.id, { categoryIds: [...categoryIds, categoryId] }) });
+          }
           await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
-          change(menu.id, { isAttached: true, isDirty: false });
+          // What was typed meanwhile is still to be written.
+          setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, isDirty: row.price !== price || row.isVisible !== isVisible } : row)));
           toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
         },
         "MenuPricesSection:upsert",

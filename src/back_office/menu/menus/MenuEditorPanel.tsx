@@ -3,6 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { type Menu, type MenuProductOverride, readMenuEntries } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
@@ -95,7 +96,7 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       onSaved();
       return true;
     } catch (error) {
-      toast((error instanceof Error && error.message) || tr("Erreur"), "error");
+      toast(apiErrorMessage(error, tr("Erreur")), "error");
       return false;
     } finally {
       setSaving(false);

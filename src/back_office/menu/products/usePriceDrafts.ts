@@ -93,8 +93,8 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
       const results = await Promise.allSettled(changes.map(write));
       setSaving(false);
       const failed = changes.filter((_, index) => results[index]?.status === "rejected");
-      // What was refused stays to be sent again.
-      setDrafts(new Map(failed.map((draft) => [keyOf(draft.productId, draft.menu), draft])));
+      // What was refused stays to be sent again, and so does what was typed meanwhile.
+      setDrafts((current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))));
       if (failed.length > 0) toast(failure, "error");
       else toast(successMessage(changes), "success");
     },

@@ -44,8 +44,9 @@ export function readDrop(dragged: TreeItem, over: TreeItem, { cards, products, c
     if (over.kind !== "product" || !own) return undefined;
     const shown = nodesIn(cards).find(({ category }) => category.id === own)?.products ?? [];
     const moved = movedTo(shown, dragged.id, over.id);
-    const inCategory = products.filter((product) => product.categoryId === own);
-    return moved && { kind: "sort-products", categoryId: own, products: mergeShownOrder(inCategory, moved) };
+    const isOwn = (product: AdminProduct) => product.categoryId === own;
+    // What is only listed here as well has its place in its own category.
+    return moved && { kind: "sort-products", categoryId: own, products: mergeShownOrder(products.filter(isOwn), moved.filter(isOwn)) };
   }
   if (dragged.kind === "subcategory") {
     const card = cards.find(({ category }) => category.id === dragged.cardId);

@@ -1,6 +1,8 @@
 import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
 import { type ChangeEvent, useId, useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { ProgressBar } from "@/back_office/shared/ProgressBar";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
@@ -78,6 +80,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
   const [fileName, setFileName] = useState("");
   const [error, setError] = useState("");
   const [isBusy, setBusy] = useState(false);
+  const [done, setDone] = useState(0);
   const [result, setResult] = useState<CsvImportResult>();
 
   const chooseFile = async (event: ChangeEvent<HTMLInputElement>) => {
@@ -98,11 +101,11 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     setBusy(true);
     setError("");
     try {
-      const imported = await importMenuRows(rows);
+      const imported = await importMenuRows(rows, setDone);
       setResult(imported);
       toast(tr("{{p0}} produits importes", { p0: imported.products }), "success");
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || tr("Erreur lors de l'import"));
+      setError(apiErrorMessage(failure, tr("Erreur lors de l'import")));
     } finally {
       setBusy(false);
     }
@@ -118,6 +121,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       maxWidth="max-w-2xl"
       footer={
         <div className={ds.dialogActions}>
+          {isBusy && <ProgressBar label={tr("Import en cours...")} value={done} max={rows.length} className="min-w-32 flex-1 self-center" />}
           {result ? (
             <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
           ) : (

@@ -13,7 +13,7 @@ export interface CsvImportResult {
 }
 
 /** One after the other, so that what is queued for later is sent in the order in which one needs the other. */
-export async function importMenuRows(rows: readonly CsvMenuRow[]): Promise<CsvImportResult> {
+export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (done: number) => void = () => undefined): Promise<CsvImportResult> {
   const index = await indexCatalogue();
   const result: CsvImportResult = { categories: 0, products: 0, existing: 0, failed: 0 };
   for (const { category } of rows) {
@@ -21,7 +21,8 @@ export async function importMenuRows(rows: readonly CsvMenuRow[]): Promise<CsvIm
     index.addCategory({ ...(await createCategory({ name: category })), name: category });
     result.categories += 1;
   }
-  for (const { category, name, description, price, vatRate } of rows) {
+  for (const [done, { category, name, description, price, vatRate }] of rows.entries()) {
+    if (done % 10 === 0) onProgress(done);
     const categoryId = index.categoryId(category);
     if (categoryId === undefined) result.failed += 1;
     else if (index.hasProduct(categoryId, name)) result.existing += 1;

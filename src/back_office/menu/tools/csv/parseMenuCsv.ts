@@ -31,10 +31,24 @@ function delimiterOf(text: string): string {
   return [";", "\t"].find((delimiter) => header.includes(delimiter)) ?? ",";
 }
 
+/**
+ * The cells of each line. One stray quotation mark would take all lines up to the next one for a single cell: then each
+ * line is read by itself, and the marks of those that have too many or too few count for nothing.
+ */
+function readLines(text: string): string[][] {
+  const delimiter = delimiterOf(text);
+  const parse = (part: string) => Papa.parse<string[]>(part, { delimiter, skipEmptyLines: true });
+  const whole = parse(text);
+  if (whole.errors.length === 0) return whole.data;
+  return text.split(/\r\n|\n|\r/).flatMap((line) => {
+    const { data, errors } = parse(line);
+    return errors.length === 0 ? data : [line.replaceAll('"', "").split(delimiter)];
+  });
+}
+
 /** The products of a spreadsheet saved as text. Lines with a price or a VAT rate that cannot be read are counted and left out. */
 export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: number } {
-  const content = text.trim();
-  const [header = [], ...lines] = Papa.parse<string[]>(content, { delimiter: delimiterOf(content), skipEmptyLines: true }).data;
+  const [header = [], ...lines] = readLines(text.trim());
   const columns = columnsOf(header);
   const rows: CsvMenuRow[] = [];
   let skipped = 0;

@@ -194,7 +194,7 @@ export function BulkPhotoModal({ products, write = setProductImage, texts = prod
         </div>
       </footer>
       <input ref={picker} type="file" accept={ACCEPTED_IMAGE_TYPES} onChange={onPicked} className="hidden" tabIndex={-1} aria-hidden />
-      {crop && <ImageCropModal file={crop.file} onCancel={photos.cancelCrop} onConfirm={(file) => photos.upload(crop.productId, file)} onSkip={(file) => photos.upload(crop.productId, file)} />}
+      {crop && <ImageCropModal key={`${crop.productId}/${crop.file.name}/${crop.file.size}`} file={crop.file} onCancel={photos.cancelCrop} onConfirm={(file) => photos.upload(crop.productId, file)} onSkip={(file) => photos.upload(crop.productId, file)} />}
     </DialogFrame>
   );
 }

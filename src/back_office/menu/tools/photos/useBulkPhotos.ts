@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { convertHeicToJpeg, uploadErrorMessage, uploadImage, validateImageFile } from "@/core/uploads/imageUpload";
 import { tr } from "@/i18n";
 
@@ -13,14 +14,16 @@ export interface PhotoEntry {
 /** One picture a record, each on its own way: what happens to one is shown in its row and stops no other. */
 export function useBulkPhotos(write: (id: string, image: string) => Promise<unknown>) {
   const [entries, setEntries] = useState<ReadonlyMap<string, PhotoEntry>>(new Map());
-  const [crop, setCrop] = useState<{ productId: string; file: File }>();
+  /** A photo may still be converted while the next one is chosen: each has its turn to be cropped. */
+  const [crops, setCrops] = useState<ReadonlyArray<{ productId: string; file: File }>>([]);
+  const cropNext = () => setCrops(([, ...others]) => others);
   const [saving, setSaving] = useState<{ done: number; total: number }>();
   const put = (entry: PhotoEntry) => setEntries((current) => new Map(current).set(entry.productId, entry));
   const fail = (productId: string, error: string) => put({ productId, url: "", status: "error", error });
   const ready = [...entries.values()].filter(({ status }) => status === "uploaded");
 
   const upload = async (productId: string, file: File) => {
-    setCrop(undefined);
+    cropNext();
     const problem = validateImageFile(file);
     if (problem) return fail(productId, problem);
     const preview = URL.createObjectURL(file);
@@ -35,7 +38,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
   };
   return {
     entries,
-    crop,
+    crop: crops[0],
     saving,
     readyCount: ready.length,
     hasErrors: [...entries.values()].some(({ status }) => status === "error"),
@@ -44,13 +47,14 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
       const problem = validateImageFile(file);
       if (problem) return fail(productId, problem);
       try {
-        setCrop({ productId, file: await convertHeicToJpeg(file) });
+        const converted = await convertHeicToJpeg(file);
+        setCrops((current) => [...current, { productId, file: converted }]);
       } catch (error) {
         fail(productId, uploadErrorMessage(error));
       }
     },
     upload,
-    cancelCrop: () => setCrop(undefined),
+    cancelCrop: cropNext,
     drop: (productId: string) =>
       setEntries((current) => {
         const next = new Map(current);
@@ -67,7 +71,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
           put({ ...entry, status: "saved" });
         } catch (error) {
           failed += 1;
-          put({ ...entry, status: "error", error: (error instanceof Error && error.message) || tr("Save echec") });
+          put({ ...entry, status: "error", error: apiErrorMessage(error, tr("Save echec")) });
         }
       }
       setSaving(undefined);

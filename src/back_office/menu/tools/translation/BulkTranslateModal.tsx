@@ -62,7 +62,7 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       languages,
       onlyMissing,
       onProgress: setProgress,
-      onBatchFailed: (batch, error) => toast(tr("Batch {{p0}} : {{p1}}", { p0: batch, p1: apiErrorMessage(error, (error instanceof Error && error.message) || tr("Erreur")) }), "error"),
+      onBatchFailed: (batch, error) => toast(tr("Batch {{p0}} : {{p1}}", { p0: batch, p1: apiErrorMessage(error, tr("Erreur")) }), "error"),
     });
     setBusy(false);
     if (result.done > 0) onCompleted();
