@@ -28,7 +28,7 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
   const status = getAvailabilityStatus(product);
   // Off sale without an end is no temporary shortage.
   const isOpenEnded = status === "temporary_unavailable" && !product.stock?.temporaryUnavailableUntil;
-  return <span className={cn(ds.badge.base, "shrink-0 max-md:hidden", status === "available" ? ds.badge.success : ds.badge.warning)}>{isOpenEnded ? tr("Rupture") : availabilityLabel(status)}</span>;
+  return <span className={cn(ds.badge.base, "shrink-0 @max-2xl:hidden", status === "available" ? ds.badge.success : ds.badge.warning)}>{isOpenEnded ? tr("Rupture") : availabilityLabel(status)}</span>;
 }
 
 /** The rows of a long list are only made when they come into view: all have the same height. */
@@ -53,13 +53,13 @@ export const ArticleRow = memo(function ArticleRow({ product, isSelected, isOpen
         <AvailabilityPill product={product} />
       </button>
       <PriceField product={product} text={priceText} drafts={actions} />
-      <button type="button" title={tr("Selectionner les articles")} aria-label={`${tr("Selectionner les articles")} : ${name}`} aria-pressed={isSelected} onClick={() => actions.select(id)} className={cn(ds.iconButton, "max-lg:hidden", isSelected && "text-action-text")}>
+      <button type="button" title={tr("Selectionner les articles")} aria-label={`${tr("Selectionner les articles")} : ${name}`} aria-pressed={isSelected} onClick={() => actions.select(id)} className={cn(ds.iconButton, "@max-2xl:hidden", isSelected && "text-action-text")}>
         <SquareCheckBig aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={() => actions.open(product)} className={cn(ds.iconButton, "max-lg:hidden")}>
+      <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={() => actions.open(product)} className={cn(ds.iconButton, "@max-2xl:hidden")}>
         <Pencil aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} onClick={() => actions.remove(product)} className={cn(ds.iconButton, "max-sm:hidden")}>
+      <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} onClick={() => actions.remove(product)} className={cn(ds.iconButton, "@max-xl:hidden")}>
         <Trash2 aria-hidden size={18} />
       </button>
     </div>

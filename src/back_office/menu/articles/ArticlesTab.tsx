@@ -122,8 +122,8 @@ export function ArticlesTab() {
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
           <SortableColumnHeader column="photo" label={tr("Photo")} sort={sort} onSort={sortBy} />
           <SortableColumnHeader column="name" label={tr("Nom")} sort={sort} onSort={sortBy} className="flex-1" />
-          <span className="px-1 text-xs font-semibold text-muted max-md:hidden">{tr("Statut")}</span>
-          <SortableColumnHeader column="price" label={tr("Prix")} sort={sort} onSort={sortBy} className="min-w-20 justify-end pe-2 sm:me-12 lg:me-37" />
+          <span className="px-1 text-xs font-semibold text-muted @max-2xl:hidden">{tr("Statut")}</span>
+          <SortableColumnHeader column="price" label={tr("Prix")} sort={sort} onSort={sortBy} className="min-w-20 justify-end pe-2 @xl:me-12 @2xl:me-37" />
         </div>
         {canReorder ? (
           <SortableList items={shown} onReorder={(moved) => void reorder(moved)} renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>} />
@@ -136,7 +136,7 @@ export function ArticlesTab() {
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <div ref={scroller} className="relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
+        <div ref={scroller} className="@container relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
               {tr("Produits (")}

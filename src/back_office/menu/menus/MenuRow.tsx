@@ -16,7 +16,7 @@ interface MenuRowProps {
 }
 
 /** The columns of the list, and of its headings. */
-export const menuColumns = "md:grid md:grid-cols-[minmax(0,2fr)_7rem_minmax(0,1fr)_4rem_8.25rem] md:items-center md:gap-3";
+export const menuColumns = "@2xl:grid @2xl:grid-cols-[minmax(0,2fr)_7rem_minmax(0,1fr)_4rem_8.25rem] @2xl:items-center @2xl:gap-3";
 
 export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDelete }: MenuRowProps) {
   const { name, description, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays } = menu;
@@ -52,11 +52,11 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
             tr("Toujours actif")
           )}
         </span>
-        <span className="min-w-0 truncate text-sm text-muted max-md:hidden">{(menu.categoryLinks ?? []).map(({ category }) => category.name).join(", ") || "—"}</span>
+        <span className="min-w-0 truncate text-sm text-muted @max-2xl:hidden">{(menu.categoryLinks ?? []).map(({ category }) => category.name).join(", ") || "—"}</span>
         <span className="text-sm tabular-nums">
-          {productCount} <span className="md:sr-only">{tr("articles")}</span>
+          {productCount} <span className="@2xl:sr-only">{tr("articles")}</span>
         </span>
-        <span className="flex max-md:ms-auto">
+        <span className="flex @max-2xl:ms-auto">
           {actions.map(({ label, icon: Icon, onClick }) => (
             <button key={label} type="button" title={label} aria-label={`${label} ${name}`} disabled={isBusy} onClick={onClick} className={ds.iconButton}>
               <Icon aria-hidden size={18} />

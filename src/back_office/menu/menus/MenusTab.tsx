@@ -84,7 +84,7 @@ export function MenusTab() {
       );
     }
     return (
-      <div>
+      <div className="@container">
         <div aria-hidden className={cn("hidden ps-11 pe-2 pb-1 text-xs font-semibold text-muted", menuColumns)}>
           <span>{tr("Nom")}</span>
           <span>{tr("Horaires")}</span>
