@@ -24,14 +24,23 @@ export interface OrderListFilters {
 interface Cache {
   key: string;
   limit: number;
+  /** How long its changes gather before they are stored. */
+  delayMs: number;
   keeps: (order: Order) => boolean;
   /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
   text?: string;
   orders?: Order[];
+  /** What this window has changed and not stored yet. */
+  changes?: { fresh: readonly Order[]; gone: ReadonlySet<string>; timer: ReturnType<typeof setTimeout> } | undefined;
 }
 
-const active: Cache = { key: "caisse_active_orders_cache", limit: 250, keeps: (order) => !isClosedStatus(order.status) };
-const history: Cache = { key: "caisse_history_orders_cache", limit: 1000, keeps: () => true };
+/**
+ * The lists are hundreds of kilobytes, the history megabytes, and storing them holds up every touch meanwhile. Their
+ * changes gather, are seen by this window at once, and are stored together: not at each order that the kitchen moves,
+ * nor after each sale, when the next customer is already being served.
+ */
+const active: Cache = { key: "caisse_active_orders_cache", limit: 250, delayMs: 5_000, keeps: (order) => !isClosedStatus(order.status) };
+const history: Cache = { key: "caisse_history_orders_cache", limit: 1000, delayMs: 15_000, keeps: () => true };
 
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
@@ -50,9 +59,17 @@ function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
   return [...byId.values()].filter(keeps).sort(newestFirst).slice(0, limit);
 }
 
+/** Nearly every order is written again as it was. */
+const texts = new WeakMap<Order, string>();
+function textOf(order: Order): string {
+  const text = texts.get(order) ?? storedJson(order);
+  texts.set(order, text);
+  return text;
+}
+
 function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
-  const text = storedJson(kept);
+  const text = `[${kept.map(textOf).join(",")}]`;
   if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
     cache.text = text;
     cache.orders = kept;
@@ -60,72 +77,74 @@ function store(cache: Cache, orders: readonly Order[]): Order[] {
   return kept;
 }
 
-/**
- * The history is megabytes, and storing it holds up every touch meanwhile. Its changes gather here, are seen by this
- * window at once, and are stored together: not after each sale, when the next customer is already being served.
- */
-const HISTORY_DELAY_MS = 15_000;
-let changes: { fresh: Order[]; gone: Set<string> } | undefined;
-let timer: ReturnType<typeof setTimeout> | undefined;
-
-const readHistory = (): Order[] => {
-  const stored = readStored(history);
-  return changes ? arrange(history, [...changes.fresh, ...stored.filter(({ id }) => !changes?.gone.has(id))]) : stored;
+const read = (cache: Cache): Order[] => {
+  const stored = readStored(cache);
+  const { changes } = cache;
+  return changes ? arrange(cache, [...changes.fresh, ...stored.filter(({ id }) => !changes.gone.has(id))]) : stored;
 };
 
-function storeHistory(): void {
-  clearTimeout(timer);
-  if (changes) store(history, readHistory());
-  changes = undefined;
+function forgetChanges(cache: Cache): void {
+  clearTimeout(cache.changes?.timer);
+  cache.changes = undefined;
+}
+
+function storeChanges(cache: Cache): void {
+  if (cache.changes) store(cache, read(cache));
+  forgetChanges(cache);
 }
 
 /** The orders that the history does not hold as they are: every start brings hundreds that it knows. */
 function unknownOrders(orders: readonly Order[]): readonly Order[] {
-  const known = new Map(readHistory().map((order) => [order.id, order]));
+  const known = new Map(read(history).map((order) => [order.id, order]));
   return orders.filter((order) => {
     const stored = known.get(order.id);
     return stored?.updatedAt !== order.updatedAt || stored.status !== order.status;
   });
 }
 
-function changeHistory(fresh: readonly Order[], gone?: string): void {
-  if (!changes) timer = setTimeout(storeHistory, HISTORY_DELAY_MS);
-  const before = changes ?? { fresh: [], gone: new Set<string>() };
-  changes = { fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone)], gone: gone === undefined ? before.gone : before.gone.add(gone) };
+function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
+  const before = cache.changes ?? { fresh: [], gone: new Set<string>(), timer: setTimeout(() => storeChanges(cache), cache.delayMs) };
+  const isNew = new Set(fresh.map(({ id }) => id));
+  cache.changes = {
+    fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone && !isNew.has(id))],
+    gone: gone === undefined ? before.gone : new Set([...before.gone, gone]),
+    timer: before.timer,
+  };
 }
 
-globalThis.addEventListener?.("pagehide", storeHistory);
+globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeChanges));
 // The next restaurant must not find the orders of the last one.
-onLogout(() => {
-  clearTimeout(timer);
-  changes = undefined;
-});
+onLogout(() => [active, history].forEach(forgetChanges));
 
-export const readActiveOrdersCache = (): Order[] => [...readStored(active)];
+export const readActiveOrdersCache = (): Order[] => [...read(active)];
 
 /** Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones. */
 export function cacheOrders(orders: readonly Order[]): void {
   if (orders.length === 0) return;
-  store(active, [...orders, ...readStored(active)]);
-  changeHistory(orders);
+  change(active, orders);
+  change(history, orders);
+  // Only this device knows of a sale that it made without the server.
+  if (orders.some(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX))) storeChanges(active);
 }
 
 export const cacheOrder = (order: Order): void => cacheOrders([order]);
 
 /** Swaps a local order for the one the server made of it. */
 export function replaceCachedOrder(oldId: string, order: Order): void {
-  store(active, [order, ...readStored(active).filter(({ id }) => id !== oldId)]);
-  changeHistory([order], oldId);
+  change(active, [order], oldId);
+  storeChanges(active);
+  change(history, [order], oldId);
 }
 
 export function mergeHistoryCache(orders: readonly Order[]): void {
   const fresh = unknownOrders(orders);
-  if (fresh.length > 0) changeHistory(fresh);
+  if (fresh.length > 0) change(history, fresh);
 }
 
 /** Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. */
 export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
   mergeHistoryCache(fresh);
+  forgetChanges(active);
   return [...store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh])];
 }
 
@@ -140,7 +159,7 @@ export function queryCachedOrders(page: number, limit: number, search?: string, 
     const text = wanted.text.toLowerCase();
     return !text || [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((part) => part?.toLowerCase().includes(text));
   };
-  const found = readHistory().filter(matches);
+  const found = read(history).filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));
   const shown = Math.min(Math.max(1, page), totalPages);
   return { orders: found.slice((shown - 1) * limit, shown * limit), total: found.length, page: shown, totalPages };

@@ -80,6 +80,27 @@ it("drops closed orders from the open ones and swaps an offline sale for the ser
   expect(queryCachedOrders(1, 10).total).toBe(0);
 });
 
+it("stores a busy minute at once, and a sale that only this device knows immediately", () => {
+  vi.useFakeTimers();
+  const write = vi.spyOn(storage, "set");
+  const stored = () => ids(JSON.parse(localStorage.getItem("caisse_active_orders_cache") ?? "[]") as Order[]).sort();
+  try {
+    for (let moved = 0; moved < 20; moved += 1) cacheOrder(order("busy", { status: moved % 2 ? "READY" : "PREPARING" }));
+    expect([write.mock.calls.length, readActiveOrdersCache()[0]?.status]).toEqual([0, "READY"]);
+    cacheOrder(order("offline-1"));
+    expect(stored()).toEqual(["busy", "offline-1"]);
+    // Another window sold in between: its order stays.
+    cacheOrder(order("late"));
+    localStorage.setItem("caisse_active_orders_cache", JSON.stringify([order("other")]));
+    vi.advanceTimersByTime(60_000);
+    expect(stored()).toEqual(["late", "other"]);
+  } finally {
+    write.mockRestore();
+    vi.useRealTimers();
+    authStore.getState().logout();
+  }
+});
+
 it("shows a sale made offline with its price, its notes and the choices of its combos", () => {
   vi.setSystemTime("2026-03-02T10:00:00Z");
   const items = [

@@ -3,6 +3,7 @@ import { Fragment, memo, type ReactNode } from "react";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";
+import { NearScreen } from "@/ui/page/NearScreen";
 import { boardColumnDroppableId, type ColumnKey } from "./boardColumns";
 import type { OrderCardProps } from "./OrderCard";
 import { SortableOrderCard } from "./SortableOrderCard";
@@ -23,6 +24,9 @@ export interface OrderColumnProps extends Pick<QuickCard, "integratedCardReady" 
   /** On the right of the title. */
   action?: ReactNode;
 }
+
+/** About that of a card with two dishes. */
+const CARD_PX = 190;
 
 const hasHeld = ({ items }: Order) => items.some(({ isHeld }) => isHeld);
 const hasSent = ({ items }: Order) => items.some(({ isHeld }) => !isHeld);
@@ -54,7 +58,10 @@ export const OrderColumn = memo(function OrderColumn({ column, title, dot, order
             {orders.map((order) => (
               <Fragment key={order.id}>
                 {dropPreview && order.id === overOrderId && dropPreview}
-                <SortableOrderCard column={column} order={order} onTap={onTap} isRetryingCard={retryingId === order.id} {...cardActions(column, order)} {...card} />
+                {/* Each card that can be dragged is drawn again when another joins them: hundreds wait outside. */}
+                <NearScreen height={CARD_PX}>
+                  <SortableOrderCard column={column} order={order} onTap={onTap} isRetryingCard={retryingId === order.id} {...cardActions(column, order)} {...card} />
+                </NearScreen>
               </Fragment>
             ))}
             {isAtEnd && dropPreview}

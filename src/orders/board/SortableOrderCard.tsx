@@ -1,13 +1,9 @@
 import { useDraggable, useDroppable } from "@dnd-kit/core";
 import { memo, type SyntheticEvent } from "react";
 import { cn } from "@/ui/kit";
-import { NearScreen } from "@/ui/page/NearScreen";
 import type { ColumnKey } from "./boardColumns";
 import { OrderCard, type OrderCardProps } from "./OrderCard";
 import type { CardPlace } from "./useOrderBoardDrag";
-
-/** About that of a card with two dishes. */
-const CARD_PX = 190;
 
 interface SortableOrderCardProps extends OrderCardProps {
   column: ColumnKey;
@@ -32,9 +28,7 @@ export const SortableOrderCard = memo(function SortableOrderCard({ column, ...ca
       {...Object.fromEntries(heard)}
       className={cn("touch-manipulation select-none contain-layout", isDragging && "opacity-40")}
     >
-      <NearScreen height={CARD_PX}>
-        <OrderCard {...card} />
-      </NearScreen>
+      <OrderCard {...card} />
     </div>
   );
 });

@@ -23,5 +23,5 @@ export function NearScreen({ height, children }: { height: number; children: Rea
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  return isNear ? children : <div ref={watch} style={{ height }} />;
+  return isNear ? children : <div ref={watch} style={{ height, flexShrink: 0 }} />;
 }
