@@ -46,6 +46,7 @@ it("cash is taken while the server is away, and the sale arrives once when it is
   await ring("Limonade");
   await till.server.stop();
   await page.keyboard.press("F12");
+  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
   await page.keyboard.press("F1");
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   await toast(/^Vente OFF-\w+ enregistree hors-ligne/).waitFor();

@@ -58,8 +58,13 @@ export function webPrint(body: string, layout: ReceiptCustomization): void {
       setTimeout(() => {
         try {
           fitPageToContent(page.document);
+          const before = document.activeElement;
           page.focus();
           page.print();
+          // The keys of the next sale would go to the printed page.
+          frame.blur();
+          globalThis.focus();
+          if (before instanceof HTMLElement) before.focus({ preventScroll: true });
           setTimeout(() => frame.remove(), REMOVE_AFTER_MS);
         } catch (error) {
           fail(error);
