@@ -10,10 +10,15 @@ export function formatMinutes(minutes: number): string {
   return `${Math.floor(minutes / 60)}h${rest === 0 ? "" : rest}`;
 }
 
+const fullMinutes = (since: string | Date, now: Date) => Math.max(0, Math.floor((now.getTime() - new Date(since).getTime()) / MINUTE_MS));
+
 export function formatElapsed(since: string | Date, now: Date): string {
-  const minutes = Math.floor((now.getTime() - new Date(since).getTime()) / MINUTE_MS);
+  const minutes = fullMinutes(since, now);
   return minutes < 1 ? tr("Maintenant") : formatMinutes(minutes);
 }
+
+/** In figures alone, for places where no word fits. */
+export const formatElapsedFigures = (since: string | Date, now: Date): string => formatMinutes(fullMinutes(since, now));
 
 /** A table that has been open for an hour and a half is worth a look. */
 export const isTableOverdue = (openedAt: string | Date, now: Date): boolean => now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;

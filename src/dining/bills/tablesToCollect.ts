@@ -20,7 +20,8 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
   return tables
     .flatMap(({ id, name }): TableToCollect[] => {
       const session = sessions[id];
-      if (!session) return [];
+      // One whose money is there only waits for the server to hear of it.
+      if (!session || session.booking) return [];
       const remaining = computeSessionTotals(session).remainingToPay;
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
       if (remaining <= 0 && itemCount === 0) return [];

@@ -238,3 +238,16 @@ it("shares a discount and a credit note among all guests, and gives points once 
   expect(orders().reduce((sum, { total }) => sum + total, 0)).toBe(45);
   expect(balance()).toBe(30);
 });
+
+it("tells the server of a guest who turns out to be the last, because the other dish was cancelled meanwhile", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const { tableStore } = await import("@/tables/store/tableStore");
+  const stop = tableStore.subscribe(({ sessions, releaseOrder }) => {
+    if (!sessions[TABLE]?.loyaltyShares?.length) return;
+    stop();
+    releaseOrder(sessions[TABLE].backendOrderIds?.[1] ?? "");
+  });
+  expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe("closed");
+  expect(taken()).toEqual({ CASH: 30 });
+});

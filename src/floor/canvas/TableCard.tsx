@@ -6,7 +6,7 @@ import { round2 } from "@/core/lib/money";
 import { formatAmount, tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
-import { formatElapsed, isTableOverdue, reservationChipLabel } from "../planTexts";
+import { formatElapsed, formatElapsedFigures, isTableOverdue, reservationChipLabel } from "../planTexts";
 
 /** What the plan shows of a table that a waiter serves with the app. */
 export interface PlanBill {
@@ -29,6 +29,8 @@ export interface TableCardProps extends TableFaceProps {
 }
 
 const COMPACT_SIDE = 80;
+/** From here on a word fits beside the number of guests. */
+const WORD_WIDTH = 170;
 const REFRESH_MS = 60_000;
 
 const TONES = {
@@ -79,7 +81,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
   if (session) {
     const unpaid = session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0);
     const due = round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0));
-    const elapsed = formatElapsed(session.openedAt, now);
+    const elapsed = (table.width < WORD_WIDTH ? formatElapsedFigures : formatElapsed)(session.openedAt, now);
     const isRequested = session.status === "bill_requested";
     const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
     const Icon = isOverdue ? TriangleAlert : Clock;

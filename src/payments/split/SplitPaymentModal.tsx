@@ -27,7 +27,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
   const isBusy = isProcessing || isCharging;
   return (
-    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={onCancel}>
+    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={legs.length > 0 ? undefined : onCancel}>
       <DialogHeader onClose={onCancel}>
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>

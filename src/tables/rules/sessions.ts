@@ -44,6 +44,8 @@ export const closedSessionEntry = (
 export function transferred(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
   const session = sessions[fromId];
   if (!session || sessions[toId] || fromId === toId) return null;
+  // The server is being told that this table is paid: it must be found where it was.
+  if (session.booking) return null;
   return { ...withoutSession(sessions, fromId), [toId]: { ...session, tableId: toId } };
 }
 

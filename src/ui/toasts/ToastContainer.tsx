@@ -1,6 +1,8 @@
 import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
+import { cn } from "../kit/cn";
 import { ToastItem } from "./ToastItem";
+import { toastPlaceStore } from "./toastPlace";
 
 interface ToastContainerProps {
   /** Whether a message's link leads to a screen that is there. */
@@ -10,8 +12,14 @@ interface ToastContainerProps {
 /** The short messages, oldest first. The page between and beside them stays usable. */
 export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const notifs = useStore(notifStore, (state) => state.notifs);
+  const isAtFoot = useStore(toastPlaceStore, ({ atFoot }) => atFoot > 0);
   return (
-    <div className="pointer-events-none fixed top-[76px] end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2">
+    <div
+      className={cn(
+        "pointer-events-none fixed top-[76px] end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2",
+        isAtFoot && "md:start-8 md:end-auto md:top-auto md:bottom-[calc(var(--covered-bottom,0px)+32px)]",
+      )}
+    >
       {notifs.map((notif) => (
         <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />
       ))}

@@ -1,1 +1,2 @@
 export { ToastContainer } from "./ToastContainer";
+export { useToastsAtFoot } from "./toastPlace";

@@ -2,6 +2,7 @@ import { ChevronRight } from "lucide-react";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { round2 } from "@/core/lib/money";
 import { cn, ds } from "@/ui/kit";
+import { useToastsAtFoot } from "@/ui/toasts";
 import { PaidProgress } from "./PaidProgress";
 
 export interface TableBillHeaderProps {
@@ -13,6 +14,7 @@ export interface TableBillHeaderProps {
 
 /** What is left to pay, and what was paid before. */
 export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
+  useToastsAtFoot();
   const total = round2(paidSoFar + leftToPay);
   const isPartlyPaid = paidSoFar > 0.005;
   const paid = (

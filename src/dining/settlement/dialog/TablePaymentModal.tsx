@@ -113,11 +113,13 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   }
 
   const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
+  // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
+  const isHalfPaid = legs.length > 0 && !isNothingDue;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const summary = <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />;
   return (
-    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" onDismiss={onClose}>
-      <DialogHeader onClose={onClose}>
+    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" onDismiss={isHalfPaid ? undefined : onClose}>
+      <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "truncate")}>
             {tr("Addition")} · {tableName}

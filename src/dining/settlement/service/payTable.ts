@@ -54,6 +54,9 @@ const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.0
 export const wholeRest = ({ items }: TableSession): PaymentSelectionEntry[] =>
   items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) }));
 
+const isWholeRest = (session: TableSession, selection: readonly PaymentSelectionEntry[]): boolean =>
+  wholeRest(session).every(({ itemId, quantity }) => selection.some((chosen) => chosen.itemId === itemId && chosen.quantity >= quantity));
+
 /** What the table owes, by what the server last said of it. */
 export function figuresOf(session: TableSession, orders = readBillOf(tableBillStore.getState().bills, session)): BillFigures {
   return billFigures(session, currentTableTotals(session), orders ?? null);
@@ -232,10 +235,11 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
       toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
       return "refused";
     };
-    if (!isLast) {
+    const charged = sessionOf(tableId);
+    if (!charged || !before) return "refused";
+    // With everybody else's dishes cancelled or paid elsewhere meanwhile, a part is the last one: the server must hear of it.
+    if (!isLast && !isWholeRest(charged, selection)) {
       const legs = fit(asked);
-      const charged = sessionOf(tableId);
-      if (!charged || !before) return "refused";
       return legs ? takePart({ table, payment, session: charged, figures: figuresNow, legs, loyalty, firstOrderId: unconfirmedOrderIds(before)[0] }) : refuseLegs();
     }
     const orders = await readTableBill(tableId);

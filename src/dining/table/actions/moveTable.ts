@@ -22,7 +22,7 @@ async function relocateWaiterBills(tableId: string, targetId: string): Promise<b
 
 /** The guests change tables. True when they have. */
 export async function transferTable(tableId: string, targetId: string): Promise<boolean> {
-  if (sessionOf(targetId)) {
+  if (sessionOf(targetId) || sessionOf(tableId)?.booking) {
     toast(tr("Transfert impossible"), "error");
     return false;
   }

@@ -138,7 +138,7 @@ export function TableCart(props: TableCartProps) {
       }
       footerRows={<TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />}
       totalLabel={tr("Total restant")}
-      totalValue={formatMoney(totals.remainingToPay)}
+      totalValue={formatMoney(session.booking ? 0 : totals.remainingToPay)}
       {...(button ? { payLabel: button.label, onPay: press[button.action], payTone: button.isModification ? "modification" : "default", payDisabled: button.disabled } : {})}
       footerInFlow
     />
