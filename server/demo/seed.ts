@@ -162,9 +162,11 @@ const DECOR: ReadonlyArray<readonly [roomId: string, kind: string, x: number, y:
 function seedFloor(shared: Kinds, createdAt: string): void {
   ROOMS.forEach(([roomId, name, tables], order) => {
     shared.rooms.put(COMPTOIR.id, { id: roomId, name, order, zones: [], createdAt });
-    for (const [tableName, seats, x, y, shape = "rect"] of tables) {
+    for (const [position, [tableName, seats, x, y, shape = "rect"]] of tables.entries()) {
+      // Lists of tables are in the order in which they were made.
+      const madeAt = new Date(Date.parse(createdAt) + position).toISOString();
       const width = seats > 6 ? 240 : seats > 4 ? 170 : 110;
-      shared.tables.put(COMPTOIR.id, { id: `table-${tableName.toLowerCase().replace(" ", "-")}`, name: tableName, seats, roomId, x, y, width, height: 110, rotation: 0, shape, version: 1, createdAt });
+      shared.tables.put(COMPTOIR.id, { id: `table-${tableName.toLowerCase().replace(" ", "-")}`, name: tableName, seats, roomId, x, y, width, height: 110, rotation: 0, shape, version: 1, createdAt: madeAt });
     }
   });
   DECOR.forEach(([roomId, kind, x, y, width, height, label = null], index) => {

@@ -14,9 +14,11 @@ export function InputRow({ label, description, plain = false, className, ...rest
     <SettingsRow label={label} description={description}>
       <input
         aria-label={label}
+        // Numbers and addresses would be read from their wrong end between Arabic labels.
+        dir="auto"
         {...rest}
         className={cn(
-          "h-11 w-48 min-w-0 rounded-sm border px-3 text-end text-[15px] text-main outline-none transition-colors placeholder:text-light focus:border-action-text focus:bg-background focus:ring-2 focus:ring-action/15 sm:w-60",
+          "h-11 w-44 min-w-0 rounded-sm border px-3 text-end rtl:text-start text-[15px] text-main outline-none transition-colors placeholder:text-light focus:border-action-text focus:bg-background focus:ring-2 focus:ring-action/15 sm:w-60",
           plain ? "border-transparent bg-transparent can-hover:border-border" : "border-border bg-background",
           className,
         )}

@@ -20,7 +20,7 @@ export function IdentityGroups({ values, onEdit }: IdentityGroupsProps) {
   return (
     <>
       <SettingsSection title={tr("Identité")} footer={tr("Ces informations apparaissent sur les tickets et les documents de la caisse.")}>
-        {field("name", tr("Nom commercial"), { placeholder: tr("Nom de l'établissement") })}
+        {field("name", tr("Nom commercial"), { placeholder: tr("Nom de l'établissement"), className: "w-50" })}
         {field("siret", tr("SIRET"), { placeholder: tr("14 chiffres"), inputMode: "numeric" })}
         {taxIdLabel === "TVA" ? field("tvaNumber", tr("TVA intracommunautaire"), { placeholder: "FR00 000000000" }) : field("tvaNumber", tr("Numéro fiscal ({{p0}})", { p0: taxIdLabel }))}
       </SettingsSection>

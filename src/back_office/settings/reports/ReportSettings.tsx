@@ -6,7 +6,7 @@ import { REPORT_FORMATS, type ReportEmailSettings, REPORT_FREQUENCIES } from "./
 import { useReportSettings } from "./useReportSettings";
 
 const AddressRow = ({ label, value, placeholder, onChange }: { label: string; value: string; placeholder: string; onChange: (address: string) => void }) => (
-  <InputRow label={label} type="email" autoComplete="off" value={value} placeholder={placeholder} onChange={(event) => onChange(event.target.value)} />
+  <InputRow label={label} type="email" autoComplete="off" value={value} placeholder={placeholder} onChange={(event) => onChange(event.target.value)} className="w-50" />
 );
 
 interface ReportGroupsProps {

@@ -51,7 +51,7 @@ export function TablesSection() {
           <TableEditRow key={entry.id} table={entry} hasSession={sessions[entry.id] !== undefined} onUpdate={updateTable} onRemove={(id) => void removeTables([id])} />
         ))}
         <form
-      noValidate
+          noValidate
           className="flex flex-wrap items-center gap-2 px-4 py-3"
           onSubmit={(event) => {
             event.preventDefault();

@@ -94,12 +94,12 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           {step.kind === "recap" && <WizardRecapStep state={state} onChange={setState} />}
         </div>
       </DialogBody>
-      <footer className="flex shrink-0 flex-wrap items-center justify-between gap-3 border-t border-border bg-surface px-5 py-3">
+      <footer className="flex shrink-0 flex-wrap items-center justify-between gap-3 border-t border-border bg-surface px-3 py-3 sm:px-5">
         <POSButton variant="secondary" disabled={at === 0} onClick={() => go(at - 1)}>
           <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
           {tr("Retour")}
         </POSButton>
-        <p aria-live="polite" className="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm font-semibold text-warning">
+        <p aria-live="polite" className="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm font-semibold text-warning max-sm:order-first max-sm:basis-full max-sm:justify-start max-sm:empty:hidden">
           {problem && (
             <>
               <TriangleAlert aria-hidden size={18} className="shrink-0" />

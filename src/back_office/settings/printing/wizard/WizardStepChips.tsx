@@ -1,4 +1,5 @@
 import { Check } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
 import { type WizardStep, type ZoneWizardState, wizardStepProblem, zoneWizardStepLabel } from "../model/zoneWizard";
@@ -14,9 +15,12 @@ interface WizardStepChipsProps {
 export function WizardStepChips({ steps, state, current, onOpen }: WizardStepChipsProps) {
   const firstProblem = steps.findIndex((step) => wizardStepProblem(step, state) !== null);
   const last = firstProblem === -1 ? steps.length - 1 : firstProblem;
+  const list = useRef<HTMLOListElement>(null);
+  // A phone shows three of them.
+  useEffect(() => void list.current?.children[current]?.scrollIntoView({ block: "nearest", inline: "center" }), [current]);
   return (
     <nav aria-label={tr("Étapes")} className="shrink-0 border-b border-border bg-surface">
-      <ol className="mx-auto flex max-w-5xl gap-2 overflow-x-auto px-5 py-2.5">
+      <ol ref={list} className="mx-auto flex max-w-5xl gap-2 overflow-x-auto px-5 py-2.5">
         {steps.map((step, position) => {
           const isCurrent = position === current;
           const isDone = position < current && wizardStepProblem(step, state) === null;
