@@ -16,6 +16,8 @@ const newRoom = z.object({ name, order: z.int().default(0) });
 const roomChanges = z.object({ name, order: z.int(), backgroundImage: image, canvasWidth: size, zones: z.array(zone).max(200) }).partial();
 
 const tableFields = z.object({ name, seats: z.int().min(0).max(1000), ...box, rotation: length, shape: z.enum(["rect", "round"]) });
+/** With `replaces`, the table that was removed and comes back as this one. */
+const newTable = tableFields.extend({ replaces: z.string().max(200).optional() });
 const decorFields = z.object({ ...box, rotation: length.nullable(), label: name.nullable(), points: z.array(length).max(2000).nullable() });
 const newDecor = decorFields.extend({ kind: z.enum(["wall", "bar", "door", "window", "plant", "text", "polywall"]) }).partial({ rotation: true, label: true, points: true });
 
@@ -26,7 +28,7 @@ const EDITS = { permission: "edit_floor_plan" } as const;
 
 /** The floor plan that all tills and the waiters' devices share: rooms with their tables and decor. */
 export const floorRoutes: RouteFamily = (api, { store }) => {
-  const { rooms, tables, decor } = kinds(store);
+  const { rooms, tables, decor, reservations } = kinds(store);
   /** How the tables stand, as the till that serves them says. */
   const statuses = store.kind<z.infer<typeof tableStatus> & { id: string }>("table-status", { state: (status) => status.deviceId });
 
@@ -88,9 +90,12 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
 
   // ── Tables ──
 
-  api.post("/api/admin/floor/rooms/:id/tables", { ...EDITS, body: tableFields }, ({ restaurantId, params, body, now, emit }) => {
+  api.post("/api/admin/floor/rooms/:id/tables", { ...EDITS, body: newTable }, ({ restaurantId, params, body: { replaces, ...body }, now, emit }) => {
     const { id: roomId } = rooms.get(restaurantId, params.id ?? "");
     const table = tableAnswer(tables.put(restaurantId, { id: randomUUID(), roomId, ...body, version: 1, createdAt: now.toISOString() }));
+    if (replaces && !tables.find(restaurantId, replaces)) {
+      for (const { id, tableId } of reservations.list(restaurantId)) if (tableId === replaces) reservations.patch(restaurantId, id, { tableId: table.id });
+    }
     emit("floor:table:created", { tableId: table.id, ...table });
     return { data: table };
   });

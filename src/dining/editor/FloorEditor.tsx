@@ -18,7 +18,6 @@ import { TableBar } from "./bars/TableBar";
 import { useBackgroundImage } from "./background/useBackgroundImage";
 import { EditorCanvas } from "./canvas/EditorCanvas";
 import { DecorDrawer, DecorPanel } from "./DecorPanel";
-import { updateDecor, updateTable } from "./history/edits";
 import { floorPlanUndoStore } from "./history/floorPlanUndoStore";
 import { useUndoToast } from "./history/useUndoToast";
 import { RoomNameField } from "./RoomNameField";
@@ -83,8 +82,8 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
   const selectionBar = () => {
     const common = { onDuplicate: handlers.handleDuplicateSelection, onClose: clearSelection };
     if (count > 1) return <SelectionBar {...common} count={count} hasSession={view.selectedHasSession} onRemove={handlers.handleRemoveSelection} />;
-    if (table) return <TableBar {...common} table={table} hasSession={view.selectedHasSession} onChange={(changes) => updateTable(table, changes)} onRemove={() => void handlers.handleRemoveTable(table)} />;
-    if (item) return <DecorBar {...common} item={item} onChange={(changes) => updateDecor(item, changes)} onRemove={() => handlers.handleRemoveDecor(item)} />;
+    if (table) return <TableBar {...common} table={table} hasSession={view.selectedHasSession} onChange={(changes) => handlers.handleUpdateTable(table, changes)} onRemove={() => void handlers.handleRemoveTable(table)} />;
+    if (item) return <DecorBar {...common} item={item} onChange={(changes) => handlers.handleUpdateDecor(item, changes)} onRemove={() => handlers.handleRemoveDecor(item)} />;
     return null;
   };
 

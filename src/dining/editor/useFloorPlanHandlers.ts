@@ -7,7 +7,7 @@ import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/stor
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
-import { decorOf, moveItem, moveItems, pushAdded, removalOf, removeSelection, removeTables, tableOf } from "./history/edits";
+import { decorOf, moveItem, moveItems, pushAdded, removalOf, removeSelection, removeTables, tableOf, updateDecor, updateTable } from "./history/edits";
 import type { UndoToast } from "./history/useUndoToast";
 import { afterTap, NOTHING, type Selection } from "./useSelection";
 
@@ -69,6 +69,8 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     handleMoveDecor: (id: string, x: number, y: number) => moveItem("decor", id, x, y),
     handleGroupMove: (moves: readonly GroupMove[]) => moveItems(moves),
 
+    handleUpdateTable: updateTable,
+    handleUpdateDecor: updateDecor,
     handleDuplicateSelection: () => {
       const { duplicateTable, duplicateDecor } = store();
       const tables = selection.tableIds.flatMap((id) => tableOf(duplicateTable(id) ?? "") ?? []);

@@ -18,8 +18,8 @@ export interface ReservationFilter {
 
 const readCache = () => asList(storage.getJson(CACHE_KEY)) as Reservation[];
 
-const writeCache = (reservations: readonly Reservation[]) =>
-  void storage.setJson(CACHE_KEY, [...reservations].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? "")).slice(0, CACHED));
+const sortNewestFirst = (reservations: readonly Reservation[]) => [...reservations].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
+const writeCache = (reservations: readonly Reservation[]) => void storage.setJson(CACHE_KEY, sortNewestFirst(reservations).slice(0, CACHED));
 
 function remember(reservation: Reservation): Reservation {
   writeCache([reservation, ...readCache().filter(({ id }) => id !== reservation.id)]);

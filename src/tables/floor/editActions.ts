@@ -105,7 +105,7 @@ const definedOnly = <T extends object>(fields: T): Partial<T> => Object.fromEntr
 
 export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" | "change">, sync: FloorSync, isShared: () => boolean): FloorEditActions {
   const { currentId } = sync;
-  const newId = (kind: FloorKind) => sync.newId(kind, uuid);
+  const newEntityId = (kind: FloorKind) => sync.newId(kind, uuid);
 
   const roomFor = (floor: Floor, roomId?: string): FloorRoom | undefined => {
     const wanted = roomId === undefined ? undefined : floor.rooms.find(({ id }) => id === currentId(roomId));
@@ -127,7 +127,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
 
   /** A thing that comes back is new to the server, which forgot it; whoever asks for it by its old name finds it. */
   const returningId = (kind: FloorKind, id: string): string => {
-    const next = isShared() ? newId(kind) : id;
+    const next = isShared() ? newEntityId(kind) : id;
     sync.isNowCalled(currentId(id), next);
     return next;
   };
@@ -141,7 +141,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
     const floor = latest();
     const source = itemOf(floor, kind, currentId(id));
     if (!source) return null;
-    const copy = { ...copyOf(source, newId(kind)), ...placeOfCopy(floor, source) };
+    const copy = { ...copyOf(source, newEntityId(kind)), ...placeOfCopy(floor, source) };
     add(kind, [copy]);
     return copy.id;
   };
@@ -157,7 +157,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
 
     addRoom: (name) => {
       const { rooms } = latest();
-      const room: FloorRoom = { id: newId("rooms"), name, order: (rooms.at(-1)?.order ?? 0) + 1 };
+      const room: FloorRoom = { id: newEntityId("rooms"), name, order: (rooms.at(-1)?.order ?? 0) + 1 };
       add("rooms", [room], { currentRoomId: room.id });
       return room.id;
     },
@@ -237,7 +237,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
     applyRoomLayout: (roomId, kind, count) => {
       const id = currentId(roomId);
       if (!itemOf(latest(), "rooms", id) || tablesIn(latest(), id).length > 0) return;
-      add("tables", generateRoomLayout(kind, count).map((place) => ({ ...place, id: newId("tables"), roomId: id })));
+      add("tables", generateRoomLayout(kind, count).map((place) => ({ ...place, id: newEntityId("tables"), roomId: id })));
     },
 
     addTable: ({ name, seats, roomId, x, y, shape = "rect" }) => {
@@ -245,7 +245,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const room = roomFor(floor, roomId);
       if (!room) return null;
       const place = x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(tablesIn(floor, room.id));
-      const table: FloorTable = { id: newId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape };
+      const table: FloorTable = { id: newEntityId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape };
       add("tables", [table]);
       return table.id;
     },
@@ -257,7 +257,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
         const room = roomFor(floor, roomId);
         if (!room) return;
         const place = findFreeTableSlot([...tablesIn(floor, room.id), ...added.filter((table) => table.roomId === room.id)]);
-        added.push({ id: newId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape: "rect" });
+        added.push({ id: newEntityId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape: "rect" });
       }
       add("tables", added);
     },
@@ -298,7 +298,7 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const floor = latest();
       const room = roomFor(floor, roomId);
       if (!room) return null;
-      const id = newId("decor");
+      const id = newEntityId("decor");
       if (type === "polywall" && points && points.length > 0) {
         add("decor", [{ id, roomId: room.id, type, ...polywallBounds(points) }]);
         return id;

@@ -184,6 +184,7 @@ it("has a table back whose guests are served at another till", async () => {
 });
 
 it("takes a room away and brings it back with its guests", async () => {
+  const reserved = stored().reservations.create(COMPTOIR.id, { customerName: "Martin", customerPhone: null, customerEmail: null, date: "2030-01-01T19:00:00.000Z", partySize: 2, status: "CONFIRMED", source: "PHONE", notes: null, tableId: "table-t3", createdAt: "" });
   store().openSession("table-t2", 4);
   const room = store().rooms[1];
   const [tables, decor] = [store().tables.filter(({ roomId }) => roomId === "terrasse"), store().decor.filter(({ roomId }) => roomId === "terrasse")];
@@ -192,6 +193,7 @@ it("takes a room away and brings it back with its guests", async () => {
   if (room) store().restoreRoom(room, 1, tables, decor);
   await vi.waitFor(() => expect(stored().rooms.list(COMPTOIR.id).map(({ name }) => name).sort()).toEqual(["Salle", "Terrasse"]));
   await vi.waitFor(() => expect(stored().tables.list(COMPTOIR.id, { state: store().currentFloorId("terrasse") })).toHaveLength(tables.length));
+  expect(stored().reservations.get(COMPTOIR.id, reserved.id).tableId).toBe(store().currentFloorId("table-t3"));
   const id = store().currentFloorId("table-t2");
   expect([store().sessions[id]?.couverts, table("table-t2")?.isGone, Object.keys(store().sessions)]).toEqual([4, undefined, [id]]);
 });

@@ -81,16 +81,26 @@ export class FloorSync {
     if (itemOf(floor, kind, id)) this.access.change(withItem(floor, kind, id, update));
   }
 
+  /** A table that comes back after it was removed: the guests who reserved it still mean this one. */
+  private formerTable(kind: FloorKind, id: string): { replaces?: string } {
+    const [before] = [...this.laterIds].find(([, later]) => later === id) ?? [];
+    return kind === "tables" && before && !isMadeHere({ id: before }) ? { replaces: before } : {};
+  }
+
   async created<K extends FloorKind>(kind: K, item: FloorItems[K]): Promise<void> {
     if (!this.isShared()) return;
     const { entityKind, reports, createdUnder, newBody, read } = ON_SERVER[kind];
-    const body = newBody(item);
+    const body = { ...newBody(item), ...this.formerTable(kind, item.id) };
     this.creating.add(item.id);
     try {
       const answer = await sendOrQueueAdminMutation<unknown>("post", createdUnder(item), body, { data: { ...body, id: item.id } }, { entityKind, tempId: item.id, responseKey: "data" });
       const record = asRecord(answer).data;
       if (isRecord(record) && record.id !== item.id) this.heard(kind, String(record.id), read(record));
     } catch (error) {
+      const lost = itemOf(this.access.latest(), kind, item.id);
+      if (kind === "tables" && lost && unsentFields(lost).length > 0) {
+        reportError("tableStore:syncTableCreate:abandonedPendingUpdate", new Error(`The table was not created: its changes are given up (${unsentFields(lost).join(", ")})`));
+      }
       reportError(reports.create, error);
       sayNotSaved(error);
       this.onSettled();

@@ -95,6 +95,7 @@ export function ArticlesTab() {
     if (!(await confirm(tr("Supprimer"), tr("Supprimer cet article ?"), "danger"))) return;
     try {
       await deleteProduct(id);
+      if (editor.openedId === id) editor.close();
       toast(tr("Article supprime"), "success");
       void reload();
     } catch {

@@ -52,7 +52,7 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
             tr("Toujours actif")
           )}
         </span>
-        <span className="min-w-0 truncate text-sm text-muted @max-2xl:hidden">{(menu.categoryLinks ?? []).map(({ category }) => category.name).join(", ") || "—"}</span>
+        <span className="min-w-0 truncate text-sm text-muted @max-2xl:hidden">{(menu.categoryLinks ?? []).flatMap(({ category }) => category.name || []).join(", ") || "—"}</span>
         <span className="text-sm tabular-nums">
           {productCount} <span className="@2xl:sr-only">{tr("articles")}</span>
         </span>

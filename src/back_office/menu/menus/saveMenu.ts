@@ -1,4 +1,4 @@
-import { createMenu, deleteMenuOverride, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { createMenu, deleteMenu, deleteMenuOverride, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { eachOf } from "@/core/lib/eachOf";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
 import { parsePriceOverride } from "@/register/catalog/menuSelection";
@@ -50,7 +50,7 @@ export interface MenuSave {
 
 const isTemporary = (id: string) => id.startsWith(OFFLINE_TEMP_PREFIX);
 
-/** Sends what was edited. A product that stays keeps its price in the menu; only one that was taken out loses it. */
+/** Sends what was edited. */
 export async function saveMenu({ menu, form, loadedForm, selection, onCreated }: MenuSave): Promise<void> {
   const fields = body(form);
   if (!menu) {
@@ -70,19 +70,22 @@ export async function saveMenu({ menu, form, loadedForm, selection, onCreated }:
   const changes: MenuInput = Object.fromEntries(Object.entries(fields).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name])));
   if (selection && selection.now.categoryIds.join() !== selection.before.categoryIds.join()) changes.categoryIds = selection.now.categoryIds;
   if (Object.keys(changes).length > 0) await updateMenu(menu.id, changes);
-  if (!selection) return;
-  const { before: was, now, entries } = selection;
+  if (selection) await syncMenuEntries(menu.id, selection);
+}
+
+/** A product that stays keeps its price in the menu; only one that was taken out loses it. */
+async function syncMenuEntries(menuId: string, { before: was, now, entries }: NonNullable<MenuSave["selection"]>): Promise<void> {
   const chosen = new Set(now.productIds);
   const chosenBefore = new Set(was.productIds);
   if (now.productIds.length === was.productIds.length && now.productIds.every((id) => chosenBefore.has(id))) return;
   const byProduct = new Map(entries.map((entry) => [entry.productId, entry]));
   await eachOf(
     now.productIds.filter((id) => byProduct.get(id)?.isVisible !== true && !(byProduct.has(id) && chosenBefore.has(id))),
-    (productId) => upsertMenuOverride(menu.id, { productId, priceOverride: parsePriceOverride(byProduct.get(productId)?.priceOverride), isVisible: true }),
+    (productId) => upsertMenuOverride(menuId, { productId, priceOverride: parsePriceOverride(byProduct.get(productId)?.priceOverride), isVisible: true }),
   );
   await eachOf(
     was.productIds.filter((id) => !chosen.has(id) && byProduct.has(id)),
-    (productId) => deleteMenuOverride(menu.id, productId),
+    (productId) => deleteMenuOverride(menuId, productId),
   );
 }
 
@@ -92,5 +95,11 @@ export async function duplicateMenu(source: Menu, entries: readonly MenuProductO
   const categoryIds = [...(source.categoryLinks ?? [])].sort((a, b) => a.order - b.order).map(({ categoryId }) => categoryId);
   const productIds = [...new Set(entries.map(({ productId }) => productId))];
   const copy = await createMenu({ name: `${source.name} (copie)`, description, image, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays, position: position + 1, categoryIds, productIds });
-  await eachOf(entries, ({ productId, priceOverride, isVisible }) => upsertMenuOverride(copy.id, { productId, priceOverride: parsePriceOverride(priceOverride), isVisible: isVisible !== false }));
+  try {
+    await eachOf(entries, ({ productId, priceOverride, isVisible }) => upsertMenuOverride(copy.id, { productId, priceOverride: parsePriceOverride(priceOverride), isVisible: isVisible !== false }));
+  } catch (error) {
+    // Half a copy would sell at the wrong prices, and the next try would make another.
+    await deleteMenu(copy.id);
+    throw error;
+  }
 }

@@ -158,7 +158,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
       <div className="relative flex min-w-0 flex-1 flex-col">
         <div className="@container flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
           {variant === "overview" && <OverviewMenuHeader menus={menus} tree={tree} />}
-          <TreeToolbar canExpand={status === "ready" && (showsInlineProducts ? cards.length > 0 : cards.some(({ children }) => children.length > 0))} allExpanded={expansion.allExpanded} onToggleAll={expansion.toggleAll} onAdd={() => setChoosingKind(true)} />
+          <TreeToolbar canExpand={status === "ready" && (showsInlineProducts ? cards.length > 0 : cards.some(({ children }) => children.length > 0))} allExpanded={expansion.allExpanded} onToggleAll={expansion.toggleAllExpanded} onAdd={() => setChoosingKind(true)} />
           {content()}
         </div>
         {showsInlineProducts && (
@@ -193,7 +193,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
       {editor.panel ?? categoryEditor.panel}
       {categoryEditor.dialog}
       {isChoosingKind && <AddKindChooser onClose={() => setChoosingKind(false)} />}
-      {moved && <MoveToCategoryDialog product={moved} categories={categories} onMove={(categoryId) => void drag.moveProduct(moved.id, categoryId)} onClose={() => setMoved(undefined)} />}
+      {moved && <MoveToCategoryDialog product={moved} categories={categories} onMove={(categoryId) => void drag.handleMoveProductToCategory(moved.id, categoryId)} onClose={() => setMoved(undefined)} />}
       {showsTemplates && (
         <TemplatePickerModal
           onClose={() => setShowsTemplates(false)}

@@ -16,7 +16,7 @@ interface Catalogue {
 }
 
 /** The category that a product would go to. */
-export function hoveredCategory(dragged: TreeItem, over: TreeItem | undefined, products: readonly AdminProduct[]): string | undefined {
+export function dropTargetCategoryId(dragged: TreeItem, over: TreeItem | undefined, products: readonly AdminProduct[]): string | undefined {
   if (dragged.kind !== "product" || !over) return undefined;
   const from = products.find(({ id }) => id === dragged.id)?.categoryId;
   const to = over.kind === "product" ? products.find(({ id }) => id === over.id)?.categoryId : over.id;
@@ -26,7 +26,7 @@ export function hoveredCategory(dragged: TreeItem, over: TreeItem | undefined, p
 const nodesIn = (cards: readonly TreeNode[]): TreeNode[] => cards.flatMap((card) => [card, ...card.children]);
 
 /** Siblings in their new order, with those that a filter hides in the places that they had. */
-function sortedSiblings(shown: readonly TreeNode[], id: string, targetId: string, siblings: readonly AdminCategory[]): TreeDrop | undefined {
+function reorderSiblings(shown: readonly TreeNode[], id: string, targetId: string, siblings: readonly AdminCategory[]): TreeDrop | undefined {
   const moved = movedTo(
     shown.map(({ category }) => category),
     id,
@@ -38,7 +38,7 @@ function sortedSiblings(shown: readonly TreeNode[], id: string, targetId: string
 /** What a drop means. Nothing for one that changes nothing. */
 export function readDrop(dragged: TreeItem, over: TreeItem, { cards, products, categories }: Catalogue): TreeDrop | undefined {
   if (dragged.kind === "product") {
-    const categoryId = hoveredCategory(dragged, over, products);
+    const categoryId = dropTargetCategoryId(dragged, over, products);
     if (categoryId) return { kind: "move", productId: dragged.id, categoryId };
     const own = products.find(({ id }) => id === dragged.id)?.categoryId;
     if (over.kind !== "product" || !own) return undefined;
@@ -51,12 +51,12 @@ export function readDrop(dragged: TreeItem, over: TreeItem, { cards, products, c
   if (dragged.kind === "subcategory") {
     const card = cards.find(({ category }) => category.id === dragged.cardId);
     const siblings = categories.filter(({ parentId }) => parentId === dragged.cardId);
-    return card && sortedSiblings(card.children, dragged.id, over.id, siblings);
+    return card && reorderSiblings(card.children, dragged.id, over.id, siblings);
   }
   // The cards are the categories of the top, or all the subcategories of the restaurant.
   const all = new Set(categories.map(({ id }) => id));
   const isBelow = ({ parentId }: AdminCategory) => parentId !== null && all.has(parentId);
   const first = cards[0]?.category;
   const siblings = categories.filter((category) => first && isBelow(category) === isBelow(first));
-  return sortedSiblings(cards, dragged.id, over.id, siblings);
+  return reorderSiblings(cards, dragged.id, over.id, siblings);
 }

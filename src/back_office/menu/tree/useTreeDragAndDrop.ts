@@ -8,7 +8,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { CatalogueLists } from "../products/useCatalogueLists";
 import type { TreeNode } from "./categoryTree";
-import { hoveredCategory, readDrop, type TreeDrop, type TreeItem } from "./treeDrag";
+import { dropTargetCategoryId, readDrop, type TreeDrop, type TreeItem } from "./treeDrag";
 
 const itemOf = (entry: { data: { current?: unknown } } | null | undefined) => entry?.data.current as TreeItem | undefined;
 
@@ -58,7 +58,7 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
       void reload();
     }
   };
-  const moveProduct = async (productId: string, categoryId: string) => {
+  const handleMoveProductToCategory = async (productId: string, categoryId: string) => {
     const product = products.find(({ id }) => id === productId);
     if (!product || product.categoryId === categoryId) return;
     const category = categories.find(({ id }) => id === categoryId);
@@ -69,7 +69,7 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
     }, tr("Erreur deplacement"));
   };
   const apply = async (drop: TreeDrop) => {
-    if (drop.kind === "move") return moveProduct(drop.productId, drop.categoryId);
+    if (drop.kind === "move") return handleMoveProductToCategory(drop.productId, drop.categoryId);
     if (drop.kind === "sort-products") {
       setProducts((all) => mergeShownOrder(all, drop.products));
       return run(
@@ -94,14 +94,14 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
   return {
     activeDrag,
     hoverCategoryId,
-    moveProduct,
+    handleMoveProductToCategory,
     context: {
       sensors,
       collisionDetection,
       onDragStart: ({ active }: DragStartEvent) => setActiveDrag(itemOf(active)),
       onDragOver: ({ active, over }: DragOverEvent) => {
         const dragged = itemOf(active);
-        setHoverCategoryId(dragged && hoveredCategory(dragged, itemOf(over), products));
+        setHoverCategoryId(dragged && dropTargetCategoryId(dragged, itemOf(over), products));
       },
       onDragCancel: resetDrag,
       onDragEnd: ({ active, over }: DragEndEvent) => {

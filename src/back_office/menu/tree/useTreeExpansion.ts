@@ -18,7 +18,7 @@ export function useTreeExpansion(cards: readonly TreeNode[]) {
     expandedCards,
     expandedSubcategories,
     allExpanded,
-    toggleAll: () => {
+    toggleAllExpanded: () => {
       setCards(new Set(allExpanded ? [] : cardIds));
       setSubcategories(new Set(allExpanded ? [] : childIds));
     },
