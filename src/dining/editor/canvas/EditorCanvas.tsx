@@ -53,7 +53,7 @@ export interface EditorCanvasProps extends Omit<FloorCanvasProps, "onTableClick"
 }
 
 /** Keeps a part of the plan in view, whatever size the canvas takes, and goes to whatever is pointed out. */
-function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined, { focusedId, isFocusFound }: Pick<EditorCanvasProps, "focusedId" | "isFocusFound">) {
+function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined, { focusedId, isFocusFound, currentRoom }: Pick<EditorCanvasProps, "focusedId" | "isFocusFound" | "currentRoom">) {
   const box = useRef<HTMLDivElement>(null);
   const { setViewport, setCenter, getViewport } = useReactFlow();
   useEffect(() => {
@@ -73,7 +73,8 @@ function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined,
       observer.disconnect();
       cancelAnimationFrame(frame);
     };
-  }, [x, y, width, height, setViewport]);
+    // Another room is shown whole, though its plan may have the size of the last one.
+  }, [x, y, width, height, currentRoom?.id, setViewport]);
 
   const latest = useRef(focused);
   useEffect(() => {
