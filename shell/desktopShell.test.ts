@@ -106,6 +106,20 @@ describe("virtual printers", () => {
     expect(Math.max(...page.split("\n").map((line) => line.length))).toBe(32);
   });
 
+  it("stick a label on each product, whatever its name would order the printer to do", async () => {
+    const items = [{ name: 'Thé "glacé"\r\nPRINT 99', quantity: 2, price: 0 }];
+    const labels = { ...ticketFor("tspl:virtual://cuisine"), labelPerItem: true, items };
+    expect(await call("printer/print", ["labels", labels])).toEqual({ success: true });
+    const [text = ""] = spooled("cuisine").slice(-1);
+    expect(text.match(/1x Thé "glacé"/g)).toHaveLength(2);
+    const folder = join(dataDir, "printers", "cuisine");
+    const commands = readFileSync(join(folder, readdirSync(folder).filter((name) => name.endsWith(".bin")).sort().at(-1) ?? ""), "latin1").split("\r\n");
+    expect(commands.filter((command) => command.startsWith("PRINT"))).toEqual(["PRINT 1", "PRINT 1"]);
+    expect(commands.find((command) => command.includes("glacé"))).toMatch(/^TEXT 24,\d+,"3",0,1,1,"1x Thé \\\["\]glacé\\\["\]/);
+    expect(await call("printer/print", ["cancelled", { ...labels, isKitchenCancellation: true }])).toEqual({ success: true });
+    expect(spooled("cuisine").at(-1)).toMatch(/^ANNULATION/);
+  });
+
   it("can be off, or fail in the middle of a ticket", async () => {
     const before = spooled("cuisine").length;
     setState("off");
@@ -140,7 +154,7 @@ it.each([
   ["serial://ttyUSB97?baud=9600", "Imprimante non connectee (/dev/ttyUSB97)"],
   ["printer:-o /etc/passwd", "Imprimante systeme introuvable : -o /etc/passwd"],
   ["printer:Bar", "Imprimante systeme introuvable : Bar"],
-  ["tspl:tcp://10.0.0.6:9100", "Chemin imprimante etiquette non autorise: tspl:tcp://10.0.0.6:9100"],
+  ["tspl:tcp://8.8.8.8:9100", "Hote imprimante non autorise (LAN uniquement): 8.8.8.8"],
   ["virtual://../../x", "Chemin imprimante non reconnu: virtual://../../x"],
   ["file:///tmp/x", "Chemin imprimante non reconnu: file:///tmp/x"],
 ])("says why nothing comes out on %j", async (path, error) => {

@@ -1,12 +1,13 @@
 import type { PrinterSearch, ShellPrinter, ShellResult } from "@/core/platform/desktopShell";
 import { splitPaperWidth } from "@/printing/model/paperWidth";
 import type { PrintPayload } from "@/printing/model/printPayload";
+import { orderLabels, testLabel } from "@/printing/render/labels/labelBytes";
 import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
 import { effectiveReceiptCustomization, paperColumns } from "@/printing/render/receiptFormat";
 import { sendSerial, sendToDevice, sendToQueue, systemQueues, usbPrinters } from "./devices";
 import { findNetworkPrinters, networkInfo, sendTcp } from "./network";
 import { PrinterError } from "./printerError";
-import { parseTarget, type PrinterTarget } from "./target";
+import { parseTarget, type PrinterTarget, splitLabelMark } from "./target";
 import type { VirtualPrinters } from "./virtualPrinters";
 
 /** The pulse that opens a drawer wired to the printer. */
@@ -39,12 +40,12 @@ export class PrinterArea {
 
   print(payload: unknown): Promise<ShellResult> {
     const ticket = (payload ?? {}) as PrintPayload;
-    return this.send(ticket.printerPath, effectiveReceiptCustomization(ticket).paperWidth, async (paperWidth) => ({ bytes: await receiptBytes(ticket, paperWidth) }));
+    return this.send(ticket.printerPath, effectiveReceiptCustomization(ticket).paperWidth, async (paperWidth) => ({ bytes: await receiptBytes(ticket, paperWidth) }), () => orderLabels(ticket));
   }
 
   test(printerPath: unknown, message: unknown, feedLines: unknown): Promise<ShellResult> {
     const lines = typeof feedLines === "number" ? feedLines : undefined;
-    return this.send(printerPath, "80", (paperWidth) => ({ bytes: testPageBytes(paperWidth, textOf(message) || undefined, lines) }));
+    return this.send(printerPath, "80", (paperWidth) => ({ bytes: testPageBytes(paperWidth, textOf(message) || undefined, lines) }), () => testLabel(textOf(message)));
   }
 
   openDrawer(printerPath: unknown): Promise<ShellResult> {
@@ -83,11 +84,13 @@ export class PrinterArea {
   }
 
   /** The address is checked before anything is laid out, and the job waits for those before it on the same printer. */
-  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>): Promise<ShellResult> {
+  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>, renderLabels?: () => Job): Promise<ShellResult> {
     try {
-      const { path: address, paperWidth } = splitPaperWidth(textOf(path), layoutWidth);
+      const { path: marked, paperWidth } = splitPaperWidth(textOf(path), layoutWidth);
+      const { path: address, isLabelPrinter } = splitLabelMark(marked);
+      if (isLabelPrinter && !renderLabels) throw new PrinterError(`Chemin imprimante etiquette non autorise: ${marked}`);
       const target = parseTarget(address);
-      const job = await render(paperWidth);
+      const job = await (isLabelPrinter && renderLabels ? renderLabels() : render(paperWidth));
       await this.inTurn(target.kind === "serial" ? target.device : JSON.stringify(target), () => this.deliver(target, job, paperColumns(paperWidth)));
       return { success: true };
     } catch (error) {

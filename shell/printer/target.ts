@@ -37,6 +37,11 @@ function systemTarget(queue: string): PrinterTarget {
   return { kind: "system", queue };
 }
 
+const LABEL_MARK = "tspl:";
+
+/** The address of a printer of labels is marked as such. */
+export const splitLabelMark = (path: string): { path: string; isLabelPrinter: boolean } => (path.startsWith(LABEL_MARK) ? { path: path.slice(LABEL_MARK.length), isLabelPrinter: true } : { path, isLabelPrinter: false });
+
 /** Reads a printer's address, without its paper width, or says why nothing is printed there. */
 export function parseTarget(path: string): PrinterTarget {
   if (path === "") throw new PrinterError("Aucune imprimante configuree");
@@ -46,7 +51,6 @@ export function parseTarget(path: string): PrinterTarget {
   if (path.startsWith(VIRTUAL_SCHEME)) return { kind: "virtual", name: path.slice(VIRTUAL_SCHEME.length) };
   if (/^\/dev\/usb\/lp\d{1,3}$/.test(path)) return { kind: "usb", device: path };
   if (path.startsWith("/dev/usb/")) throw new PrinterError(`Chemin imprimante USB non autorise: ${path}`);
-  if (path.startsWith("tspl:")) throw new PrinterError(`Chemin imprimante etiquette non autorise: ${path}`);
   if (path.startsWith("/")) throw new PrinterError(`Chemin imprimante non autorise: ${path}`);
   throw new PrinterError(`Chemin imprimante non reconnu: ${path}`);
 }

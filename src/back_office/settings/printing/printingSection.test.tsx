@@ -107,6 +107,13 @@ it("shows on screen what comes out on paper", async () => {
   }
 });
 
+it("tries a label printer with labels, in its own language", async () => {
+  settings().setKitchenPrinterRoutes([{ id: "z", name: "Bar", printerPath: "tspl:virtual://bar", categoryIds: [], productIds: [], copies: 1, enabled: true, allMenu: true, labelPerItem: true }]);
+  open("label");
+  await press("Imprimer une étiquette test");
+  await waitFor(() => expect(shell.tickets("virtual://bar").join()).toMatch(/^N° [\s\S]*======== étiquette\nN° /));
+});
+
 it("leaves the edits of the ticket alone while another setting changes, and saves those only", async () => {
   settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth: "80", showLogo: true });
   open("ticket");

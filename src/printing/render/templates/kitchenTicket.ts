@@ -49,17 +49,20 @@ function printReadable(builder: ReceiptBuilder, write: () => void): void {
   builder.setTextNormal();
 }
 
+/** What a ticket is that changes an earlier one; nothing on a new order's. */
+export function kitchenChangeTitles({ isKitchenCancellation, isKitchenModification, kitchenChangeKinds }: Pick<PrintPayload, "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">): string[] {
+  if (isKitchenCancellation) return ["ANNULATION"];
+  if (!isKitchenModification) return [];
+  return kitchenChangeKinds?.length ? kitchenChangeKinds.map((kind) => (kind === "ANNULATION" ? kind : "MODIFICATION")) : ["MODIFICATION"];
+}
+
 export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
   const layout = effectiveKitchenCustomization(payload);
-  const { items, kitchenNote, cancelReason, isKitchenCancellation, isKitchenModification, serviceLabel, sourceLabel } = payload;
-  const kinds = isKitchenCancellation ? ["ANNULATION"] : isKitchenModification ? (payload.kitchenChangeKinds?.length ? payload.kitchenChangeKinds : ["MODIFICATION"]) : [];
+  const { items, kitchenNote, cancelReason, isKitchenCancellation, serviceLabel, sourceLabel } = payload;
+  const titles = kitchenChangeTitles(payload);
   builder.alignCenter();
-  if (kinds.length > 0) {
-    printLarge(builder, [2, 2], () => {
-      for (const kind of kinds) builder.println(kind === "ANNULATION" ? "*** ANNULATION ***" : "*** MODIFICATION ***");
-    });
-  }
-  const headline = kitchenHeadline(payload.tableName, payload.orderNumber, layout.showTableNumber, layout.showOrderNumber, kinds.length > 0);
+  if (titles.length > 0) printLarge(builder, [2, 2], () => titles.forEach((title) => builder.println(`*** ${title} ***`)));
+  const headline = kitchenHeadline(payload.tableName, payload.orderNumber, layout.showTableNumber, layout.showOrderNumber, titles.length > 0);
   // The number stays with its "N°" when the line breaks.
   if (headline) printLarge(builder, [2, 2], () => builder.println(headline.replace("N° ", "N°\u00a0")));
   if (layout.showCovers) printCovers(builder, payload.covers);

@@ -8,7 +8,7 @@ import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { newKitchenRoute } from "@/settings/printers/kitchenZones";
 import { type FlatCategory, type FlatProduct, flattenMenuCategories, flattenMenuProducts } from "@/settings/printers/menuLists";
 import { categoryChainIndex } from "./categoryIndex";
-import { buildLabelLines, wrapLabelText } from "./labelLines";
+import { buildLabelLines, wrapLabelText } from "@/printing/render/labels/labelLines";
 import { kitchenPreviewPayload, previewOrderFixture } from "./previewOrder";
 import { printerDisplayName, printerLabel, printerPathKindLabel, printerUsageMap } from "./printerLabels";
 import { scanNoticeText } from "./scanNotice";

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
+import { buildLabelLines, type LabelPayload } from "@/printing/render/labels/labelLines";
 import { cn } from "@/ui/kit";
-import { buildLabelLines, type LabelPayload } from "../model/labelLines";
 
 /** The labels of an order, one under the other. */
 export function LabelPreview({ data }: { data: LabelPayload }) {

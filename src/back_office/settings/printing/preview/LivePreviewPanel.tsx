@@ -50,12 +50,12 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
   }, [kind, number, now, restaurantInfo, receipt, kitchenReceiptCustomization, labelPerItem]);
 
   const kitchenPath = mode === "advanced" ? firstActive(zones) : printerKitchen;
-  const labelPath = labelZone ? plainPrinterPath(labelZone.printerPath) : null;
+  const labelPath = labelZone?.printerPath ?? null;
   const targets: Readonly<Record<PrintFormatTab, Target>> = {
     ticket: { path: printerCaisse, test: tests.testTicket, label: tr("Imprimer un ticket test"), previewLabel: tr("Aperçu ticket de caisse") },
     bill: { path: printerCaisse, test: tests.testBill, label: tr("Imprimer une addition test"), previewLabel: tr("Aperçu de l’addition") },
     kitchen: { path: kitchenPath, test: () => tests.testKitchenTicket(kitchenPath ?? ""), label: tr("Imprimer un bon test"), previewLabel: tr("Aperçu bon cuisine") },
-    label: { path: labelPath, test: () => tests.testPath(labelPath ?? ""), label: tr("Imprimer une étiquette test"), previewLabel: "" },
+    label: { path: labelPath, test: () => tests.testKitchenTicket(labelPath ?? ""), label: tr("Imprimer une étiquette test"), previewLabel: "" },
   };
   const target = targets[kind];
   const isPrinterMissing = (kind === "kitchen" || kind === "label") && !target.path;

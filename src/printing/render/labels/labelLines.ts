@@ -1,4 +1,5 @@
-import type { PrintItem, PrintOption, PrintPayload } from "@/printing/model/printPayload";
+import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
+import { kitchenChangeTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
 export interface LabelLine {
@@ -8,21 +9,21 @@ export interface LabelLine {
   continuesPrevious?: true;
 }
 
-export type LabelPayload = Pick<PrintPayload, "orderNumber" | "date" | "serviceLabel" | "items" | "kitchenNote" | "labelPerItem">;
+export type LabelPayload = Pick<PrintPayload, "orderNumber" | "date" | "serviceLabel" | "items" | "kitchenNote" | "labelPerItem" | "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">;
 
 const DOTS_PER_MM = 8;
-const WIDTH_MM = 54;
-const HEIGHT_MM = 42;
+export const LABEL_MM = { width: 54, height: 42 };
 const SIDE_MARGIN_MM = 3;
 const CHARACTER_DOTS = 16;
-const FOOT_DOTS = 36;
+/** Left blank, at the head and the foot together. */
+const BLANK_DOTS = 36;
 const LABEL_LINE_DOTS = 28;
 const LABEL_LARGE_LINE_DOTS = 64;
 
 /** Characters per line, at normal size (1) or twice as wide (2). */
-export const labelCharsPerLine = (scale: 1 | 2): number => Math.max(1, Math.floor(((WIDTH_MM - 2 * SIDE_MARGIN_MM) * DOTS_PER_MM) / (CHARACTER_DOTS * scale)));
+export const labelCharsPerLine = (scale: 1 | 2): number => Math.max(1, Math.floor(((LABEL_MM.width - 2 * SIDE_MARGIN_MM) * DOTS_PER_MM) / (CHARACTER_DOTS * scale)));
 
-const labelPrintableHeightDots = HEIGHT_MM * DOTS_PER_MM - FOOT_DOTS;
+const labelPrintableHeightDots = LABEL_MM.height * DOTS_PER_MM - BLANK_DOTS;
 const heightOf = ({ large }: LabelLine) => (large ? LABEL_LARGE_LINE_DOTS : LABEL_LINE_DOTS);
 const RULE = "-".repeat(labelCharsPerLine(1));
 
@@ -51,9 +52,12 @@ function formatLabelDate(iso: string): string {
   return `${two(date.getDate())}/${two(date.getMonth() + 1)} ${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
-function labelHeaderLines({ orderNumber, date, serviceLabel }: LabelPayload): LabelLine[] {
+function labelHeaderLines(payload: LabelPayload): LabelLine[] {
+  const { orderNumber, date, serviceLabel } = payload;
   const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
-  return [...labelLine(`N° ${orderNumber}`, true), ...(details ? labelLine(details) : []), { text: RULE, large: false }];
+  // Else a cancelled dish would be made once more.
+  const titles = kitchenChangeTitles(payload).flatMap((title) => labelLine(title, true));
+  return [...titles, ...labelLine(`N° ${orderNumber}`, true), ...(details ? labelLine(details) : []), { text: RULE, large: false }];
 }
 
 const nameOf = (option: PrintOption | string) => (typeof option === "string" ? option : (option.name ?? "")).trim();
@@ -115,3 +119,13 @@ const perItemLabelPages = (payload: LabelPayload): LabelLine[][] =>
 
 /** The labels of an order, one after the other. */
 export const buildLabelLines = (payload: LabelPayload): LabelLine[][] => (payload.labelPerItem && payload.items.length > 0 ? perItemLabelPages(payload) : orderLabelPages(payload));
+
+/** Each line with its place on the label, in dots from its upper left corner. */
+export function placeLabelLines(label: readonly LabelLine[]): Array<{ line: LabelLine; x: number; y: number }> {
+  let y = BLANK_DOTS / 2;
+  return label.map((line) => {
+    const placed = { line, x: SIDE_MARGIN_MM * DOTS_PER_MM, y };
+    y += heightOf(line);
+    return placed;
+  });
+}
