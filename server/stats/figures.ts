@@ -1,10 +1,11 @@
 import { round2 } from "@/core/lib/money";
-import { shiftDateKey } from "@/core/time";
+import { shiftDateKey, sortHoursFromDayStart } from "@/core/time";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
-import { statisticsDb } from "./ledger";
-import { periodBefore, QUARTER_MS, RestaurantClock, type Span, type StatsQuestion } from "./period";
+import { QUARTER_MS, statisticsDb } from "./ledger";
+import { soldLines } from "./soldLines";
+import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 
 interface Totals {
   revenue: number;
@@ -40,6 +41,10 @@ export class SalesStatistics {
     return this.db.prepare(sql).all(this.restaurantId, start, end) as Row[];
   }
 
+  private lines(asked: StatsQuestion, select: string, rest: string): Row[] {
+    return soldLines(this.store, this.restaurantId, this.clock.spanOf(asked), select, rest);
+  }
+
   private totals(span: Span): Totals {
     const [row] = this.rows(`SELECT ${SUMS} FROM stat_sale ${WHERE}`, span);
     return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
@@ -48,21 +53,21 @@ export class SalesStatistics {
   /** The refunds of a product take it back, so what is left is what was sold. */
   topProducts(asked: StatsQuestion, limit: number) {
     const costs = new Map(kinds(this.store).products.list(this.restaurantId).map((product) => [product.id, (product as { costPrice?: number | null }).costPrice ?? null] as const));
-    return this.rows(`SELECT product_id, name, MAX(category_id) AS category_id, SUM(quantity) AS quantity, SUM(cents) AS cents FROM stat_line ${WHERE} GROUP BY product_id, name ORDER BY cents DESC`, this.clock.spanOf(asked))
+    return this.lines(asked, "product_id, name, MAX(category_id) AS category_id, SUM(quantity) AS quantity, SUM(cents) AS cents", "GROUP BY product_id, name ORDER BY cents DESC")
       .flatMap((row) => {
         const quantity = Math.round(Number(row.quantity));
         const revenue = round2(Number(row.cents) / 100);
         if (quantity <= 0 && revenue <= 0) return [];
         const cost = costs.get(String(row.product_id)) ?? null;
-        return [{ productId: String(row.product_id), name: String(row.name), categoryId: row.category_id === null ? null : String(row.category_id), quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
+        return [{ productId: String(row.product_id), name: String(row.name), categoryId: String(row.category_id) || null, quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
       })
       .slice(0, limit);
   }
 
   categorySales(asked: StatsQuestion) {
     const categories = new Map(kinds(this.store).categories.list(this.restaurantId).map((category) => [category.id, category] as const));
-    return this.rows(`SELECT category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products FROM stat_line ${WHERE} GROUP BY category_id ORDER BY cents DESC`, this.clock.spanOf(asked)).map((row) => {
-      const category = row.category_id === null ? undefined : categories.get(String(row.category_id));
+    return this.lines(asked, "category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products", "GROUP BY category_id ORDER BY cents DESC").map((row) => {
+      const category = categories.get(String(row.category_id));
       const parent = category?.parentId ? categories.get(category.parentId) : undefined;
       return {
         categoryId: category?.id ?? null,
@@ -76,13 +81,22 @@ export class SalesStatistics {
     });
   }
 
-  /** An order paid in several ways is counted once, under the first of them. */
+  /** An order paid in several ways is counted once, under the first of them; `uses` has it under each. */
   paymentMethods(asked: StatsQuestion) {
-    return Object.fromEntries(this.rows(`SELECT method, ${SUMS} FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [String(row.method), { total: Number(row.cents) / 100, count: Number(row.orders) }]));
+    return Object.fromEntries(
+      this.rows(`SELECT method, ${SUMS}, COUNT(DISTINCT CASE WHEN is_refund = 0 THEN order_id END) AS uses FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [
+        String(row.method),
+        { total: Number(row.cents) / 100, count: Number(row.orders), uses: Number(row.uses) },
+      ]),
+    );
   }
 
   private byQuarter(span: Span) {
-    return this.rows(`SELECT at / ${QUARTER_MS} AS quarter, ${SUMS} FROM stat_sale ${WHERE} GROUP BY quarter`, span).map((row) => ({ ...this.clock.hourOf(Number(row.quarter)), cents: Number(row.cents), orders: Number(row.orders) }));
+    const isWhole = span.start % QUARTER_MS === 0 && span.end % QUARTER_MS === 0;
+    const rows = isWhole
+      ? this.rows("SELECT quarter, cents, orders FROM stat_quarter WHERE restaurant_id = ? AND quarter >= ? AND quarter < ?", { start: span.start / QUARTER_MS, end: span.end / QUARTER_MS })
+      : this.rows(`SELECT at / ${QUARTER_MS} AS quarter, ${SUMS} FROM stat_sale ${WHERE} GROUP BY quarter`, span);
+    return rows.map((row) => ({ ...this.clock.hourOf(Number(row.quarter)), cents: Number(row.cents), orders: Number(row.orders) }));
   }
 
   revenueByHour(asked: StatsQuestion) {
@@ -141,18 +155,29 @@ export class SalesStatistics {
     );
     const minutes = (sum: number, orders: number) => (orders > 0 ? Math.round(sum / orders / 6000) / 10 : 0);
     const all = [...kitchen.values()].reduce((sum, row) => ({ orders: sum.orders + row.orders, taking: sum.taking + row.taking, preparation: sum.preparation + row.preparation }), { orders: 0, taking: 0, preparation: 0 });
-    const grouped = (column: string, words: Readonly<Record<string, string>>) =>
-      this.rows(`SELECT ${column} AS label, ${SUMS} FROM stat_sale ${WHERE} GROUP BY ${column} ORDER BY cents DESC`, span).map((row) => ({ label: words[String(row.label)] ?? String(row.label), ...totalsOf(Number(row.cents), Number(row.orders)) }));
+    // One reading of the year for all three lists.
+    const sales = this.rows(`SELECT seller_id, MAX(seller_name) AS seller_name, source, service_mode, ${SUMS} FROM stat_sale ${WHERE} GROUP BY seller_id, source, service_mode`, span);
+    const grouped = (column: "seller_id" | "source" | "service_mode") => {
+      const groups = new Map<string, { name: string; cents: number; orders: number }>();
+      for (const row of sales) {
+        const key = String(row[column]);
+        const known = groups.get(key);
+        groups.set(key, { name: known?.name ?? String(row.seller_name), cents: (known?.cents ?? 0) + Number(row.cents), orders: (known?.orders ?? 0) + Number(row.orders) });
+      }
+      return [...groups].sort(([, one], [, other]) => other.cents - one.cents);
+    };
+    const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) => grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
+    const refunds = new Map(this.rows(`SELECT seller_id, COUNT(DISTINCT order_id) AS refunds FROM stat_sale ${WHERE} AND is_refund = 1 GROUP BY seller_id`, span).map((row) => [String(row.seller_id), Number(row.refunds)] as const));
     return {
       summary: { ...this.totals(span), avgOrderTakingMinutes: minutes(all.taking, all.orders), avgPreparationMinutes: minutes(all.preparation, all.orders) },
       // By the member's id: two people of one name stay apart.
-      byEmployee: this.rows(`SELECT seller_id, MAX(seller_name) AS label, ${SUMS}, COUNT(DISTINCT CASE WHEN is_refund THEN order_id END) AS refunds FROM stat_sale ${WHERE} GROUP BY seller_id ORDER BY cents DESC`, span).map((row) => {
-        const work = kitchen.get(String(row.seller_id));
-        return { id: String(row.seller_id), label: String(row.label), ...totalsOf(Number(row.cents), Number(row.orders)), avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0, refundCount: Number(row.refunds) };
+      byEmployee: grouped("seller_id").map(([id, { name, cents, orders }]) => {
+        const work = kitchen.get(id);
+        return { id, label: name, ...totalsOf(cents, orders), avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0, refundCount: refunds.get(id) ?? 0 };
       }),
-      byChannel: grouped("source", CHANNELS),
-      byServiceMode: grouped("service_mode", SERVICE_MODES),
-      rushByHour: this.revenueByHour(asked)
+      byChannel: labelled("source", CHANNELS),
+      byServiceMode: labelled("service_mode", SERVICE_MODES),
+      rushByHour: sortHoursFromDayStart(this.revenueByHour(asked), this.clock.dayStartMinutes)
         .filter(({ orders }) => orders > 0)
         .map(({ hour, revenue, orders }) => ({ label: `${String(hour).padStart(2, "0")}h`, ...totalsOf(Math.round(revenue * 100), orders) })),
     };

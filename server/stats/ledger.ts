@@ -35,6 +35,33 @@ CREATE TABLE IF NOT EXISTS stat_line (
   cents REAL NOT NULL,
   PRIMARY KEY (restaurant_id, at, leg_id, position)
 ) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_quarter (
+  restaurant_id TEXT NOT NULL,
+  quarter INTEGER NOT NULL,
+  cents INTEGER NOT NULL,
+  orders INTEGER NOT NULL,
+  PRIMARY KEY (restaurant_id, quarter)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_day (
+  restaurant_id TEXT NOT NULL,
+  day INTEGER NOT NULL,
+  product_id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  category_id TEXT NOT NULL,
+  seller_id TEXT NOT NULL,
+  quantity REAL NOT NULL,
+  cents REAL NOT NULL,
+  PRIMARY KEY (restaurant_id, day, product_id, name, category_id, seller_id)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_person (
+  restaurant_id TEXT NOT NULL,
+  person_id TEXT NOT NULL,
+  kind TEXT NOT NULL,
+  at INTEGER NOT NULL,
+  order_id TEXT NOT NULL,
+  cents INTEGER NOT NULL,
+  PRIMARY KEY (restaurant_id, person_id, kind, at, order_id)
+) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS stat_given (
   restaurant_id TEXT NOT NULL,
   at INTEGER NOT NULL,
@@ -61,6 +88,10 @@ CREATE TABLE IF NOT EXISTS stat_kitchen (
 ) WITHOUT ROWID;
 `;
 
+/** The world's days: those of a restaurant begin at another hour, and are put together from these and the lines around them. */
+export const DAY_MS = 86_400_000;
+export const QUARTER_MS = 900_000;
+
 export const statisticsDb = (store: Store) => store.withSchema(SCHEMA);
 
 /** Money for orders that are not paid yet is no turnover. */
@@ -75,16 +106,29 @@ export function recordSale(store: Store, restaurantId: string, leg: PaymentRecor
   db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
     restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
   );
+  db.prepare("INSERT INTO stat_quarter VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents, orders = orders + excluded.orders").run(restaurantId, Math.floor(at / QUARTER_MS), Math.round(paid * 100), opensOrder ? 1 : 0);
   if (opensOrder) recordGiven(store, restaurantId, at, order);
+  recordPerson(store, restaurantId, at, order, leg.tip, opensOrder);
   const part = soldPart(order, paid, leg.itemIds);
   // An order that costs nothing is sold all the same, once.
   const share = order.total > 0 ? part.share : opensOrder ? 1 : 0;
   const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
   const rate = lines > 0 ? (order.total - order.deliveryFee) / lines : 1;
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
+  const addToDay = db.prepare("INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents");
   part.lines.forEach((line, position) => {
-    insert.run(restaurantId, at, leg.id, position, line.productId ?? `free:${line.productName}`, line.productName, line.categoryId, line.quantity * share, line.subtotal * rate * share * 100);
+    const productId = line.productId ?? `free:${line.productName}`;
+    const [quantity, cents] = [line.quantity * share, line.subtotal * rate * share * 100];
+    insert.run(restaurantId, at, leg.id, position, productId, line.productName, line.categoryId, quantity, cents);
+    addToDay.run(restaurantId, Math.floor(at / DAY_MS), productId, line.productName, line.categoryId ?? "", order.userId, quantity, cents);
   });
+}
+
+/** The tip of whoever served, and the reductions that the seller gave. */
+function recordPerson(store: Store, restaurantId: string, at: number, { id, userId, tipUserId, discountAmount }: OrderRecord, tip: number, opensOrder: boolean): void {
+  const add = statisticsDb(store).prepare("INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents");
+  if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
+  if (opensOrder && discountAmount > 0) add.run(restaurantId, userId, "DISCOUNT", at, id, Math.round(discountAmount * 100));
 }
 
 interface Given {
@@ -126,12 +170,13 @@ export function recordPreparation(store: Store, restaurantId: string, { id, crea
     .run(restaurantId, created, id, userId, Math.max(0, begun - created), Math.max(0, Date.parse(readyAt) - begun));
 }
 
-/** Fills the statistics of a data file that has sold before it kept any. */
+/** Fills the statistics of a data file that has sold before it kept all of them. */
 export function catchUpStatistics(store: Store): void {
   const db = statisticsDb(store);
   const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
-  if (!isEmpty("stat_sale")) return;
+  if (!isEmpty("stat_day")) return;
   store.transaction(() => {
+    db.exec("DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person");
     const opened = new Set<string>();
     const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
     for (const row of db.prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id").iterate() as IterableIterator<Row>) {

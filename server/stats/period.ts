@@ -3,6 +3,7 @@ import { businessDayBounds, getAnalysedWindow, instantOf, shiftDateKey, timeToMi
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { businessSettings } from "../settings/business";
+import { DAY_MS, QUARTER_MS } from "./ledger";
 
 const time = z.string().regex(/^\d{2}:\d{2}$/);
 const question = z.object({ from: z.iso.date(), to: z.iso.date(), fromTime: time.optional(), toTime: time.optional() });
@@ -13,8 +14,6 @@ const LAST_DAY = "2999-12-31";
 
 /** Business days with their hours, as the statistics screen asks for them. */
 export type StatsQuestion = z.infer<typeof question>;
-
-const DAY_MS = 86_400_000;
 
 /** Milliseconds, the end excluded. */
 export interface Span {
@@ -30,13 +29,25 @@ export function readQuestion(query: Readonly<Record<string, string | undefined>>
   return { ...asked.data, from, to };
 }
 
+/** How far the clocks of a place are ahead of the world's at a moment. */
+function aheadAt(timeZone: string, time: number): number {
+  const { date, minutes } = wallClockOf(new Date(time), timeZone);
+  return Date.parse(`${date}T00:00:00Z`) + minutes * 60_000 - time;
+}
+
+const midnights = new Map<string, number>();
+
+function aheadAtMidnight(timeZone: string, day: number): number {
+  const key = `${timeZone} ${day}`;
+  const known = midnights.get(key) ?? aheadAt(timeZone, day);
+  midnights.set(key, known);
+  return known;
+}
+
 /** The restaurant's own clock. */
 export class RestaurantClock {
   private readonly timeZone: string;
   readonly dayStartMinutes: number;
-  /** By day: the same from end to end, but for the two nights on which clocks change. */
-  private readonly ahead = new Map<number, { first: number; last: number }>();
-
   constructor(store: Store, restaurantId: string) {
     ({ timeZone: this.timeZone, dayStartMinutes: this.dayStartMinutes } = businessSettings(store, restaurantId));
   }
@@ -51,30 +62,19 @@ export class RestaurantClock {
     return { start: start.getTime(), end: end.getTime() };
   }
 
-  /** How far the restaurant's clock is ahead of the world's at a moment. */
-  private aheadAt(time: number): number {
-    const { date, minutes } = wallClockOf(new Date(time), this.timeZone);
-    return Date.parse(`${date}T00:00:00Z`) + minutes * 60_000 - time;
-  }
-
   /** The hour and the weekday (0 Sunday) of a quarter of an hour. To look at the clock for each hour of a year takes longer than to add up its sales. */
   hourOf(quarter: number): { hour: number; weekday: number } {
     const at = quarter * QUARTER_MS;
     const day = Math.floor(at / DAY_MS) * DAY_MS;
-    let ahead = this.ahead.get(day);
-    if (!ahead) {
-      ahead = { first: this.aheadAt(day), last: this.aheadAt(day + DAY_MS) };
-      this.ahead.set(day, ahead);
-    }
-    const wall = new Date(at + (ahead.first === ahead.last ? ahead.first : this.aheadAt(at)));
+    const ahead = aheadAtMidnight(this.timeZone, day);
+    // The same from end to end of a day, but for the two nights on which clocks change.
+    const wall = new Date(at + (ahead === aheadAtMidnight(this.timeZone, day + DAY_MS) ? ahead : aheadAt(this.timeZone, at)));
     return { hour: wall.getUTCHours(), weekday: wall.getUTCDay() };
   }
 }
 
-export const QUARTER_MS = 900_000;
-
 /** As many days, just before. */
 export function periodBefore(asked: StatsQuestion): StatsQuestion {
-  const days = Math.round((Date.parse(asked.to) - Date.parse(asked.from)) / 86_400_000) + 1;
+  const days = Math.round((Date.parse(asked.to) - Date.parse(asked.from)) / DAY_MS) + 1;
   return { ...asked, from: shiftDateKey(asked.from, days), to: shiftDateKey(asked.to, days) };
 }

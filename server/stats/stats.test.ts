@@ -3,7 +3,8 @@ import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { demoClient } from "../testing/demoClient";
-import { QUARTER_MS, RestaurantClock } from "./period";
+import { QUARTER_MS } from "./ledger";
+import { RestaurantClock } from "./period";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
 let server: TestServer;
@@ -82,4 +83,32 @@ it("is not kept busy by a year that somebody is still typing", async () => {
   const ask = (period: string) => call("GET", `/api/admin/stats?${period}`);
   for (const period of ["from=0002-12-25&to=2026-12-25", "from=9999-12-31&to=9999-12-31"]) expect((await ask(period)).status).toBe(400);
   expect((await ask("from=2020-01-01&to=2026-12-25")).status).toBe(200);
+});
+
+it("adds up a member's own page from the same money as the reports, with the table of each tip", async () => {
+  const span = `from=${shiftDateKey(today, 30)}&to=${today}`;
+  const { byEmployee } = await stats<{ byEmployee: Array<Figures & { id: string; refundCount: number }> }>(`operational?${span}`);
+  const clock = new RestaurantClock(server.context.store, COMPTOIR.id);
+  const { start, end } = clock.spanOf({ from: shiftDateKey(today, 30), to: today });
+  const activityOf = async (id: string) => (await call("GET", `/api/admin/team/members/${id}/activity?from=${new Date(start).toISOString()}&to=${new Date(end).toISOString()}`)).body.data;
+  for (const { id, revenue, orders, refundCount } of byEmployee) {
+    const { stats: own } = await activityOf(id);
+    expect([id, own.revenue, own.orders, own.refunds]).toEqual([id, revenue, orders, refundCount]);
+    expect(cents(own.byPaymentMethod.map((method: Figures) => method.revenue))).toBe(cents([revenue]));
+  }
+  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1 }], tip: 3, table: { id: "table-4" } })).body;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+  const { tips, stats: own } = await activityOf("claire");
+  expect(tips[0]).toMatchObject({ amount: 3, tableName: "4", paymentMethod: "CASH" });
+  expect(own.tips).toBe(3);
+});
+
+it("puts a period together from whole days and the hours around them", async () => {
+  const sold = async (query: string) => cents((await stats<Figures[]>(`top-products?limit=1000&${query}`)).map(({ revenue }) => revenue));
+  const taken = async (query: string) => cents((await stats<Figures[]>(`revenue-by-hour?${query}`)).map(({ revenue }) => revenue));
+  const [from, to] = [shiftDateKey(today, 9), shiftDateKey(today, 2)];
+  for (const query of [`from=${from}&to=${to}`, `from=${from}&to=${to}&fromTime=12:30&toTime=20:07`, `from=${to}&to=${to}&fromTime=12:00&toTime=13:15`, `from=${to}&to=${to}&toTime=01:30`]) {
+    expect(Math.abs((await sold(query)) - (await taken(query)))).toBeLessThan(60);
+  }
 });

@@ -1,69 +1,83 @@
 import { round2 } from "@/core/lib/money";
+import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
-import { kinds, type OrderRecord } from "../model";
+import { kinds, type OrderRecord, type TraceRecord } from "../model";
+import { tableBills } from "../orders/tableBills";
+import { statisticsDb } from "../stats/ledger";
+import type { Span } from "../stats/period";
+import { soldLines } from "../stats/soldLines";
 
 const TOP_PRODUCTS = 10;
+/** A year of everything that somebody did is two hundred thousand entries. */
+const TRACES_SHOWN = 500;
 
-const sum = (orders: readonly OrderRecord[], amount: (order: OrderRecord) => number | undefined) =>
-  round2(orders.reduce((total, order) => total + (amount(order) ?? 0), 0));
+const TRACES = "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
 
-/** The rows with the highest revenue first. */
-function ranked<Row extends { revenue: number }>(rows: Iterable<Row>): Row[] {
-  return [...rows].map((row) => ({ ...row, revenue: round2(row.revenue) })).sort((a, b) => b.revenue - a.revenue);
+const amountOf = (cents: unknown) => round2(Number(cents ?? 0) / 100);
+
+function tableNameOf(store: Store, restaurantId: string, { table, externalTableBillId }: OrderRecord): string | null {
+  if (table) return kinds(store).tables.find(restaurantId, table.id)?.name ?? null;
+  return (externalTableBillId && tableBills(store).find(restaurantId, externalTableBillId)?.tableName) || null;
 }
 
-function byPaymentMethod(orders: readonly OrderRecord[]) {
-  const rows = new Map<string, { method: string; orders: number; revenue: number }>();
-  for (const order of orders) {
-    const method = order.paymentMethod ?? "OTHER";
-    const row = rows.get(method) ?? { method, orders: 0, revenue: 0 };
-    rows.set(method, { method, orders: row.orders + 1, revenue: row.revenue + order.total });
-  }
-  return ranked(rows.values());
+/** The tips of a member, newest first. */
+function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
+  const { orders } = kinds(store);
+  return rows.flatMap((row) => {
+    const order = orders.find(restaurantId, String(row.order_id));
+    if (!order) return [];
+    return {
+      orderId: order.id,
+      orderNumber: order.displayOrderNumber,
+      at: new Date(Number(row.at)).toISOString(),
+      amount: amountOf(row.cents),
+      tableName: tableNameOf(store, restaurantId, order),
+      source: order.externalTableBillId ? "APP" : null,
+      paymentMethod: order.paymentMethod ?? null,
+    };
+  });
 }
 
-function topProducts(orders: readonly OrderRecord[]) {
-  const rows = new Map<string, { name: string; quantity: number; revenue: number }>();
-  for (const line of orders.flatMap((order) => order.items)) {
-    const row = rows.get(line.productName) ?? { name: line.productName, quantity: 0, revenue: 0 };
-    rows.set(line.productName, { name: line.productName, quantity: row.quantity + line.quantity, revenue: row.revenue + line.subtotal });
-  }
-  return ranked(rows.values()).slice(0, TOP_PRODUCTS);
-}
-
-/** What a member sold, earned in tips and did between two moments. */
-export function memberActivity(store: Store, restaurantId: string, memberId: string, from?: string, to?: string) {
-  const { orders, traces } = kinds(store);
-  const period = { order: "newest", ...(from ? { from } : {}), ...(to ? { to } : {}) } as const;
-  const everyone = orders.list(restaurantId, period);
-  const own = everyone.filter((order) => order.userId === memberId);
-  const sold = own.filter((order) => order.isFinalized);
-  const tipped = everyone.filter((order) => order.isFinalized && order.tip > 0 && (order.tipUserId ?? order.userId) === memberId);
-  const revenue = sum(sold, (order) => order.total);
-  const refunded = sold.filter((order) => (order.refundedAmount ?? 0) > 0);
+/** What a member sold, earned in tips and did between two moments. The takings are those of the statistics and of the cash reports. */
+export function memberActivity(store: Store, restaurantId: string, memberId: string, from = "1970-01-01T00:00:00.000Z", to = "2999-12-31T00:00:00.000Z") {
+  const span: Span = { start: Date.parse(from), end: Date.parse(to) };
+  const db = statisticsDb(store);
+  const sales = db
+    .prepare(
+      "SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, COUNT(DISTINCT CASE WHEN is_refund = 0 THEN order_id END) AS uses, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? GROUP BY method ORDER BY cents DESC",
+    )
+    .all(restaurantId, span.start, span.end, memberId) as Row[];
+  const [refunds] = db.prepare("SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund").all(restaurantId, span.start, span.end, memberId) as Row[];
+  const given = (kind: "TIP" | "DISCOUNT") =>
+    db.prepare("SELECT order_id, MAX(at) AS at, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = ? AND at >= ? AND at < ? GROUP BY order_id HAVING SUM(cents) > 0 ORDER BY MAX(at) DESC").all(restaurantId, memberId, kind, span.start, span.end) as Row[];
+  const total = (rows: readonly Row[], column: string) => rows.reduce((sum, row) => sum + Number(row[column]), 0);
+  const tips = given("TIP");
+  const products = soldLines(store, restaurantId, span, "name, SUM(quantity) AS quantity, SUM(cents) AS cents", "WHERE seller_id = ? GROUP BY name ORDER BY cents DESC", [memberId]);
+  const revenue = amountOf(total(sales, "cents"));
+  const orders = total(sales, "orders");
+  const cancelled = kinds(store).orders.list(restaurantId, { state: "CANCELLED", from, to });
+  const traces = store
+    .withSchema(TRACES)
+    .prepare("SELECT body FROM records WHERE kind = 'trace' AND restaurant_id = ? AND json_extract(body, '$.userId') = ? AND at >= ? AND at < ? ORDER BY at DESC LIMIT ?")
+    .all(restaurantId, memberId, from, to, TRACES_SHOWN) as Row[];
   return {
     stats: {
       revenue,
-      orders: sold.length,
-      avgTicket: sold.length > 0 ? round2(revenue / sold.length) : 0,
-      itemsSold: sold.reduce((count, order) => count + order.items.reduce((lines, line) => lines + line.quantity, 0), 0),
-      discountAmount: sum(sold, (order) => order.discountAmount),
-      tips: sum(tipped, (order) => order.tip),
-      refundedAmount: sum(refunded, (order) => order.refundedAmount),
-      refunds: refunded.length,
-      cancelled: own.filter((order) => order.status === "CANCELLED").length,
-      byPaymentMethod: byPaymentMethod(sold),
-      topProducts: topProducts(sold),
+      orders,
+      avgTicket: orders > 0 ? round2(revenue / orders) : 0,
+      itemsSold: Math.round(total(products, "quantity")),
+      discountAmount: amountOf(total(given("DISCOUNT"), "cents")),
+      tips: amountOf(total(tips, "cents")),
+      refundedAmount: amountOf(total(sales, "refunded")),
+      refunds: Number(refunds?.orders ?? 0),
+      cancelled: cancelled.filter(({ userId }) => userId === memberId).length,
+      byPaymentMethod: sales.map((row) => ({ method: String(row.method), orders: Number(row.uses), revenue: amountOf(row.cents) })),
+      topProducts: products
+        .map((row) => ({ name: String(row.name), quantity: Math.round(Number(row.quantity)), revenue: amountOf(row.cents) }))
+        .filter(({ quantity }) => quantity > 0)
+        .slice(0, TOP_PRODUCTS),
     },
-    trace: traces.list(restaurantId, period).filter((entry) => entry.userId === memberId),
-    tips: tipped.map((order) => ({
-      orderId: order.id,
-      orderNumber: order.displayOrderNumber,
-      at: order.paidAt ?? order.createdAt,
-      amount: order.tip,
-      tableName: null,
-      source: null,
-      paymentMethod: order.paymentMethod ?? null,
-    })),
+    trace: traces.map((row) => JSON.parse(String(row.body)) as TraceRecord),
+    tips: tipsOf(store, restaurantId, tips),
   };
 }

@@ -40,7 +40,7 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
         <PaymentRing methods={methods} totalRevenue={totalRevenue} totalOrders={totalOrders} size={220} inner={70} outer={105} />
       </Panel>
       <ul className="flex flex-col gap-3">
-        {methods.map(([code, { total, count }]) => {
+        {methods.map(([code, { total, count, uses = count }]) => {
           const { icon: Icon, tint } = PAYMENT_METHOD_ICONS[code] ?? OTHER;
           return (
             <li key={code}>
@@ -51,7 +51,7 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
                 <div className="min-w-40 flex-1">
                   <p className="font-semibold">{paymentLabel(code)}</p>
                   <p className="text-sm text-muted">
-                    {trPlural(count, "{{n}} commande", "{{n}} commandes")} {tr("· Moy :")} {tr("{{p0}}/cmd", { p0: moneyText(count > 0 ? total / count : 0) })}
+                    {trPlural(uses, "{{n}} commande", "{{n}} commandes")} {tr("· Moy :")} {tr("{{p0}}/cmd", { p0: moneyText(uses > 0 ? total / uses : 0) })}
                   </p>
                 </div>
                 <p className="ms-auto text-end tabular-nums">

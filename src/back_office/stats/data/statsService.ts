@@ -31,7 +31,8 @@ export interface HourlyRevenueRow extends SalesTotals {
   hour: number;
 }
 
-export type PaymentMethodTotals = Readonly<Record<string, { total: number; count: number }>>;
+/** `count` has each order once, `uses` each order that the method paid a part of. */
+export type PaymentMethodTotals = Readonly<Record<string, { total: number; count: number; uses?: number }>>;
 
 export interface DailyComparison {
   date: string;
