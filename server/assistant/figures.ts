@@ -6,11 +6,14 @@ import { kinds } from "../model";
 import { businessSettings } from "../settings/business";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
+import { RestaurantClock } from "../stats/period";
 
 export interface ProposedAction {
   type: string;
   label: string;
   payload: Record<string, unknown>;
+  /** The name of what it changes. */
+  target?: string | null;
 }
 
 export interface Answer {
@@ -25,7 +28,14 @@ interface Asked {
   words: string;
   question: string;
   now: Date;
+  /** Whether the person who asks may see who the customers are. */
+  seesCustomers: boolean;
 }
+
+const SERVICES: ReadonlyArray<readonly [RegExp, { fromTime: string; toTime?: string }, string]> = [
+  [/\bmidi\b|lunch/, { fromTime: "11:00", toTime: "15:00" }, " midi"],
+  [/\bsoir\b|evening/, { fromTime: "18:00" }, " soir"],
+];
 
 const PERIODS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
   [/\bhier\b|yesterday/, "yesterday", "Hier"],
@@ -39,7 +49,8 @@ function periodOf({ store, restaurantId, words, now }: Asked) {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const [, preset, name] = PERIODS.find(([pattern]) => pattern.test(words)) ?? [null, "today" as const, "Aujourd'hui"];
   const [from, to] = getPresetRange(preset, now, timeZone, dayStartMinutes);
-  return { from, to, name };
+  const [, hours, service] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [null, {}, ""];
+  return { asked: { from, to, ...hours }, name: `${name}${service}` };
 }
 
 const money = (amount: number, currency: string) => amount.toLocaleString("fr-FR", { style: "currency", currency });
@@ -47,16 +58,16 @@ const only = (answer: string): Answer => ({ answer, proposedActions: [] });
 
 function sales(asked: Asked): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
-  const { from, to, name } = periodOf(asked);
-  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison({ from, to });
+  const { asked: period, name } = periodOf(asked);
+  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(period);
   const change = variation.revenue === null ? "" : ` C'est ${variation.revenue >= 0 ? "+" : ""}${variation.revenue} % par rapport à la période précédente.`;
   return only(`${name} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
 }
 
 function products(asked: Asked): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
-  const { from, to, name } = periodOf(asked);
-  const sold = new SalesStatistics(asked.store, asked.restaurantId).topProducts({ from, to }, 1000);
+  const { asked: period, name } = periodOf(asked);
+  const sold = new SalesStatistics(asked.store, asked.restaurantId).topProducts(period, 1000);
   if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
   const isLeast = /moins/.test(asked.words);
   const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);
@@ -72,15 +83,32 @@ function stock({ store, restaurantId }: Asked): Answer {
 }
 
 function payments(asked: Asked): Answer {
-  const { from, to, name } = periodOf(asked);
-  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods({ from, to }));
+  const { asked: period, name } = periodOf(asked);
+  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period));
   const total = methods.reduce((sum, [, method]) => sum + method.total, 0);
   if (total === 0) return only(`${name}, aucun paiement.`);
   const words: Record<string, string> = { CASH: "espèces", CARD: "carte", COUNTER: "terminal", MEAL_VOUCHER: "titres-restaurant", CREDIT_NOTE: "avoirs" };
   return only(`${name} : ${methods.sort(([, a], [, b]) => b.total - a.total).map(([code, method]) => `${words[code] ?? code} ${Math.round((method.total / total) * 100)} %`).join(", ")}.`);
 }
 
-function guests({ store, restaurantId, now }: Asked): Answer {
+function bestGuests(asked: Asked): Answer {
+  const { store, restaurantId } = asked;
+  const { currency } = businessSettings(store, restaurantId);
+  const { asked: period, name } = periodOf(asked);
+  const { start, end } = new RestaurantClock(store, restaurantId).spanOf(period);
+  const spent = new Map<string, number>();
+  const { orders, customers } = kinds(store);
+  for (const { customerId, isFinalized, total, refundedAmount = 0 } of orders.list(restaurantId, { from: new Date(start).toISOString(), to: new Date(end).toISOString() })) {
+    if (customerId && isFinalized) spent.set(customerId, (spent.get(customerId) ?? 0) + total - refundedAmount);
+  }
+  const best = [...spent].sort(([, one], [, other]) => other - one).slice(0, 5);
+  if (best.length === 0) return only(`${name}, aucun client identifié n'a commandé.`);
+  return only(`${name}, les meilleurs clients :\n${best.map(([id, amount], index) => `${index + 1}. ${customers.find(restaurantId, id)?.name ?? "Client supprimé"} : ${money(amount, currency)}`).join("\n")}`);
+}
+
+function guests(asked: Asked): Answer {
+  const { store, restaurantId, now } = asked;
+  if (/meilleur|best/.test(asked.words) && asked.seesCustomers) return bestGuests(asked);
   const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
   const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
   return only(`Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`);
@@ -120,8 +148,8 @@ const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undef
 ];
 
 /** Answers from the restaurant's own figures, without anybody else. */
-export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date): Answer {
-  const asked = { store, restaurantId, question, words: foldText(question), now };
+export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date, seesCustomers: boolean): Answer {
+  const asked = { store, restaurantId, question, words: foldText(question), now, seesCustomers };
   for (const [pattern, answer] of SUBJECTS) {
     const found = pattern.test(asked.words) ? answer(asked) : undefined;
     if (found) return found;

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isManagerRole } from "@/core/permissions/catalogue";
 import { answerFromFigures } from "../assistant/figures";
+import { menuInWords, withTargets } from "../assistant/menu";
 import { askLanguageModel, languageModel, type Said } from "../assistant/languageModel";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
@@ -19,37 +20,46 @@ interface Conversation {
 const REMEMBERED = 20;
 const QUESTIONS_AN_HOUR = 60;
 const HOUR_MS = 3_600_000;
+/** A conversation ends with its panel. */
+const KEPT_MS = 24 * HOUR_MS;
 
 const ACTIONS =
-  "CREATE_PROMO_CODE{code,discountType,discountValue,validTo}, CREATE_OFFER{name,discountType,discountValue}, ADJUST_STOCK{productId,movementType:IN|OUT|WASTE|ADJUSTMENT,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
+  "CREATE_PROMO_CODE{code,discountType,discountValue,validTo}, CREATE_OFFER{name,discountType,discountValue}, ADJUST_STOCK{productId,movementType:IN|OUT|WASTE|ADJUSTMENT,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, PAUSE_PROMO_CODE{promoCodeId}, EXTEND_PROMO_CODE{promoCodeId,validTo}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
 
 /** The owner's assistant: a language model where one is set up, the restaurant's own figures otherwise. */
-export const assistantRoutes: RouteFamily = (api, { store }) => {
+export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
+  /** When each member asked something. */
+  const questions = new Map<string, number[]>();
   const conversations = store.kind<Conversation>("assistant-conversation", { state: ({ memberId }) => memberId });
 
   api.waiting("POST", "/api/admin/assistant/chat", { permission: "access_stats", body: z.object({ message: text(4000).min(1), conversationId: z.string().max(100).optional(), pageContext: text(200).optional() }) }, async (call) => {
     const { restaurantId, session, body, now } = call;
     if (!isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
     if (!store.setting(restaurantId, AI_ASSISTANT_SETTING, true)) throw new ApiError(403, "ASSISTANT_OFF", "L'assistant IA est désactivé dans les réglages.");
-    const own = conversations.list(restaurantId, { state: session.account.id, from: new Date(now.getTime() - HOUR_MS).toISOString() });
-    if (own.reduce((sum, { said }) => sum + said.length / 2, 0) >= QUESTIONS_AN_HOUR) throw new ApiError(429, "TOO_MANY_QUESTIONS", "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.");
+    const member = `${restaurantId} ${session.account.id}`;
+    const lately = (questions.get(member) ?? []).filter((at) => at > now.getTime() - HOUR_MS);
+    if (lately.length >= QUESTIONS_AN_HOUR) throw new ApiError(429, "TOO_MANY_QUESTIONS", "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.");
+    questions.set(member, [...lately, now.getTime()]);
     const known = body.conversationId ? conversations.find(restaurantId, body.conversationId) : undefined;
     const conversation = known?.memberId === session.account.id ? known : { id: randomUUID(), memberId: session.account.id, said: [], createdAt: now.toISOString() };
     const question: Said = { role: "user", content: body.message };
 
-    const figures = answerFromFigures(store, restaurantId, body.message, now);
+    const figures = answerFromFigures(store, restaurantId, body.message, now, sessions.can(session, "view_customers"));
     const model = languageModel();
     const answer = model
       ? await askLanguageModel(model, [
           {
             role: "system",
-            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. Chiffres de sa caisse sur la question : ${figures.answer} Réponds en français, brièvement. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}.`,
+            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. Chiffres de sa caisse sur la question : ${figures.answer} Réponds en français, brièvement. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
           },
           ...conversation.said,
           question,
         ])
       : figures;
-    call.once(() => conversations.put(restaurantId, { ...conversation, said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(-REMEMBERED) }));
-    return { conversationId: conversation.id, ...answer };
+    call.once(() => {
+      for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) conversations.remove(restaurantId, id);
+      return conversations.put(restaurantId, { ...conversation, said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(-REMEMBERED) });
+    });
+    return { conversationId: conversation.id, answer: answer.answer, proposedActions: withTargets(store, restaurantId, answer.proposedActions) };
   });
 };

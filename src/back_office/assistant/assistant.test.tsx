@@ -41,6 +41,8 @@ it("answers from the restaurant's figures without a language model, and changes 
   await ask("Combien de ventes hier ?");
   expect(await screen.findByText(/^Hier : 0,00/)).toBeTruthy();
   await ask("Mets la soupe à 11,50 €");
+  // The card names the dish itself: a label may say anything.
+  expect(await screen.findByText(/^Soupe · Nouveau prix : 11,50/)).toBeTruthy();
   fireEvent.click(await screen.findByRole("button", { name: "Appliquer" }));
   expect(await screen.findByRole("button", { name: "Appliqué" })).toBeTruthy();
   expect(backEnd.context.store.kind<{ id: string; price: number }>("product").get("bistro", soupId).price).toBe(11.5);
@@ -57,6 +59,7 @@ it("takes back a question that got no answer", async () => {
 
 it("keeps the key of the language model to the server, and says when the model is away", async () => {
   const heard: Array<{ key: string | undefined; model: string }> = [];
+  let instructions = "";
   let answer = { status: 200, body: JSON.stringify({ choices: [{ message: { content: '{"answer":"Bonne idée","proposedActions":[{"type":"DROP_TABLES","label":"Tout effacer","payload":{}}]}' } }] }) };
   const model: Server = createServer((request, response) => {
     let text = "";
@@ -65,6 +68,7 @@ it("keeps the key of the language model to the server, and says when the model i
       // The page's own fetch stands in for that of the back end here, and asks before it posts.
       const open = { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization, content-type" };
       if (request.method === "OPTIONS") return void response.writeHead(204, open).end();
+      instructions = JSON.parse(text).messages[0].content;
       heard.push({ key: request.headers.authorization, model: JSON.parse(text).model });
       response.writeHead(answer.status, { ...open, "content-type": "application/json" }).end(answer.body);
     });
@@ -78,6 +82,8 @@ it("keeps the key of the language model to the server, and says when the model i
   expect(await screen.findByText("Bonne idée")).toBeTruthy();
   expect(heard).toEqual([{ key: "Bearer tres-secret", model: "maison" }]);
   expect(document.body.textContent).not.toContain("secret");
+  // It cannot propose a change of a dish whose id it does not know.
+  expect(instructions).toContain(`productId ${soupId}: Soupe`);
   // An action that the till does not know can be read, not applied.
   expect(screen.getByRole("button", { name: "Appliquer" })).toHaveProperty("disabled", true);
   answer = { status: 500, body: "{}" };
@@ -113,4 +119,12 @@ it("moves a stock once, and only in ways that the stock knows", async () => {
   expect([describeAction(action("WASTE", 2)), describeAction(action("STEAL", 2)), describeAction(action("OUT", -2))]).toEqual(["Mouvement de stock : Casse -2", undefined, undefined]);
   for (let press = 0; press < 2; press++) await executeProposedAction(action("WASTE", 2), "one-press");
   expect((await getClient().get("/api/admin/stock/products")).data.data.find(({ id }: { id: string }) => id === soupId)).toMatchObject({ quantity: 3 });
+});
+
+it("lets nobody ask without end", async () => {
+  const ask = () => getClient().post("/api/admin/assistant/chat", { message: "Mes ventes ?" }).then(({ status }) => status, (error: { response?: { status: number } }) => error.response?.status);
+  let answered = 0;
+  while (answered < 100 && (await ask()) === 200) answered += 1;
+  expect(answered).toBeGreaterThan(40);
+  expect(answered).toBeLessThanOrEqual(60);
 });

@@ -11,6 +11,8 @@ export interface ProposedAction {
   type: string;
   label: string;
   payload: Record<string, unknown>;
+  /** The name of what it changes, from the restaurant's own records; null when that does not exist. */
+  target?: string | null;
 }
 
 const MAX_PROPOSED_PRICE_CHANGE_PERCENT = 20;
@@ -79,7 +81,10 @@ const KINDS: Readonly<Record<string, Kind>> = {
 const readAction = ({ type, payload }: ProposedAction) => (Object.hasOwn(KINDS, type) ? KINDS[type]?.read(payload) : undefined);
 
 /** What an action will write; nothing for one that this till does not understand, which cannot be applied. */
-export const describeAction = (action: ProposedAction): string | undefined => readAction(action)?.says;
+export function describeAction(action: ProposedAction): string | undefined {
+  const says = action.target === null ? undefined : readAction(action)?.says;
+  return says && action.target ? `${action.target} · ${says}` : says;
+}
 
 /** Refuses a price far from the present one: what was proposed may be old. */
 export async function checkProposedPriceChange(productId: string, newPrice: number): Promise<void> {

@@ -25,6 +25,7 @@ export const assistantTexts = {
   "Nouveau groupe d'options {{p0}}": "New option group {{p0}}",
   "Nouveau prix : {{p0}}": "New price: {{p0}}",
   "Nouveau produit {{p0}} à {{p1}}": "New product {{p0}} at {{p1}}",
+  "Introuvable dans cet établissement": "Not found in this restaurant",
   "Nouvelle catégorie {{p0}}": "New category {{p0}}",
   "Nouvelle offre {{p0}} : {{p1}}": "New offer {{p0}}: {{p1}}",
   "Nouvelle option {{p0}} à {{p1}}": "New option {{p0}} at {{p1}}",
