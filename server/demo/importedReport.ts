@@ -5,15 +5,15 @@ import type { ImportedReport } from "../stats/imported";
 const DAYS = 60;
 
 const SOLD: ReadonlyArray<readonly [name: string, category: string, unitPrice: number, share: number]> = [
-  ["Burger du marché", "Plats", 15.5, 0.2],
-  ["Entrecôte", "Plats", 24, 0.17],
+  ["Burger du Comptoir", "Plats", 15.5, 0.2],
+  ["Entrecôte grillée 300 g", "Plats", 24, 0.17],
   ["Salade César", "Plats", 14, 0.13],
   ["Plat du jour", "Plats", 15, 0.16],
   ["Fondant au chocolat", "Desserts", 8, 0.08],
-  ["Crème brûlée", "Desserts", 7.5, 0.06],
+  ["Crème brûlée à la vanille", "Desserts", 7.5, 0.06],
   ["Verre de vin", "Boissons", 5.5, 0.1],
-  ["Café", "Boissons", 2, 0.05],
-  ["Eau minérale", "Boissons", 4, 0.05],
+  ["Expresso", "Boissons", 2, 0.05],
+  ["Eau minérale 50 cl", "Boissons", 4, 0.05],
 ];
 const STAFF: ReadonlyArray<readonly [name: string, share: number]> = [["Léa", 0.45], ["Hugo", 0.33], ["Karim", 0.22]];
 

@@ -13,7 +13,7 @@ import { confirmPayment, startPayment } from "../orders/money/payments";
 import { refundOrder } from "../orders/money/refund";
 import { type NewOrderRequest, newOrder } from "../orders/requests";
 import { businessSettings } from "../settings/business";
-import type { ImportedReport } from "../stats/imported";
+import type { ImportedReport, ReviewRecord } from "../stats/imported";
 import { importedReport } from "./importedReport";
 import { CUSTOMERS } from "./comptoir";
 import { COMPTOIR } from "./signIn";
@@ -44,11 +44,30 @@ const COURSES = {
 } as const;
 type Moment = keyof typeof COURSES;
 
+/** How guests order who do not queue at the till. */
+const CHANNELS = {
+  KIOSK: { kioskId: "borne-entree", kioskName: "Borne entrée" },
+  CLICK_COLLECT: {},
+  POS: {},
+} as const;
+
+const COMPLIMENTS = ["Délicieux", "Bien servi", "Rapide", "Belle présentation"];
+const COMPLAINTS = ["Trop salé", "Tiède", "Attente trop longue"];
+
 const VOUCHER_CAP = SALES_RULES_DEFAULTS.mealVoucherDailyCap;
+
+interface Choice {
+  productId: string;
+  quantity: number;
+  selectedOptions: Array<{ id: string }>;
+  lineDiscount?: { type: "free"; value: number };
+}
 
 class DemoSales {
   private readonly catalogue: Catalogue;
   private readonly byCategory = new Map<string, ProductRecord[]>();
+  /** Apart from the rest, so that what is added here changes no sale of the others. */
+  private readonly asides = chance(11);
 
   constructor(
     private readonly context: Context,
@@ -65,7 +84,7 @@ class DemoSales {
     return new Desk({ store, kinds: this.kinds, restaurantId: COMPTOIR.id, now, actor: { id, name, role, can: () => true }, deviceId: TILL, emit: () => undefined, catalogue: this.catalogue });
   }
 
-  private choice(categoryId: string) {
+  private choice(categoryId: string): Choice {
     const product = pick(this.random, this.byCategory.get(categoryId) ?? []);
     const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => {
       const count = Math.max(group.minSelect, group.type === "INGREDIENT" ? 0 : Math.floor(this.random() * 1.3));
@@ -81,6 +100,14 @@ class DemoSales {
     return phone && account && account.points >= 200 ? { loyaltyRedeem: { phone, points: 100 } } : {};
   }
 
+  /** What a guest said at the kiosk after the meal. */
+  private review(order: OrderRecord, now: Date): void {
+    const [line] = order.items;
+    if (!line || this.asides() < 0.4) return;
+    const isGood = this.asides() < 0.86;
+    this.context.store.kind<ReviewRecord>("review").create(COMPTOIR.id, { dish: line.productName, isGood, tags: [pick(this.asides, isGood ? COMPLIMENTS : COMPLAINTS)], createdAt: new Date(now.getTime() + 40 * 60_000).toISOString() });
+  }
+
   order(now: Date, moment: Moment, more: Partial<NewOrderRequest> = {}): OrderRecord {
     const { random } = this;
     const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
@@ -88,6 +115,10 @@ class DemoSales {
     const isTakeaway = moment === "lunch" && random() < 0.2;
     // Some come every other day, others came once.
     const [customerId] = random() < 0.25 ? (CUSTOMERS[Math.floor(random() ** 2 * CUSTOMERS.length)] ?? []) : [];
+    const draw = this.asides();
+    const source = isTakeaway && draw < 0.5 ? "CLICK_COLLECT" : moment === "lunch" && draw < 0.3 ? "KIOSK" : "POS";
+    // A coffee on the house, for whoever waited.
+    if (source === "POS" && moment === "evening" && draw < 0.06) items.push({ productId: "expresso", quantity: 1, selectedOptions: [], lineDiscount: { type: "free", value: 0 } });
     const request = newOrder.parse({
       restaurantId: COMPTOIR.id,
       items: items.length > 0 ? items : [this.choice("chauds")],
@@ -99,7 +130,9 @@ class DemoSales {
       ...(moment === "evening" && random() < 0.15 ? { tip: 2 + Math.floor(random() * 5) } : {}),
       ...more,
     });
-    return createOrder(this.desk(now, pick(random, ["lea", "lea", "hugo", "karim"])), request);
+    const order = createOrder(this.desk(now, pick(random, ["lea", "lea", "hugo", "karim"])), request, source, CHANNELS[source]);
+    if (source === "KIOSK") this.review(order, now);
+    return order;
   }
 
   pay(order: OrderRecord, now: Date): void {
@@ -148,7 +181,10 @@ export function makePastSales(context: Context, kinds: Kinds): void {
     for (const { at, moment } of salesOfDay(random, day, timeZone)) {
       const order = sales.order(at, moment);
       const paidAt = new Date(at.getTime() + (moment === "evening" ? 70 : 35) * 60_000);
-      moveOrder(sales.desk(at, order.userId), order.id, "COMPLETED");
+      const minutesIn = (minutes: number) => new Date(at.getTime() + minutes * 60_000);
+      moveOrder(sales.desk(minutesIn(2), order.userId), order.id, "PREPARING");
+      moveOrder(sales.desk(minutesIn(moment === "afternoon" ? 7 : 10 + order.items.length), order.userId), order.id, "READY");
+      moveOrder(sales.desk(minutesIn(30), order.userId), order.id, "COMPLETED");
       sales.pay(order, paidAt);
       if (random() < 0.012) refundOrder(sales.desk(new Date(paidAt.getTime() + 300_000), "karim"), order.id, { reason: "Plat renvoyé en cuisine" });
     }

@@ -112,3 +112,12 @@ it("puts a period together from whole days and the hours around them", async () 
     expect(Math.abs((await sold(query)) - (await taken(query)))).toBeLessThan(60);
   }
 });
+
+it("fills the figures of a data file that has sold before they were kept", async () => {
+  const period = `from=${shiftDateKey(today, 30)}&to=${today}`;
+  const read = async () => [await stats(`top-products?${period}`), await stats(`revenue-by-hour?${period}`), await stats(`operational?${period}`)];
+  const before = await read();
+  server.context.store.db.exec("DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person");
+  await server.restart();
+  expect(await read()).toEqual(before);
+});

@@ -36,7 +36,8 @@ export function KiosksPage() {
         <ModuleTabs aria-label={tr("Borne")} tabs={kioskTabs()} active={active} onChange={setActive} className="mt-1" />
       </header>
       <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-        <div className="mx-auto flex max-w-7xl flex-col gap-6 p-4 md:p-6">
+        {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
+        <div className="mx-auto flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">
           {active === "kiosks" && <KioskFleetTab fleet={fleet} search={search} onSearch={setSearch} pairing={pairing} onPairing={setPairing} />}
           {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
           {active === "visuals" && (

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { figuresTable, tableFrame } from "@/ui/tables/tableStyles";
 import { fixedAmount, shareText } from "./amounts";
 import { RevenueHeatmap } from "./charts/RevenueHeatmap";
 import type { HourlyHeatmap, HourlyRevenueRow } from "./data/statsService";
@@ -18,7 +18,7 @@ export const HoursStats = ({ hourlyData, totalRevenue, peakHour, heatmap, isHeat
     <RevenueHeatmap data={heatmap} loading={isHeatmapLoading} />
     <section className={tableFrame}>
       <h2 className={cn(ds.text.sectionTitle, "px-4 pt-4 pb-2")}>{tr("Détail par heure")}</h2>
-      <table className={cn(table, "tabular-nums")}>
+      <table className={figuresTable}>
         <thead>
           <tr>
             <th>{tr("Heure")}</th>

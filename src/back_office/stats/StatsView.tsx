@@ -1,5 +1,5 @@
 import { ChartColumn, Clock, CreditCard, FileText, Gift, History, Landmark, Package, Users, Zap } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -12,6 +12,7 @@ import { CustomerStats } from "./customers/CustomerStats";
 import { fetchLegacyReports } from "./data/statsService";
 import { useAsyncData } from "./data/useAsyncData";
 import { useStatsData } from "./data/useStatsData";
+import { dayShortYear } from "./history/dates";
 import { LegacyHistory } from "./history/LegacyHistory";
 import { HoursStats } from "./HoursStats";
 import { OffersStats } from "./offers/OffersStats";
@@ -20,6 +21,7 @@ import { StatsOverview } from "./overview/StatsOverview";
 import { PaymentsStats } from "./PaymentsStats";
 import { PeriodBar } from "./PeriodBar";
 import { ProductsStats } from "./products/ProductsStats";
+import "./print.css";
 
 const statsTabs = () =>
   [
@@ -68,6 +70,12 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   const { data: imported } = useAsyncData(fetchLegacyReports);
   useAutoRefresh(period, stats.reload);
 
+  const scroller = useRef<HTMLDivElement>(null);
+  const open = (tab: TabId) => {
+    setChosen(tab);
+    if (scroller.current) scroller.current.scrollTop = 0;
+  };
+
   const legacyReports = imported ?? [];
   const tabs = statsTabs().filter(({ id }) => id !== "history" || legacyReports.length > 0);
   const active = chosen === "history" && legacyReports.length === 0 ? "overview" : chosen;
@@ -91,7 +99,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
             isComparisonLoading={isLoading && !stats.periodComparison}
             isSingleDay={from === to}
             range={{ from, to, ...times }}
-            onOpenOffers={() => setChosen("offers")}
+            onOpenOffers={() => open("offers")}
           />
         );
       case "products":
@@ -116,17 +124,21 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   };
   const hasPeriod = active !== "reports" && active !== "history";
   return (
-    <div className="flex h-full flex-col bg-background text-main">
+    <div className="stats-print flex h-full flex-col bg-background text-main">
       <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6 print:hidden">
         <div className="flex items-center justify-between gap-3">
           <h1 className={ds.text.pageTitle}>{tr("Statistiques")}</h1>
           <ModuleSettingsLink section="statistiques" />
         </div>
-        <ModuleTabs aria-label={tr("Statistiques")} tabs={tabs} active={active} onChange={setChosen} className="mt-1" />
+        <ModuleTabs aria-label={tr("Statistiques")} tabs={tabs} active={active} onChange={open} className="mt-1" />
       </header>
-      {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
-      <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-        <div className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+      <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
+        {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
+        <div key={active} className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+          <p aria-hidden className="hidden font-display text-lg font-bold print:block">
+            {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
+            {hasPeriod && ` · ${[...new Set([from, to])].map(dayShortYear).join(" → ")}`}
+          </p>
           {hasPeriod && stats.isIncomplete && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {body()}
         </div>

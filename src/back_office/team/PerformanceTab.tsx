@@ -3,7 +3,7 @@ import { formatMoney, tr } from "@/i18n";
 import { PeriodPicker, usePeriodRange } from "@/ui/date";
 import { cn, ds, ErrorRetry, Panel } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { table } from "@/ui/tables/tableStyles";
+import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import { fetchOperationalStats } from "../stats/data/statsService";
 
 /** What everybody sold in a period. */
@@ -22,7 +22,7 @@ export function PerformanceTab() {
         <Panel as="section" padding="none" className="min-w-0">
           <h2 className={cn(ds.text.sectionTitle, "px-4 py-3")}>{tr("CA par employé")}</h2>
           <div className="overflow-x-auto">
-            <table className={cn(table, "tabular-nums")}>
+            <table className={figuresTable}>
               <thead>
                 <tr>
                   {[tr("Employé"), tr("Commandes"), tr("CA"), tr("Panier moy."), tr("Préparation moy."), tr("Remb./Avoirs")].map((title) => (
@@ -40,7 +40,7 @@ export function PerformanceTab() {
                 )}
                 {value.byEmployee.map(({ id, label, orders, revenue, avgTicket, avgPreparationMinutes, refundCount = 0 }) => (
                   <tr key={id ?? label}>
-                    <td className="font-semibold">{label}</td>
+                    <td className={nameCell}>{label}</td>
                     <td>{orders}</td>
                     <td>{formatMoney(revenue)}</td>
                     <td>{formatMoney(avgTicket)}</td>

@@ -141,8 +141,9 @@ export async function fetchEmployees(): Promise<Employee[]> {
   return data.data;
 }
 
-export async function createEmployee(body: NewEmployee): Promise<Employee> {
-  const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body);
+/** `key` is made once for an entry: after a lost answer the same entry makes no second account, and is not refused for the first. */
+export async function createEmployee(body: NewEmployee, key: string): Promise<Employee> {
+  const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body, { headers: { "idempotency-key": key } });
   return data.data;
 }
 

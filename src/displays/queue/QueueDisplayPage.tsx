@@ -5,24 +5,32 @@ import { appIconUrl } from "@/core/product/product";
 import { formatTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { type QueueColumn, queueCardClass, queueNumber, type QueueOrder, queueSourceLabel, splitQueueColumns } from "./queueOrders";
-import { playReadyChime } from "./readyChime";
+import { isChimeSilenced, playReadyChime } from "./readyChime";
 import { useQueueOrders } from "./useQueueOrders";
 import "./queue.css";
 
 const CLOCK_MS = 1000;
 
-/** Few orders are shown large; a rush must fit without a finger to scroll it. */
-const gridOf = (count: number) => (count <= 2 ? "grid-cols-1" : count <= 8 ? "grid-cols-2" : count <= 18 ? "grid-cols-3" : "grid-cols-4");
+/** Few orders are shown large; a rush must fit without a finger to scroll it: nobody finds a number that is cut off. */
+export function gridOf(count: number): { columns: number; rows: number } {
+  const columns = count <= 2 ? 1 : count <= 6 ? 2 : count <= 12 ? 3 : count <= 20 ? 4 : Math.ceil(Math.sqrt(count));
+  return { columns, rows: Math.ceil(count / columns) };
+}
+
+function gridStyle(count: number): CSSProperties {
+  const { columns, rows } = gridOf(count);
+  return { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`, gridTemplateRows: `repeat(${rows}, minmax(0, 36vh))` };
+}
 
 function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueColumn; now: number }) {
   const number = queueNumber(order);
   const style = { "--digits": Math.max(number.length, 3) } as CSSProperties;
   return (
-    <li className={cn("queue-card rounded-lg border-2 px-[1vw] py-[1.2vh] text-center", queueCardClass(order, column, now))}>
+    <li className={cn("queue-card flex flex-col justify-center overflow-hidden rounded-lg border-2 px-[0.6vw] text-center", queueCardClass(order, column, now))}>
       <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : orderStatusTextClass(column === "ready" ? "READY" : "PREPARING"))}>
         {number}
       </p>
-      <p className="mt-[0.6vh] truncate text-[max(1rem,2.4vh)] font-semibold text-muted">{queueSourceLabel(order)}</p>
+      <p className="queue-source truncate font-semibold text-muted">{queueSourceLabel(order)}</p>
     </li>
   );
 }
@@ -48,7 +56,7 @@ const Column = ({ title, status, cards, empty, hint, now }: ColumnProps) => (
         <p className="mt-[1vh] text-[max(1rem,2.4vh)] text-muted">{hint}</p>
       </div>
     ) : (
-      <ul className={cn("grid content-start gap-[1.2vw] overflow-hidden p-1", gridOf(cards.length))}>
+      <ul style={gridStyle(cards.length)} className="grid min-h-0 flex-1 content-start gap-[1.2vh] p-1">
         {cards.map(([order, column]) => (
           <QueueCard key={order.id} order={order} column={column} now={now} />
         ))}
@@ -62,6 +70,7 @@ export function QueueDisplayPage() {
   const [now, setNow] = useState(() => Date.now());
   const [isSilenced, setSilenced] = useState(false);
   const orders = useQueueOrders(() => void playReadyChime().then((isHeard) => setSilenced(!isHeard)));
+  useEffect(() => void isChimeSilenced().then(setSilenced), []);
   useEffect(() => {
     const ticking = setInterval(() => setNow(Date.now()), CLOCK_MS);
     return () => clearInterval(ticking);

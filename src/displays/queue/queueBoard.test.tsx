@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
-import { QueueDisplayPage } from "./QueueDisplayPage";
+import { gridOf, QueueDisplayPage } from "./QueueDisplayPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -37,3 +37,11 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   await vi.waitFor(() => expect(column("Pret !")).toBe(1));
   expect(authStore.getState().token).toBeTruthy();
 }, 30_000);
+
+it("has a place for every number, however many there are", () => {
+  for (const count of [1, 2, 7, 13, 18, 19, 40, 90]) {
+    const { columns, rows } = gridOf(count);
+    expect(columns * rows).toBeGreaterThanOrEqual(count);
+    expect(rows).toBeLessThanOrEqual(Math.max(5, columns));
+  }
+});

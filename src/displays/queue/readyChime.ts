@@ -7,12 +7,30 @@ const NOTES = [
 ];
 const CLOSE_AFTER_MS = 1200;
 
-/** Says whether it can be heard: a browser keeps a page silent that nobody has touched yet. */
+/** A browser keeps a page silent that nobody has touched yet. */
+async function mayBeHeard(context: AudioContext): Promise<boolean> {
+  if (context.state === "suspended") await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
+  return context.state === "running";
+}
+
+/** Whether the next chime will be heard: asked while somebody still stands at the board. */
+export async function isChimeSilenced(): Promise<boolean> {
+  try {
+    const context = new AudioContext();
+    const isHeard = await mayBeHeard(context);
+    await context.close();
+    return !isHeard;
+  } catch {
+    return false;
+  }
+}
+
+/** Says whether it can be heard. */
 export async function playReadyChime(): Promise<boolean> {
   try {
     const context = new AudioContext();
     setTimeout(() => void context.close().catch(() => undefined), CLOSE_AFTER_MS);
-    if (context.state === "suspended") await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
+    const isHeard = await mayBeHeard(context);
     const start = context.currentTime;
     for (const { hertz, from, to } of NOTES) {
       const tone = context.createOscillator();
@@ -24,7 +42,7 @@ export async function playReadyChime(): Promise<boolean> {
       tone.start(start + from);
       tone.stop(start + to);
     }
-    return context.state === "running";
+    return isHeard;
   } catch (error) {
     reportError("QueueDisplayPage:playReadySound", error);
     return true;

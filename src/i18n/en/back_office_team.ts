@@ -60,6 +60,7 @@ export const teamTexts = {
   "Le code PIN fait 4 chiffres.": "The PIN has 4 digits.",
   "Les droits sont ceux de son rôle ; un droit changé ici ne vaut que pour cette personne.": "The rights are those of the role; a right changed here is for this person only.",
   "Les employés eux-mêmes se gèrent dans le module Équipes.": "The members of staff themselves are managed in the Team module.",
+  "Les {{p0}} dernières actions de la période": "The latest {{p0}} actions of the period",
   "Membre introuvable.": "Member not found.",
   "Min. 8 caractères": "At least 8 characters",
   "Modifications": "Changes",

@@ -220,6 +220,7 @@ export const registerTexts = {
   "Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé.": "The total changed during the split payment: start it again. Nothing was charged.",
   "Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
     "Order #{{p0}} is kept awaiting payment. Charge the card again or change the payment method.",
+  "Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.": "You may no longer take payments. The order stays awaiting payment.",
   "Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
     "The order is kept awaiting payment. Charge the card again or change the payment method.",
   "Commande #{{p0}} modifiée": "Order #{{p0}} changed",

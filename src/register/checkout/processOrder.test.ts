@@ -251,3 +251,19 @@ it("hands an order over to be paid later, for a customer who is known", async ()
   expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true, deferReason: "repassera", paymentStatus: "PENDING" }]);
   expect(toasts().at(-1)).toMatch(/^Commande \S+ remise : .* a regler par Ana/);
 });
+
+it("tells a cashier whose right was taken away meanwhile, instead of asking for another card", async () => {
+  const { token, user } = authStore.getState();
+  if (!token || !user) throw new Error("Nobody is signed in");
+  const lea = COMPTOIR.members.find(({ id }) => id === "lea");
+  const session = await loginWithPassword("", lea?.email ?? "", demoPassword());
+  authStore.getState().setAuth(session.token, session.user, "");
+  const { sessions } = backEnd.context;
+  sessions.accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: ["process_payment"] } });
+  ring();
+  await processOrder("CASH");
+  expect(toasts()).toEqual(["Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement."]);
+  expect(allOrders().map(({ paymentStatus }) => paymentStatus === "SUCCEEDED")).toEqual([false]);
+  sessions.accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: [] } });
+  authStore.getState().setAuth(token, user, "");
+});

@@ -11,6 +11,7 @@ import { fullEditOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { resumeSetAside } from "@/payments/collect/collect";
@@ -88,7 +89,10 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
     recordOfflineSale(sale, request);
     return;
   }
-  toast(message, "error", { about: order.id, link: "/history" });
+  // The right was taken away while this member was at work: another card would not help.
+  const isForbidden = readFailure(error).status === 403;
+  if (isForbidden) void permissionsStore.getState().load();
+  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : message, "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
 }
 

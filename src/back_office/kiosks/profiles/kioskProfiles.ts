@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { writeOnce } from "@/core/http/writeOnce";
 import { tr } from "@/i18n";
 
 /** What a group of kiosks offers during a part of the day. Outside it they show the whole menu. */
@@ -46,7 +47,7 @@ type Answer = { profile: KioskProfile };
 
 export const fetchKioskProfiles = async (): Promise<KioskProfile[]> => (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
 
-export const createKioskProfile = async (input: KioskProfileInput): Promise<KioskProfile> => (await getClient().post<Answer>(PATH, { ...input })).data.profile;
+export const createKioskProfile = async (input: KioskProfileInput): Promise<KioskProfile> => ((await writeOnce("post", PATH, { ...input })) as Answer).profile;
 
 export const updateKioskProfile = async (id: string, input: KioskProfileInput): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
 

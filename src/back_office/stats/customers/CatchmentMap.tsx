@@ -12,11 +12,14 @@ interface CatchmentMapProps {
   onSelect: (code: string) => void;
 }
 
+/** The restaurant's own mark lies over the customers who live beside it: their number stands below. */
+const MARKER = 13;
+
 export function CatchmentMap({ origin, zones, reach, selected, onSelect }: CatchmentMapProps) {
   const { width, height, x, y, radius } = CATCHMENT_MAP;
   const { rings, discs } = placeZones(origin, zones);
   return (
-    <div className="relative min-w-0">
+    <div className="relative flex min-w-0 flex-col max-sm:flex-col-reverse">
       <svg viewBox={`0 0 ${width} ${height}`} role="group" aria-label={tr("Carte de la zone de chalandise")} className="w-full rounded-md bg-surface-2">
         {rings.map((km, index) => {
           const ring = (radius * (index + 1)) / 3;
@@ -41,7 +44,7 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
             className="focus-halo cursor-pointer"
           >
             <circle cx={disc.x} cy={disc.y} r={disc.radius} strokeWidth={disc.code === selected ? 3 : 1} className={cn("fill-action stroke-surface", disc.code !== selected && "[fill-opacity:0.4]")} />
-            <text x={disc.x} y={disc.y} textAnchor="middle" dominantBaseline="central" className={cn("pointer-events-none text-[13px] font-bold", disc.code === selected ? "fill-action-foreground" : "fill-main")}>
+            <text x={disc.x} y={disc.y + (Math.hypot(disc.x - x, disc.y - y) < MARKER ? Math.max(disc.radius - 7, MARKER + 6) : 0)} textAnchor="middle" dominantBaseline="central" className={cn("pointer-events-none text-[13px] font-bold", disc.code === selected ? "fill-action-foreground" : "fill-main")}>
               {disc.code.slice(-2)}
             </text>
           </g>
@@ -50,7 +53,7 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
         <circle cx={x} cy={y} r="6" className="fill-main" />
       </svg>
       {reach && (
-        <div className="absolute start-3 top-3 rounded-md border border-border bg-surface/95 px-3 py-2 text-xs text-muted">
+        <div className="rounded-md border border-border bg-surface/95 px-3 py-2 text-xs text-muted max-sm:mb-2 sm:absolute sm:start-3 sm:top-3">
           <p>
             {tr("À moins de")} {formatKm(reach.nearKm)} km
           </p>

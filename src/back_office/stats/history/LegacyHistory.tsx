@@ -2,7 +2,7 @@ import { History } from "lucide-react";
 import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, Panel, StatCard } from "@/ui/kit";
-import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { figuresTable, nameCell, tableFrame } from "@/ui/tables/tableStyles";
 import { StatsBarChart } from "../charts/StatsBarChart";
 import type { LegacyReport } from "../data/legacyReport";
 import { groupLegacyProducts, legacyAverageTicket } from "./comparison";
@@ -50,13 +50,13 @@ export function LegacyHistory({ reports }: { reports: readonly LegacyReport[] })
       {report.staff.length > 0 && (
         <section className={tableFrame}>
           <h2 className={cn(ds.text.sectionTitle, "px-4 pt-4 pb-2")}>{tr("CA par employé")}</h2>
-          <table className={cn(table, "tabular-nums")}>
+          <table className={figuresTable}>
             <tbody>
               {[...report.staff]
                 .sort((a, b) => b.revenue - a.revenue)
                 .map(({ name, revenue }) => (
                   <tr key={name}>
-                    <td className="font-semibold">{name}</td>
+                    <td className={nameCell}>{name}</td>
                     <td>{money(revenue)}</td>
                     <td>{shareOf(revenue, staffTotal)}</td>
                   </tr>

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import { cn, ds, Panel } from "@/ui/kit";
-import { table } from "@/ui/tables/tableStyles";
+import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import type { NameComparisonRow, WeekdayAverageRow } from "./comparison";
 import { wholeNumber } from "./dates";
 
@@ -49,7 +49,7 @@ export const MonthComparisonTable = ({ rows, money }: { rows: readonly MonthRow[
       <p className="text-sm text-muted">{tr("Les mois n’ont pas tous le même nombre de journées : comparez plutôt le CA moyen par journée.")}</p>
     </div>
     <div className="overflow-x-auto">
-      <table className={cn(table, "min-w-[560px] tabular-nums")}>
+      <table className={cn(figuresTable, "min-w-[560px]")}>
         <thead>
           <tr>
             <th>{tr("Période")}</th>
@@ -108,7 +108,7 @@ export function NameComparisonTable({ title, hint, rows, source, money }: NameCo
         <p className="text-sm text-muted">{hint}</p>
       </div>
       <div className="overflow-x-auto">
-        <table className={cn(table, "min-w-[480px] tabular-nums")}>
+        <table className={cn(figuresTable, "min-w-[480px]")}>
           <thead>
             <tr>
               <th>{tr("Nom")}</th>
@@ -120,7 +120,7 @@ export function NameComparisonTable({ title, hint, rows, source, money }: NameCo
           <tbody>
             {rows.map(({ name, legacyPerDay, varnoPerDay, evolution }) => (
               <tr key={name}>
-                <td className="font-semibold">{name}</td>
+                <td className={nameCell}>{name}</td>
                 <td>{amount(legacyPerDay)}</td>
                 <td>{amount(varnoPerDay)}</td>
                 <td>

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, Panel } from "@/ui/kit";
-import { table } from "@/ui/tables/tableStyles";
+import { ds, EmptyState, Panel } from "@/ui/kit";
+import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import { moneyText } from "../amounts";
 import type { OfferBalanceRow } from "../data/statsService";
 
@@ -25,7 +25,7 @@ export const OfferBalanceTable = ({ title, hint, emptyTitle, label, rows }: Offe
       <EmptyState compact title={emptyTitle} />
     ) : (
       <div className="overflow-x-auto">
-        <table className={cn(table, "tabular-nums")}>
+        <table className={figuresTable}>
           <thead>
             <tr>
               <th>{label}</th>
@@ -38,7 +38,7 @@ export const OfferBalanceTable = ({ title, hint, emptyTitle, label, rows }: Offe
           <tbody>
             {rows.map(({ key, name, uses, revenue, cost, roi }) => (
               <tr key={key}>
-                <td className="font-semibold">{name}</td>
+                <td className={nameCell}>{name}</td>
                 <td>{uses}</td>
                 <td>{moneyText(revenue)}</td>
                 <td>{moneyText(cost)}</td>

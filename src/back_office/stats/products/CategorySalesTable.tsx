@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { table } from "@/ui/tables/tableStyles";
+import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import { fixedAmount, shareText } from "../amounts";
 import type { CategoryGroupRow } from "./categorySales";
 
@@ -14,7 +14,7 @@ interface CategorySalesTableProps {
 export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySalesTableProps) {
   if (rows.length === 0) return <p className="p-4 text-sm text-muted">{tr("Aucune vente sur la période.")}</p>;
   return (
-    <table className={cn(table, "tabular-nums")}>
+    <table className={figuresTable}>
       <thead>
         <tr>
           <th>#</th>
@@ -32,7 +32,7 @@ export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySal
           return (
             <tr key={row.key} onClick={canOpen ? () => onChoose(row) : undefined} className={cn(canOpen && "cursor-pointer can-hover:bg-surface-2")}>
               <td className="text-muted">{index + 1}</td>
-              <td className="font-semibold">{row.label}</td>
+              <td className={nameCell}>{row.label}</td>
               <td>{row.products}</td>
               <td>{row.quantity}</td>
               <td>{fixedAmount(row.revenue)}</td>

@@ -4,7 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { foldText } from "@/core/lib/text";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, Panel, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { table } from "@/ui/tables/tableStyles";
+import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import { fixedAmount, shareText } from "../amounts";
 import { type CategorySalesRow, fetchCategorySales, fetchTopProducts, type TopProductRow } from "../data/statsService";
 import { TopProductsCard } from "../overview/TopProductsCard";
@@ -126,7 +126,7 @@ export function ProductsStats(props: ProductsStatsProps) {
 }
 
 const ProductTable = ({ products, totalRevenue }: { products: ReadonlyArray<TopProductRow & { rank: number }>; totalRevenue: number }) => (
-  <table className={cn(table, "tabular-nums")}>
+  <table className={figuresTable}>
     <thead>
       <tr>
         <th>#</th>
@@ -142,7 +142,7 @@ const ProductTable = ({ products, totalRevenue }: { products: ReadonlyArray<TopP
       {products.map(({ rank, productId, name, quantity, revenue, hasMargin, margin }) => (
         <tr key={`${productId} ${name}`}>
           <td className="text-muted">{rank}</td>
-          <td className="font-semibold uppercase">{name}</td>
+          <td className={cn(nameCell, "uppercase")}>{name}</td>
           <td>{quantity}</td>
           <td>{fixedAmount(revenue)}</td>
           <td>

@@ -1,5 +1,6 @@
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
+import { uuid } from "@/core/lib/ids";
 import { asText } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { createEmployee } from "@/core/permissions/teamService";
@@ -20,11 +21,15 @@ export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; o
   const [password, setPassword] = useState("");
   const [pin, setPin] = useState("");
   const [isSaving, setSaving] = useState(false);
+  const attempt = useRef<{ entry: string; key: string }>(undefined);
   const isReady = [name, email, password].every((text) => text.trim() !== "");
   const save = async () => {
     setSaving(true);
     try {
-      await createEmployee({ name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) });
+      const body = { name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) };
+      const entry = JSON.stringify(body);
+      if (attempt.current?.entry !== entry) attempt.current = { entry, key: uuid() };
+      await createEmployee(body, attempt.current.key);
       toast(tr("Employé créé"), "success");
       onSaved();
     } catch (error) {

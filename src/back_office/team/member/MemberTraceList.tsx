@@ -5,6 +5,9 @@ import { TRACE_DOTS, traceCategory, traceEntryDetail, traceEntryTitle, traceFilt
 import { cn, Panel } from "@/ui/kit";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 
+/** The server sends the latest ones: a year of them would be too much for any screen. */
+const MOST_SENT = 500;
+
 /** Everything that was written down in a member's name. */
 export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] }) {
   const [filter, setFilter] = useState<ReturnType<typeof traceFilters>[number]["id"]>("all");
@@ -35,6 +38,7 @@ export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] })
             );
           })}
         </ul>
+        {entries.length >= MOST_SENT && <p className="border-t border-border px-4 py-2 text-sm text-muted">{tr("Les {{p0}} dernières actions de la période", { p0: MOST_SENT })}</p>}
       </Panel>
       <p className="text-sm text-muted">{tr("Ventes, remises, annulations, mouvements de caisse et actions sur les tables enregistrés à son nom, y compris depuis l’app serveurs.")}</p>
     </div>
