@@ -147,12 +147,15 @@ const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undef
   [/vente|ca\b|chiffre|commande|recette|gagne|sales/, sales],
 ];
 
+/** For a question that is about none of the figures. */
+export const NO_FIGURES = only("Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.");
+
 /** Answers from the restaurant's own figures, without anybody else. */
-export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date, seesCustomers: boolean): Answer {
+export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date, seesCustomers: boolean): Answer | undefined {
   const asked = { store, restaurantId, question, words: foldText(question), now, seesCustomers };
   for (const [pattern, answer] of SUBJECTS) {
     const found = pattern.test(asked.words) ? answer(asked) : undefined;
     if (found) return found;
   }
-  return only("Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.");
+  return undefined;
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isManagerRole } from "@/core/permissions/catalogue";
-import { answerFromFigures } from "../assistant/figures";
+import { answerFromFigures, NO_FIGURES } from "../assistant/figures";
 import { menuInWords, withTargets } from "../assistant/menu";
 import { askLanguageModel, languageModel, type Said } from "../assistant/languageModel";
 import type { RouteFamily } from "../kernel/api";
@@ -50,12 +50,12 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
       ? await askLanguageModel(model, [
           {
             role: "system",
-            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. Chiffres de sa caisse sur la question : ${figures.answer} Réponds en français, brièvement. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
+            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. ${figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : ""}Réponds en français, brièvement. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
           },
           ...conversation.said,
           question,
         ])
-      : figures;
+      : (figures ?? NO_FIGURES);
     call.once(() => {
       for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) conversations.remove(restaurantId, id);
       return conversations.put(restaurantId, { ...conversation, said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(-REMEMBERED) });
