@@ -3,7 +3,7 @@ import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { demoClient } from "../testing/demoClient";
-import { QUARTER_MS } from "./ledger";
+import { catchUpStatistics, QUARTER_MS } from "./ledger";
 import { RestaurantClock } from "./period";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
@@ -118,6 +118,6 @@ it("fills the figures of a data file that has sold before they were kept", async
   const read = async () => [await stats(`top-products?${period}`), await stats(`revenue-by-hour?${period}`), await stats(`operational?${period}`)];
   const before = await read();
   server.context.store.db.exec("DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person");
-  await server.restart();
+  catchUpStatistics(server.context.store);
   expect(await read()).toEqual(before);
 });
