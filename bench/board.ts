@@ -7,10 +7,19 @@ import { CPU_SLOWDOWN, type MeasuredTill, openRegister } from "./till";
 const MOVES = 30;
 const PAUSE_MS = 300;
 
-/** Notes when the last column says that it holds one more. */
+/** Notes when the last column says that it holds one more, and how long each frame of the screen kept people waiting. */
 function watchBoard() {
   const seen: number[] = [];
-  Object.assign(window, { seen });
+  const frames: Array<[at: number, lasted: number]> = [];
+  Object.assign(window, { seen, frames });
+  const drawn = (before: number) => {
+    requestAnimationFrame(() => {
+      const now = performance.now();
+      frames.push([Date.now(), now - before]);
+      drawn(now);
+    });
+  };
+  drawn(performance.now());
   const column = document.querySelector("section[aria-label='Prêt']");
   if (!column) throw new Error("The board is not shown");
   const note = () => {
@@ -50,8 +59,15 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
     await page.waitForTimeout(PAUSE_MS);
   }
   await page.waitForTimeout(1000);
-  const seen = await page.evaluate(() => (window as unknown as { seen: number[] }).seen);
+  const { seen, frames } = await page.evaluate(() => {
+    const watched = window as unknown as { seen: number[]; frames: Array<[at: number, lasted: number]> };
+    return { seen: watched.seen, frames: watched.frames };
+  });
   await page.context().close();
   const times = moved.map((at, index) => (seen[index] ?? Number.POSITIVE_INFINITY) - at);
-  return { "order moved on another till → seen on the board, 95th percentile": { amount: percentile(times, 0.95) / 1000, unit: "s" } };
+  const pauses = moved.map((at) => Math.max(...frames.filter(([end]) => end >= at && end < at + PAUSE_MS).map(([, lasted]) => lasted)));
+  return {
+    "order moved on another till → seen on the board, 95th percentile": { amount: percentile(times, 0.95) / 1000, unit: "s" },
+    "order moved on another till → longest pause of the board, 95th percentile": { amount: percentile(pauses, 0.95), unit: "ms" },
+  };
 }
