@@ -118,3 +118,11 @@ it("asks the article's price for an option that is one, unless it is included", 
   await owner("PUT", `/api/admin/options/items/${item.id}`, { includedFree: true });
   expect((await option()).price).toBe(0);
 });
+
+it("counts an ingredient once, however many groups offer it", async () => {
+  const count = async () => (await owner("GET", "/api/admin/menu/counts")).body.items;
+  const before = await count();
+  const { entry } = (await owner("POST", "/api/admin/option-catalog", { name: "Comté", price: 2 })).body;
+  for (const group of ["supplements", "sauces"]) await owner("POST", `/api/admin/options/${group}/items`, { name: "Comté", price: 2, catalogId: entry.id });
+  expect(await count()).toBe(before + 1);
+});

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { optionItemKey } from "@/core/menu/optionItemKey";
 import { findVatCountry } from "@/pricing/vatCountries";
 import type { RouteFamily } from "../../kernel/api";
 import { startDailyRestock } from "../../menu/dailyRestock";
@@ -28,7 +29,7 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
     const groups = optionGroups.list(restaurantId);
     return {
       articles: products.list(restaurantId).filter((product) => !product.isSystem).length,
-      items: groups.reduce((sum, group) => sum + group.items.length, 0),
+      items: new Set(groups.flatMap((group) => group.items.map(optionItemKey))).size,
       menus: menus.count(restaurantId),
       formulas: formulas.count(restaurantId),
       specials: dailySpecials.count(restaurantId),

@@ -1,2 +1,9 @@
 /** Without accents and capitals, so that "cafe" finds "Café". */
 export const foldText = (text: string): string => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
+/** A text without accents, capitals, signs and the "'s" of names, as words with one space between them. */
+export const wordsOf = (text: string): string =>
+  foldText(text)
+    .replace(/['’]s\b/g, "")
+    .replace(/[^a-z0-9]+/g, " ")
+    .trim();

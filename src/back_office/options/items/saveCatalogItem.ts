@@ -2,7 +2,7 @@ import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplica
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
-import { searchForm } from "@/back_office/shared/catalogue/search";
+import { wordsOf } from "@/core/lib/text";
 import { changedFields } from "../shared/changedFields";
 import { mergedSelection } from "../shared/mergedSelection";
 import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
@@ -31,7 +31,7 @@ const lookOf = (form: CatalogItemForm) => ({ name: form.name.trim(), price: refe
 /** An option of that name that the group has already is the item from now on. */
 async function adoptOption({ groupId, price }: GroupAssignment, name: string, catalogId: string): Promise<boolean> {
   const group = (await fetchOptionGroups()).find(({ id }) => id === groupId);
-  const known = group?.items.find((item) => searchForm(item.name) === searchForm(name));
+  const known = group?.items.find((item) => wordsOf(item.name) === wordsOf(name));
   if (!known) return false;
   await updateOptionItem(known.id, { catalogId, price });
   return true;

@@ -1,5 +1,5 @@
-import { toNumber } from "@/core/lib/json";
-import { matchesSearch, searchForm } from "./search";
+import { optionItemKey } from "@/core/menu/optionItemKey";
+import { matchesSearch } from "./search";
 
 /** One thing that customers can choose, with every option item that stands for it. */
 export interface FlatOptionItem {
@@ -16,26 +16,12 @@ export interface FlatOptionItem {
   temporaryUnavailableUntil?: string | null;
 }
 
-/** The same photo may be named with or without the server's address. */
-const imageKey = (image: string | null): string =>
-  (image ?? "")
-    .trim()
-    .toLowerCase()
-    .replace(/^https?:\/\/[^/]*/, "")
-    .replace(/^\/+/, "");
-
-function keyOf(row: FlatOptionItem): string {
-  if (row.catalogId) return `catalog:${row.catalogId}`;
-  if (row.productId) return `product:${row.productId}`;
-  return `raw:${searchForm(row.name)}:${toNumber(row.price).toFixed(2)}:${imageKey(row.image)}`;
-}
-
 /** The server may list one ingredient several times: once a group, or once for each time it was typed. */
 export function mergeFlatOptionItems(rows: readonly FlatOptionItem[]): FlatOptionItem[] {
   const kept: FlatOptionItem[] = [];
   const known = new Map<string, FlatOptionItem>();
   for (const row of rows) {
-    const keys = [keyOf(row), ...row.optionItemIds.map((id) => `item:${id}`)];
+    const keys = [optionItemKey(row), ...row.optionItemIds.map((id) => `item:${id}`)];
     let found = keys.map((key) => known.get(key)).find((entry) => entry !== undefined);
     if (found) {
       const { optionItemIds, usedInGroups } = found;

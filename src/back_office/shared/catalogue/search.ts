@@ -1,11 +1,4 @@
-import { foldText } from "@/core/lib/text";
-
-/** A text without accents, capitals, signs and the "'s" of names, as words with one space between them. */
-export const searchForm = (text: string): string =>
-  foldText(text)
-    .replace(/['’]s\b/g, "")
-    .replace(/[^a-z0-9]+/g, " ")
-    .trim();
+import { wordsOf } from "@/core/lib/text";
 
 function withinEditDistance(a: string, b: string, tolerance: number): boolean {
   if (Math.abs(a.length - b.length) > tolerance) return false;
@@ -30,11 +23,11 @@ function toleranceFor(word: string): number {
 
 /** Built once for a search over many records. */
 export function searchMatcher(query: string): (fields: ReadonlyArray<string | null | undefined>) => boolean {
-  const wanted = searchForm(query);
+  const wanted = wordsOf(query);
   if (wanted === "") return () => true;
   const words = wanted.split(" ");
   return (fields) => {
-    const text = searchForm(fields.filter(Boolean).join(" "));
+    const text = wordsOf(fields.filter(Boolean).join(" "));
     if (text === "") return false;
     if (text.includes(wanted)) return true;
     const known = text.split(" ");
