@@ -5,7 +5,7 @@ import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { guardedNavigate } from "@/ui/unsaved";
-import { useMediaQuery } from "./useMediaQuery";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 
 interface SidePanelProps {
   title: string;

@@ -10,7 +10,7 @@ import { cn, ds, EmptyState, ErrorRetry, POSButton, SearchInput } from "@/ui/kit
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { useMediaQuery } from "../../shared/useMediaQuery";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { getLoyaltySettings } from "../program/loyaltySettings";
 import { usePrivacy } from "../usePrivacy";
 import { CustomerQuickPanel } from "./CustomerQuickPanel";

@@ -1,7 +1,7 @@
 import { User } from "lucide-react";
 import type { ReactNode } from "react";
 import { formatMovementDelta, formatMovementQuantity } from "@/back_office/shared/stock/movementText";
-import { useMediaQuery } from "@/back_office/shared/useMediaQuery";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { MovementType } from "@/core/menu/stockRules";
 import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
