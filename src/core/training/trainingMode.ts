@@ -21,6 +21,11 @@ export const trainingModeStore = createStore<TrainingModeState>()((set, get) => 
   },
 }));
 
+// All windows of the till train, or none: what one of them keeps to itself the others would take for sold.
+globalThis.addEventListener?.("storage", ({ key, newValue }) => {
+  if (key === KEY) trainingModeStore.setState({ isTraining: newValue === "true" });
+});
+
 onLogout(() => {
   trainingModeStore.setState({ isTraining: false });
 });

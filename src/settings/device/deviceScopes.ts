@@ -10,7 +10,7 @@ export interface DeviceContext {
   posId: string | null;
 }
 
-const SCOPES_KEY = "caisse_device_settings_by_scope";
+export const SCOPES_KEY = "caisse_device_settings_by_scope";
 const UNSENT_KEY = "caisse_device_settings_unsent";
 
 export const signedInContext = (): DeviceContext => {

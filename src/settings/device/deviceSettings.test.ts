@@ -129,6 +129,26 @@ it("has one save on its way at a time, with the latest values", async () => {
   till.close();
 });
 
+it("prints from every window of the till where one of them says", async () => {
+  const first = await start();
+  await first.signIn(ANA);
+  first.state().setPrinters("old", null);
+  await first.settled("synced");
+  const second = await start();
+  second.state().setPrinters("new", "kitchen");
+  second.state().setShowProductImages(false);
+  for (const key of ["caisse_device_settings_by_scope", "caisse_show_product_images"]) window.dispatchEvent(new StorageEvent("storage", { key }));
+  expect([...first.printers(), first.state().showProductImages]).toEqual(["new", "kitchen", false]);
+  // And what the first changes next leaves the rest as the second set it.
+  first.state().setAutoPrintKitchen(false);
+  window.dispatchEvent(new StorageEvent("storage", { key: "caisse_device_settings_by_scope" }));
+  expect([...second.printers(), second.state().autoPrintKitchen]).toEqual(["new", "kitchen", false]);
+  second.state().setShowProductImages(true);
+  await first.settled("synced");
+  first.close();
+  second.close();
+});
+
 it("keeps the settings on the device while nobody is signed in", async () => {
   const till = await start();
   till.state().setPrinters("usb", null);

@@ -8,7 +8,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeLegacyDeviceSettings } from "./deviceConfig";
-import { addUnsentSettings, type DeviceContext, isSameSetting, keepPlainSettings, readScopedDeviceSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import { addUnsentSettings, type DeviceContext, isSameSetting, keepPlainSettings, readScopedDeviceSettings, SCOPES_KEY, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";
 import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import type { OrderNumberSettings } from "../receipts/layoutDefaults";
@@ -177,6 +177,15 @@ const settingsSync = createSettingsSync({
 export const hasPendingDeviceSettingsSave = (): boolean => settingsSync.hasPendingSave();
 
 setDisplayMode(deviceSettingsStore.getState().customerDisplayMode);
+
+// The till's windows are one till: what is set in one of them must not print on an old printer from another.
+const SHARED_KEYS: ReadonlySet<string | null> = new Set([SCOPES_KEY, ...Object.values(PREFERENCE_KEYS)]);
+globalThis.addEventListener?.("storage", ({ key }) => {
+  if (!SHARED_KEYS.has(key)) return;
+  const { deviceSettingsSync: _status, ...settings } = readState(signedInContext());
+  deviceSettingsStore.setState(settings);
+  setDisplayMode(settings.customerDisplayMode);
+});
 
 let lastContext = "";
 authStore.subscribe(({ user, posId, token, apiUrl }) => {

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { type KnownPrinter, loadKnownPrinters, saveKnownPrinters } from "./knownPrinters";
+import { KNOWN_PRINTERS_KEY, type KnownPrinter, loadKnownPrinters, saveKnownPrinters } from "./knownPrinters";
 
 /** The printers that this device has met, for the screens that choose among them. */
 export const knownPrintersStore = createStore<{ printers: readonly KnownPrinter[] }>()(() => ({ printers: loadKnownPrinters() }));
@@ -9,3 +9,7 @@ export function changeKnownPrinters(change: (printers: KnownPrinter[]) => readon
   saveKnownPrinters(change(loadKnownPrinters()));
   knownPrintersStore.setState({ printers: loadKnownPrinters() });
 }
+
+globalThis.addEventListener?.("storage", ({ key }) => {
+  if (key === KNOWN_PRINTERS_KEY) knownPrintersStore.setState({ printers: loadKnownPrinters() });
+});
