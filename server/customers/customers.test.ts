@@ -39,6 +39,7 @@ describe("customers", () => {
     ["39 98 01", ["Camille Roux"]],
     ["ines", ["Inès Ferreira"]],
     ["roux cam", ["Camille Roux"]],
+    ["69004", ["Antoine Lefort", "Lucie Bonnet"]],
     ["(", []],
   ])("are found by %s", async (search, found) => expect(await names(search)).toEqual(found));
 

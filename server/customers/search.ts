@@ -20,6 +20,7 @@ CREATE TABLE IF NOT EXISTS customer_index (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS customer_index_by_time ON customer_index (restaurant_id, at);
 CREATE INDEX IF NOT EXISTS customer_index_by_email ON customer_index (restaurant_id, email);
+CREATE INDEX IF NOT EXISTS customers_by_postal_code ON records (restaurant_id, json_extract(body, '$.postalCode')) WHERE kind = 'customer';
 `;
 
 export function indexCustomer(store: Store, restaurantId: string, { id, createdAt, acquisitionSource, orderCount, name, email, phone }: CustomerRecord): void {
@@ -41,6 +42,8 @@ export function indexOldCustomers(store: Store): void {
 /** Without the leading zero or the country's prefix: "06 12…" and "+33 6 12…" are one number. */
 const subscriberDigits = (typed: string) => (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
 
+const BY_POSTAL_CODE = "id IN (SELECT id FROM records WHERE kind = 'customer' AND restaurant_id = ? AND json_extract(body, '$.postalCode') = ?)";
+
 const containing = (text: string) => `%${text.replace(/[\\%_]/g, "\\$&")}%`;
 
 export interface CustomerSearch {
@@ -51,14 +54,15 @@ export interface CustomerSearch {
 function conditions(restaurantId: string, { search = "", source }: CustomerSearch): { where: string; values: unknown[] } {
   const words = foldText(search).split(/\s+/).filter(Boolean);
   const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(search) : "";
+  const postalCode = /^\d{4,6}$/.test(search.trim()) ? search.trim() : "";
   const byWords = words.map(() => "(name || ' ' || COALESCE(email, '')) LIKE ? ESCAPE '\\'").join(" AND ") || "1";
   return {
-    where: `restaurant_id = ?${source ? " AND source = ?" : ""} AND (${byWords}${digits ? " OR digits LIKE ?" : ""})`,
-    values: [restaurantId, ...(source ? [source] : []), ...words.map(containing), ...(digits ? [`%${digits}%`] : [])],
+    where: `restaurant_id = ?${source ? " AND source = ?" : ""} AND (${byWords}${digits ? " OR digits LIKE ?" : ""}${postalCode ? ` OR ${BY_POSTAL_CODE}` : ""})`,
+    values: [restaurantId, ...(source ? [source] : []), ...words.map(containing), ...(digits ? [`%${digits}%`] : []), ...(postalCode ? [restaurantId, postalCode] : [])],
   };
 }
 
-/** One page of the customers whose name, e-mail or number holds what was typed, who comes most often first; without a search the newest first. */
+/** One page of the customers whose name, e-mail or number holds what was typed, or who live under that postal code, who comes most often first; without a search the newest first. */
 export function findCustomers(store: Store, restaurantId: string, query: CustomerSearch, part: Page) {
   const db = store.withSchema(SCHEMA);
   const { where, values } = conditions(restaurantId, query);

@@ -5,10 +5,12 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
-import { isCarouselDirty, type KioskSlide, moveSlide, validateKioskSlides } from "./carousel/kioskSlides";
+import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, validateKioskSlides } from "./carousel/kioskSlides";
+import { SlideEditor } from "./carousel/SlideEditor";
 import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
 import { KiosksPage } from "./KiosksPage";
+import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 
 const PLACE = "bistro";
 let backEnd: BackEnd;
@@ -116,4 +118,28 @@ it("sends back what its form does not show", () => {
   expect(Object.keys(body)).not.toContain("font");
   expect(Object.keys(body)).not.toContain("attractScreens");
   expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([undefined, undefined, undefined, undefined, 0, 3600]);
+});
+
+it("keeps the picture of a slide that was confirmed while it was on its way", async () => {
+  const slide = { id: "s", kicker: "", title: "Fraises", text: "", meta: "", image: null, enabled: true };
+  const submitted = vi.fn();
+  const { container } = render(<SlideEditor slide={slide} onTyping={() => undefined} onCancel={() => undefined} onSubmit={submitted} />);
+  fireEvent.change(container.querySelector("input[type=file]") as HTMLInputElement, { target: { files: [new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], "fraises.jpg", { type: "image/jpeg" })] } });
+  // Another tap reaches the form before the picture does.
+  fireEvent.click(screen.getByRole("button", { name: "Valider" }));
+  expect(submitted).not.toHaveBeenCalled();
+  fireEvent.click(await screen.findByRole("button", { name: "Envoyer sans recadrer" }));
+  await vi.waitFor(() => expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ image: expect.stringMatching(/./) })), 5000);
+});
+
+it("asks before a slide that is being written is left behind", async () => {
+  await openTab("Visuels");
+  fireEvent.click(await screen.findByRole("button", { name: "Ajouter un visuel" }));
+  fireEvent.change(screen.getByPlaceholderText("Ex. Fraise Dubaï"), { target: { value: "Fraises " } });
+  const left = vi.fn();
+  const leaving = unsavedChangesStore.getState().guardedNavigate(left);
+  unsavedChangesStore.getState().resolvePendingConfirmation("save");
+  await leaving;
+  expect(left).toHaveBeenCalled();
+  expect((await fetchKioskSlides()).slides.map(({ title }) => title)).toEqual(["Fraises"]);
 });

@@ -3,7 +3,7 @@ import { useRef, useState } from "react";
 import { tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { ImageUpload } from "@/ui/image";
-import { KIOSK_SLIDE_FIELD_LIMITS, type KioskSlide, validateKioskSlide } from "./kioskSlides";
+import { KIOSK_SLIDE_FIELD_LIMITS, type KioskSlide, trimSlide, validateKioskSlide } from "./kioskSlides";
 
 type SlideTextField = keyof typeof KIOSK_SLIDE_FIELD_LIMITS;
 
@@ -16,25 +16,31 @@ const slideTextFields = (): ReadonlyArray<{ field: SlideTextField; label: string
 
 interface SlideEditorProps {
   slide: KioskSlide;
+  /** The slide as it stands in the form, after every change. */
+  onTyping: (slide: KioskSlide) => void;
   onCancel: () => void;
   onSubmit: (slide: KioskSlide) => void;
 }
 
-export function SlideEditor({ slide, onCancel, onSubmit }: SlideEditorProps) {
+export function SlideEditor({ slide, onTyping, onCancel, onSubmit }: SlideEditorProps) {
   const [draft, setDraft] = useState(slide);
   const [fault, setFault] = useState<string>();
   const [isUploading, setUploading] = useState(false);
-  const [isWaiting, setWaiting] = useState(false);
   const latest = useRef(draft);
+  const [isWaiting, setWaitingState] = useState(false);
+  // The upload ends in a function of the moment when it began: what was pressed since then stands here.
+  const waiting = useRef<{ image: string | null }>(undefined);
+  const setWaiting = (isOn: boolean) => {
+    waiting.current = isOn ? { image: latest.current.image } : undefined;
+    setWaitingState(isOn);
+  };
   const change = (fields: Partial<KioskSlide>) => {
     latest.current = { ...latest.current, ...fields };
     setDraft(latest.current);
+    onTyping(latest.current);
   };
 
-  const submit = () => {
-    const { kicker, title, text, meta, ...rest } = latest.current;
-    onSubmit({ ...rest, kicker: kicker.trim(), title: title.trim(), text: text.trim(), meta: meta.trim() });
-  };
+  const submit = () => onSubmit(trimSlide(latest.current));
   const confirm = () => {
     const found = validateKioskSlide(latest.current);
     setFault(found);
@@ -45,10 +51,11 @@ export function SlideEditor({ slide, onCancel, onSubmit }: SlideEditorProps) {
   };
   const followUpload = (uploading: boolean) => {
     setUploading(uploading);
-    if (uploading || !isWaiting) return;
+    const before = waiting.current;
+    if (uploading || !before) return;
     setWaiting(false);
     // Without a new picture the upload failed, and its field says why.
-    if (latest.current.image !== draft.image) submit();
+    if (latest.current.image !== before.image) submit();
   };
 
   return (

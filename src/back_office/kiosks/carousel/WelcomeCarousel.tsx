@@ -7,7 +7,7 @@ import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { AttractPreview } from "./AttractPreview";
-import { fetchKioskSlides, isCarouselDirty, KIOSK_SLIDE_SECONDS, type KioskCarousel, type KioskSlide, MAX_KIOSK_SLIDES, moveSlide, newKioskSlide, saveKioskSlides, swapSlides, upsertSlide, validateKioskSlides } from "./kioskSlides";
+import { fetchKioskSlides, isCarouselDirty, KIOSK_SLIDE_SECONDS, type KioskCarousel, type KioskSlide, MAX_KIOSK_SLIDES, moveSlide, newKioskSlide, saveKioskSlides, swapSlides, trimSlide, upsertSlide, validateKioskSlides } from "./kioskSlides";
 import { SlideEditor } from "./SlideEditor";
 import { SlideRow } from "./SlideRow";
 
@@ -19,7 +19,12 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
   const [slides, setSlides] = useState<readonly KioskSlide[]>([]);
   const [seconds, setSeconds] = useState(6);
   const [selectedId, setSelectedId] = useState<string>();
-  const [edited, setEdited] = useState<KioskSlide>();
+  const [edited, setEditedSlide] = useState<KioskSlide>();
+  const [typed, setTyped] = useState<KioskSlide>();
+  const setEdited = (slide: KioskSlide | undefined) => {
+    setEditedSlide(slide);
+    setTyped(undefined);
+  };
   const [hasFailed, setFailed] = useState(false);
   const [isSaving, setSaving] = useState(false);
   const [dragged, setDragged] = useState<number>();
@@ -43,14 +48,20 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
 
   const isDirty = reference !== undefined && isCarouselDirty(slides, reference.slides, seconds, reference.seconds);
   const save = async () => {
-    const fault = validateKioskSlides(slides);
+    // Whoever leaves with the form open means what stands in it too.
+    const all = typed ? upsertSlide(slides, trimSlide(typed)) : slides;
+    const fault = validateKioskSlides(all);
     if (fault) {
       toast(fault, "error");
       throw new Error(fault);
     }
     setSaving(true);
     try {
-      setReference(await saveKioskSlides({ slides: [...slides], seconds }));
+      setReference(await saveKioskSlides({ slides: [...all], seconds }));
+      if (typed) {
+        setSlides(all);
+        setEdited(undefined);
+      }
       toast(tr("Carrousel enregistré"), "success");
     } catch (error) {
       toast(tr("Impossible d’enregistrer le carrousel"), "error");
@@ -59,7 +70,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
       setSaving(false);
     }
   };
-  useUnsavedGuard(isDirty, save);
+  useUnsavedGuard(isDirty || (typed !== undefined && JSON.stringify(typed) !== JSON.stringify(edited)), save);
 
   if (hasFailed) {
     return (
@@ -119,6 +130,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
           <SlideEditor
             key={edited.id}
             slide={edited}
+            onTyping={setTyped}
             onCancel={() => setEdited(undefined)}
             onSubmit={(slide) => {
               setSlides((present) => upsertSlide(present, slide));

@@ -27,6 +27,8 @@ export const saveKioskSlides = async (carousel: KioskCarousel): Promise<KioskCar
 
 export const newKioskSlide = (): KioskSlide => ({ id: uuid(), kicker: "", title: "", text: "", meta: "", image: null, enabled: true });
 
+export const trimSlide = ({ kicker, title, text, meta, ...rest }: KioskSlide): KioskSlide => ({ ...rest, kicker: kicker.trim(), title: title.trim(), text: text.trim(), meta: meta.trim() });
+
 export const validateKioskSlide = ({ title }: KioskSlide): string | undefined => (title.trim() === "" ? tr("Donne un titre à la diapositive.") : undefined);
 
 export function validateKioskSlides(slides: readonly KioskSlide[]): string | undefined {
