@@ -14,6 +14,8 @@ export interface ConfirmDialogProps {
   confirmText?: string;
   cancelText?: string;
   variant?: ConfirmVariant;
+  /** The answer is being carried out: no second one. */
+  isPending?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }
@@ -25,7 +27,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return props.isOpen ? <OpenConfirmDialog {...props} /> : null;
 }
 
-function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = "default", onConfirm, onCancel }: ConfirmDialogProps) {
+function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = "default", isPending = false, onConfirm, onCancel }: ConfirmDialogProps) {
   const id = useId();
   return (
     <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
@@ -35,10 +37,10 @@ function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = 
           {message}
         </p>
         <div className={cn(ds.dialogActions, "mt-6")}>
-          <POSButton variant="secondary" onClick={onCancel}>
+          <POSButton variant="secondary" disabled={isPending} onClick={onCancel}>
             {cancelText ?? tr("Annuler")}
           </POSButton>
-          <POSButton variant={BUTTONS[variant]} onClick={onConfirm}>
+          <POSButton variant={BUTTONS[variant]} disabled={isPending} onClick={onConfirm}>
             {confirmText ?? tr("Confirmer")}
           </POSButton>
         </div>
