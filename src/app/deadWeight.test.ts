@@ -10,7 +10,7 @@ const FOLDERS = ["src", "server", "shell", "e2e", "bench", "scripts"];
 /** Started by the page, by a tool or by hand. */
 const isEntry = (path: string) => /^(src\/app\/start\/main\.tsx|e2e|bench|scripts|[^/]+$)/.test(path) || /\.test\.tsx?$/.test(path);
 /** Screens that are being built will use them. */
-const AWAITED_PACKAGES = ["axe-core", "read-excel-file", "write-excel-file"];
+const AWAITED_PACKAGES = ["read-excel-file", "write-excel-file"];
 
 interface Export {
   name: string;

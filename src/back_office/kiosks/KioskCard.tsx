@@ -22,7 +22,7 @@ export function KioskCard({ kiosk, busy, onToggleLock, onRestart }: KioskCardPro
   const status = kioskStatus(kiosk);
   const { pill, dot } = TONES[status];
   return (
-    <li className={cn(ds.card, "flex flex-col gap-4 p-4", status === "offline" && "opacity-70")}>
+    <li className={cn(ds.card, "flex flex-col gap-4 p-4", status === "offline" && "dimmed")}>
       <div className="flex items-start gap-3">
         <span aria-hidden className={cn("flex size-11 shrink-0 items-center justify-center rounded-md", pill)}>
           <MonitorSmartphone size={22} />

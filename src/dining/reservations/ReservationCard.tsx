@@ -22,7 +22,7 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
     </POSButton>
   );
   return (
-    <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "opacity-70")}>
+    <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "dimmed")}>
       {/* The whole card opens it; the buttons stand above this one. */}
       <button type="button" onClick={onEdit} className="focus-halo flex flex-col gap-2 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg">
         <span className="flex w-full items-start justify-between gap-3">

@@ -79,7 +79,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
         <Field label={tr("Canal")} error={!isAvailable && (channel === "SMS" ? tr("Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.") : tr("L’e-mail demande un serveur SMTP configuré sur le serveur."))}>
           <SegmentedControl role="group" aria-label={tr("Canal")}>
             {CHANNELS.map(([choice, name]) => (
-              <SegmentButton key={choice} active={choice === channel} onClick={() => change({ channel: choice })} className={cn("h-11 flex-1 px-3 text-sm", !channels[name] && "opacity-60")}>
+              <SegmentButton key={choice} active={choice === channel} onClick={() => change({ channel: choice })} className={cn("h-11 flex-1 px-3 text-sm", !channels[name] && "dimmed")}>
                 {CAMPAIGN_CHANNEL_LABELS[choice]()}
                 {!channels[name] && tr(" · non configuré")}
               </SegmentButton>

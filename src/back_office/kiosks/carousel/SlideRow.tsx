@@ -37,7 +37,7 @@ export function SlideRow({ slide, isShown, isDragged, isFirst, isLast, onShow, o
         event.preventDefault();
         onDrop?.();
       }}
-      className={cn("flex flex-wrap items-center gap-x-2 gap-y-1 rounded-md border bg-surface p-2", isShown ? "border-action-text" : "border-border", !enabled && "opacity-60", isDragged && "opacity-30")}
+      className={cn("flex flex-wrap items-center gap-x-2 gap-y-1 rounded-md border bg-surface p-2", isShown ? "border-action-text" : "border-border", !enabled && "dimmed", isDragged && "opacity-30")}
     >
       <GripVertical aria-hidden size={18} className="shrink-0 cursor-grab text-light" />
       {picture && <img src={picture} alt="" draggable={false} className="size-11 shrink-0 rounded-sm object-cover" />}

@@ -40,7 +40,7 @@ export function AdditionalCategoriesPicker({ form, onChange, categories }: Addit
           .map(({ id, name, depth, hasChildren }) => {
             const isMain = id === categoryId;
             return (
-              <div key={id} style={indent(depth)} className={cn("flex items-center gap-1 pe-2", isMain && "opacity-60")}>
+              <div key={id} style={indent(depth)} className={cn("flex items-center gap-1 pe-2", isMain && "dimmed")}>
                 <label className="flex min-h-11 min-w-0 flex-1 items-center gap-3 text-sm">
                   <input type="checkbox" checked={ticked.has(id)} disabled={isMain} onChange={() => toggle(id)} className="size-5 shrink-0 accent-action" />
                   <span className="truncate">{name}</span>

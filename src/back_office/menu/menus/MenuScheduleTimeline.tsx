@@ -26,7 +26,7 @@ export function MenuScheduleTimeline({ name, from, to, days }: MenuScheduleTimel
       {WEEK.map((day, index) => {
         const isOn = days.length === 0 || days.includes(day);
         return (
-          <div key={day} className={cn("flex items-center gap-2", !isOn && "opacity-50")}>
+          <div key={day} className={cn("flex items-center gap-2", !isOn && "dimmed")}>
             <span className="w-7">{names[index]}</span>
             <span className="relative my-0.5 h-2 flex-1 overflow-hidden rounded-full bg-border">
               {isOn && bars.map(({ start, end }) => <span key={start} className="absolute inset-y-0 bg-action" style={{ insetInlineStart: `${start * 100}%`, width: `${(end - start) * 100}%` }} />)}

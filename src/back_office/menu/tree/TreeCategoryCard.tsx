@@ -66,7 +66,7 @@ export function TreeCategoryCard({ node, view }: { node: TreeNode; view: TreeVie
   return (
     <TreeDraggable item={{ kind: "card", id: category.id }} name={category.name} isActive={view.isOrganizing} className="shrink-0">
       {(grip) => (
-        <section aria-label={category.name} className={cn("overflow-hidden rounded-lg border bg-surface", view.hoverCategoryId === category.id ? "border-action-text bg-action/8 ring-2 ring-action/40" : "border-border", !category.active && "opacity-60")}>
+        <section aria-label={category.name} className={cn("overflow-hidden rounded-lg border bg-surface", view.hoverCategoryId === category.id ? "border-action-text bg-action/8 ring-2 ring-action/40" : "border-border", !category.active && "dimmed")}>
           <div ref={target} className="flex min-h-16 items-center gap-1 pe-1">
             {grip}
             <CardHeader node={node} view={view} canExpand={canExpand} isExpanded={isExpanded} />

@@ -24,7 +24,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
   return (
     <TreeDraggable item={{ kind: "subcategory", id: category.id, cardId }} name={category.name} isActive={view.isOrganizing} className="border-t border-border">
       {(grip) => (
-        <div ref={target} className={cn(view.hoverCategoryId === category.id && "bg-action/12", !category.active && "opacity-60")}>
+        <div ref={target} className={cn(view.hoverCategoryId === category.id && "bg-action/12", !category.active && "dimmed")}>
           <div className="flex min-h-14 items-center gap-1 pe-1">
             {grip}
             {showsInlineProducts && (

@@ -28,7 +28,7 @@ export function FormulaRow({ formula, categories, isBusy, onToggle, onEdit, onDe
   const image = resolveApiImageUrl(formula.image);
   return (
     <li className={cn(ds.card, "flex flex-wrap items-center gap-x-3 gap-y-1 p-3")}>
-      <div className={cn("flex min-w-0 flex-1 basis-56 items-center gap-3", !active && "opacity-55")}>
+      <div className={cn("flex min-w-0 flex-1 basis-56 items-center gap-3", !active && "dimmed")}>
         {image ? (
           <img src={image} alt="" loading="lazy" className="size-14 shrink-0 rounded-md bg-white object-cover" />
         ) : (

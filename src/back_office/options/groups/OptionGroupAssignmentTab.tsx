@@ -42,7 +42,7 @@ function ByCategory({ rows, search, chosen, choose }: ChoiceProps) {
         const count = treeProductIds.filter((productId) => chosen.includes(productId)).length;
         const isEmpty = treeProductIds.length === 0;
         return (
-          <label key={id} className={cn(line, isEmpty && "opacity-50")} style={indent(depth)}>
+          <label key={id} className={cn(line, isEmpty && "dimmed")} style={indent(depth)}>
             <input type="checkbox" disabled={isEmpty} checked={!isEmpty && count === treeProductIds.length} onChange={() => choose(toggleAll(chosen, treeProductIds))} className={box} />
             <span className="min-w-0 flex-1 break-words font-semibold">{name}</span>
             <span className="text-muted tabular-nums">

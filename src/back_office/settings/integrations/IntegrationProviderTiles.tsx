@@ -17,7 +17,7 @@ export const IntegrationProviderTiles = ({ providers }: { providers: readonly In
   <ul className="flex flex-wrap gap-3 p-4">
     {providers.map(({ name, soon }) => (
       <li key={name} className="flex w-26 flex-col items-center gap-1.5 text-center">
-        <span aria-hidden className={cn("grid size-19 place-items-center rounded-lg bg-surface-2 font-display text-2xl font-bold text-main", soon && "opacity-60")}>
+        <span aria-hidden className={cn("grid size-19 place-items-center rounded-lg bg-surface-2 font-display text-2xl font-bold text-main", soon && "dimmed")}>
           {name.slice(0, 2)}
         </span>
         <span className="text-sm font-medium text-main">{name}</span>

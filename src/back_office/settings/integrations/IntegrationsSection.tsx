@@ -56,7 +56,7 @@ export function IntegrationsSection() {
           <section key={id} aria-label={title} className="overflow-hidden rounded-lg border border-border bg-surface">
             <header className="flex min-h-12 flex-wrap items-center gap-3 border-b border-border px-4 py-1">
               <h2 className={ds.text.eyebrow}>{title}</h2>
-              {status && <span className={cn(ds.badge.base, STATE_BADGES[status.state], status.state === "unknown" && "opacity-70")}>{status.text}</span>}
+              {status && <span className={cn(ds.badge.base, STATE_BADGES[status.state], status.state === "unknown" && "dimmed")}>{status.text}</span>}
               {onClick && (
                 <button type="button" aria-label={tr("Réglages {{p0}}", { p0: title })} onClick={onClick} className="focus-halo ms-auto min-h-11 rounded-sm px-2 text-sm font-semibold text-action-text can-hover:underline">
                   {tr("Réglages ›")}

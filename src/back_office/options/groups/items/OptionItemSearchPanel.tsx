@@ -86,7 +86,7 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, isA
           {present.length > 0 && (
             <Section title={tr("Deja dans ce groupe")}>
               {present.map((item) => (
-                <li key={item.id} className={cn(rowClass, "opacity-70")}>
+                <li key={item.id} className={cn(rowClass, "dimmed")}>
                   <RowContent row={item} badge={tr("Ajoute")} />
                 </li>
               ))}

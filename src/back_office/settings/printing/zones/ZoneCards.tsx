@@ -57,7 +57,7 @@ export function ZoneCard({ entry, position, onOpen }: { entry: ZoneEntry; positi
   const printsTickets = ticketPrinter !== null && entry.printerPath !== null && plainPrinterPath(entry.printerPath) === ticketPrinter;
   const chips = [...(entry.isMain ? [tr("Principale")] : []), ...(entry.enabled ? [] : [tr("Bons en pause")])];
   return (
-    <button type="button" onClick={onOpen} className={cn(plainCard, !entry.enabled && "opacity-75")}>
+    <button type="button" onClick={onOpen} className={cn(plainCard, !entry.enabled && "dimmed")}>
       <Head tone={zoneTone(position)} position={position} title={entry.name} detail={entry.categoriesLabel} chips={chips} />
       <span className="flex flex-col gap-1.5">
         <Line isFault={!entry.printerLabel}>{entry.printerLabel ? tr("Bon imprimé sur {{p0}}", { p0: entry.printerLabel }) : tr("Aucun bon imprimé")}</Line>
