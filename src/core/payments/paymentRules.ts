@@ -2,6 +2,7 @@ import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord, asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import { readablePrinterText } from "@/core/platform/printerText";
 import { currencySymbol, tr } from "@/i18n";
 import type { CheckoutMethod, PaymentDetails } from "./paymentDetails";
 
@@ -68,4 +69,4 @@ export function orderErrorMessage(error: unknown): string {
 }
 
 export const printerErrorMessage = (error: unknown): string =>
-  (error instanceof Error && error.message) || asText(asRecord(error).error) || asText(asRecord(error).message) || tr("verifiez l imprimante configuree");
+  readablePrinterText((error instanceof Error && error.message) || asText(asRecord(error).error) || asText(asRecord(error).message) || tr("verifiez l imprimante configuree"));

@@ -88,6 +88,7 @@ describe("what stands on the paper", () => {
     ["receipt-chf-58mm", () => receipt({ paperWidth: "58" }, { currency: "CHF" })],
     ["summary-fr-80mm", () => receipt({}, { isSimplified: true, itemCount: 7, isBill: true, isOfflineProvisional: true, nonFiscalPaymentSlip: true })],
     ["bill-fr-80mm", bill],
+    ["bill-en-58mm", () => ({ ...bill(), alreadyPaid: 20, receiptCustomization: layout({ paperWidth: "58", language: "en" }) })],
     ["part-payment-en-58mm", () => receipt({ paperWidth: "58", language: "en" }, { isPaymentReceipt: true, isBill: true, paymentReceipt: { tableName: "12", method: "CARD", amount: 20, paidBefore: 10, remaining: 54.22 } })],
     ["kitchen-fr-80mm", () => kitchen()],
     ["kitchen-en-58mm", () => kitchen({ paperWidth: "58", language: "en" }, { isKitchenModification: true, kitchenChangeKinds: ["MODIFICATION", "ANNULATION"], items: [{ name: "RETIRE: Frites", quantity: 1, price: 0, options: [{ name: "Sauce au poivre", price: 0 }] }, { name: "AJOUT: Salade", quantity: 1, price: 0 }] })],

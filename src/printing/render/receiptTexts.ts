@@ -82,6 +82,8 @@ export const RECEIPT_DICTIONARY_EN: Readonly<Record<string, string>> = {
   "=== TEST IMPRESSION ===": "=== PRINT TEST ===",
   "Imprimante configuree !": "Printer configured!",
   // Part payments at a table, and payments by several means.
+  "Déjà payé:": "Already paid:",
+  "Reste à payer:": "Left to pay:",
   "Paiements:": "Payments:",
   Espèces: "Cash",
   "Carte Bancaire": "Bank card",

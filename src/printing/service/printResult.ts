@@ -1,13 +1,11 @@
 import { asRecord, asText } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import type { ShellResult } from "@/core/platform/desktopShell";
+import { PRINT_MAYBE_SENT } from "@/core/platform/printerText";
 import { tr } from "@/i18n";
 
 /** How a print, a printer test or a drawer opening went. */
 export type PrintResult = ShellResult;
-
-/** Stands in the error of a printer that may have got the ticket: it may lie there although nothing says so. */
-export const PRINT_MAYBE_SENT = "PRINT_MAYBE_SENT";
 
 export const printErrorText = (error: unknown, otherwise = String(error)): string => (error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? otherwise));
 

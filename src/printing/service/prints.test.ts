@@ -2,18 +2,20 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import type { XReport, ZReport } from "@/core/cash/reports";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/orderService";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { explainPrinterError } from "@/settings/printers/printerTrouble";
 import { COUNTER, openInShell } from "../testing/shell";
 import { kinds } from "../../../server/model";
 import { openCashDrawer } from "./cashDrawer";
 import { detectPrinters, supportsDirectPrinting } from "./devicePrinters";
 import { sendPrintPayload, testPrinter } from "./printBridge";
-import { retryPrint, translatePrinterError } from "./printResult";
+import { isPrintMaybeSent, retryPrint, translatePrinterError } from "./printResult";
 import { billVatSummary, buildReceiptPayload, resolveZGrandTotal } from "./receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "./receipts";
 import { printXReport, printZReport } from "./reportPrints";
@@ -94,6 +96,10 @@ describe("in a desktop shell", () => {
   it("fails with the printer's reason, or with the printer that the till lacks", async () => {
     shell.setState(COUNTER, "off");
     await expect(printReceipt(order)).rejects.toThrow("Imprimante non connectee (comptoir)");
+    shell.setState(COUNTER, "maybe-sent");
+    const jammed = await printReceipt(order).catch((error: unknown) => error);
+    expect(isPrintMaybeSent(jammed)).toBe(true);
+    expect([printerErrorMessage(jammed), explainPrinterError(COUNTER, jammed).message]).toEqual(Array(2).fill("L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer."));
     await expect(printReceipt(order, "")).rejects.toThrow("Aucune imprimante ticket client configuree");
     deviceSettingsStore.getState().setPrinters(null, null);
     await expect(printPaymentSlip(SLIP)).rejects.toThrow("Aucune imprimante ticket client configuree");

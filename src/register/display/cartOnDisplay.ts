@@ -3,7 +3,7 @@ import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/c
 import { round2 } from "@/core/lib/money";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { CartStore, cartTotals } from "../cart/CartStore";
+import { CartStore, cartTotals, cartTurnStore } from "../cart/CartStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { loyaltyRewardName } from "@/pricing/loyalty";
@@ -31,7 +31,13 @@ function readCart(): ShownCart {
 /** What is tapped while a customer pays belongs to the next one: the screen goes on asking for this one's money. */
 let beingPaid: ShownCart | undefined;
 checkoutStore.subscribe(({ isProcessing }, previous) => {
-  if (isProcessing !== previous.isProcessing) beingPaid = isProcessing ? readCart() : undefined;
+  if (isProcessing === previous.isProcessing) return;
+  beingPaid = isProcessing ? readCart() : undefined;
+  if (!isProcessing && CartStore.getState().items.length > 0) pushCartToDisplay();
+});
+// The sale is out of the register before all its messages are sent: the next customer must not see this one's order.
+cartTurnStore.subscribe(() => {
+  beingPaid = undefined;
 });
 
 setDisplayCartSource(() => beingPaid ?? readCart());

@@ -74,6 +74,7 @@ it("shows the amount that the cashier will ask for", () => {
   checkoutStore.setState({ isProcessing: true });
   expect(next(() => cart().addItem({ menuItemId: "next", name: "Café of the next customer", price: 2 }))).toMatchObject({ total: 8.5, items: [{}] });
   checkoutStore.setState({ isProcessing: false });
+  expect(next(() => undefined)).toMatchObject({ total: 10.5, items: [{}, {}] });
   expect(next(() => cart().setTip(0))).toMatchObject({ total: 8.5, items: [{}, {}] });
   const messages = shown.length;
   cart().clear();
@@ -81,6 +82,19 @@ it("shows the amount that the cashier will ask for", () => {
   next(() => setMode("DINE_IN"));
   // Nothing may follow the empty cart: it would wipe off the thanks.
   expect(shown.slice(messages)).toEqual([{ items: [], total: 0, mode: "display" }]);
+});
+
+it("forgets an order as soon as it is out of the register, though the kitchen has not been told yet", async () => {
+  vi.useFakeTimers();
+  await flow().start({ loyaltyEnabled: true, tipEnabled: false, onReportError: () => undefined });
+  checkoutStore.setState({ isProcessing: true });
+  cart().removeSold(cart());
+  vi.advanceTimersByTime(1000);
+  expect(shown.at(-1)).toMatchObject({ items: [], total: 0 });
+  cart().addItem({ menuItemId: "tarte", name: "Tarte", price: 6 });
+  vi.advanceTimersByTime(1000);
+  expect(shown.at(-1)).toMatchObject({ items: [{ name: "Tarte" }], total: 6 });
+  checkoutStore.setState({ isProcessing: false });
 });
 
 describe("the questions of a payment", () => {

@@ -1,3 +1,4 @@
+import { readablePrinterText } from "@/core/platform/printerText";
 import { tr } from "@/i18n";
 
 export const PRINTING_UNAVAILABLE_IN_BROWSER =
@@ -21,7 +22,7 @@ const networkOf = (host: string) => /^(\d+\.\d+\.\d+)\.\d+$/.exec(host)?.[1];
 /** Says in a person's words why a printer does not answer, and what to look at. */
 export function explainPrinterError(path: string, error: unknown): PrinterTrouble {
   const text = error instanceof Error ? error.message : String(error ?? "");
-  if (!isConnectionFailure(text)) return { expected: false, message: text || "Test imprimante impossible" };
+  if (!isConnectionFailure(text)) return { expected: false, message: readablePrinterText(text) || "Test imprimante impossible" };
   const host = hostOf(path);
   const own = /from \/(\d+\.\d+\.\d+\.\d+)/.exec(text)?.[1];
   const explain = () => {
