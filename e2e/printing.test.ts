@@ -1,4 +1,5 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -6,6 +7,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { desktopShell } from "../shell/desktopShell";
+import { printerPortsOfThisMachine } from "../shell/printer/network";
 import { openCash, openTill, signIn, startTill, type Till, unlock } from "./harness";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-printing-"));
@@ -95,4 +97,28 @@ it("is a plain browser's till for everybody but this machine: receipts go to the
   const printed = await page.waitForFunction(() => (globalThis as typeof globalThis & { printed?: string }).printed);
   expect(await printed.jsonValue()).toMatch(/Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*8\.50€/);
   expect([await page.evaluate(() => typeof globalThis.varnoShell), tickets("comptoir").length]).toEqual(["undefined", before]);
+});
+
+it("goes on selling while tickets wait for a printer without paper", async () => {
+  const sockets: Socket[] = [];
+  const jammed = createServer((socket) => sockets.push(socket.pause().on("error", () => undefined)));
+  const port = await new Promise<number>((resolve) => jammed.listen(0, "127.0.0.1", () => resolve((jammed.address() as AddressInfo).port)));
+  printerPortsOfThisMachine.add(port);
+  const page = await openTill(till);
+  try {
+    const waited = await page.evaluate(async (printerPath) => {
+      const ticket = { orderNumber: "1", items: [], total: 0, date: new Date().toISOString(), printerPath };
+      for (let count = 0; count < 10; count += 1) void globalThis.varnoShell?.printer?.print(ticket);
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      const since = Date.now();
+      await fetch("/", { cache: "no-store" });
+      return Date.now() - since;
+    }, `tcp://127.0.0.1:${port}`);
+    expect(waited).toBeLessThan(10_000);
+  } finally {
+    await page.context().close();
+    jammed.close();
+    sockets.forEach((socket) => socket.destroy());
+    printerPortsOfThisMachine.delete(port);
+  }
 });

@@ -30,10 +30,19 @@ const ask = (path: string, headers: Record<string, string> = {}): Promise<{ body
 
 const tokenIn = (page: string) => /name="varno-shell" content="([^"]+)"/.exec(page)?.[1];
 
-async function call<T>(name: string, args: unknown[], headers: Record<string, string> = { "x-varno-shell": token }): Promise<T> {
+async function post<T>(name: string, args: unknown[], headers: Record<string, string> = { "x-varno-shell": token }): Promise<{ result: T; later?: string }> {
   const answer = await fetch(`${server.url}/shell-bridge/${name}`, { method: "POST", headers: { "content-type": "application/json", ...headers }, body: JSON.stringify(args) });
   if (!answer.ok) throw new Error(String(answer.status));
-  return ((await answer.json()) as { result: T }).result;
+  return (await answer.json()) as { result: T; later?: string };
+}
+
+async function call<T>(name: string, args: unknown[], headers?: Record<string, string>): Promise<T> {
+  let answer = await post<T>(name, args, headers);
+  while (answer.later) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    answer = await post<T>(`later/${answer.later}`, []);
+  }
+  return answer.result;
 }
 
 let tickets = 0;
@@ -213,6 +222,21 @@ describe("network printers", () => {
     const closed = await startPrinter(() => undefined);
     await new Promise((resolve) => printers.at(-1)?.close(resolve));
     expect((await print(closed)).error).toBe(`Imprimante reseau injoignable (${closed.slice("tcp://".length)} - ECONNREFUSED)`);
+  });
+
+  it("that are slow hold no connection of the page, which learns later how each ticket ended", async () => {
+    const path = await startPrinter((socket) => {
+      socket.pause();
+      setTimeout(() => socket.resume(), 1200);
+    });
+    const { later } = await post<ShellResult>("printer/print", ["slow", ticketFor(path)]);
+    expect(later).toBeTruthy();
+    expect(await post(`later/${later}`, [])).toEqual({ later });
+    // A page that lost the number asks by the ticket's own.
+    expect(await call("printer/print", ["slow", ticketFor(path)])).toEqual({ success: true });
+    expect(await post(`later/${later}`, [])).toEqual({ result: { success: true } });
+    await expect(post("later/unknown", [])).rejects.toThrow("404");
+    await expect(post(`later/${later}`, [], {})).rejects.toThrow("403");
   });
 
   it("are found by an address that somebody typed", async () => {

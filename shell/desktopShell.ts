@@ -8,6 +8,7 @@ import { ConfigFile } from "./configFile";
 import { hardwareId } from "./hardwareId";
 import { PrinterArea } from "./printer/printerArea";
 import { COUNTER_PRINTER, KITCHEN_PRINTER, VirtualPrinters } from "./printer/virtualPrinters";
+import { SlowCalls } from "./slowCalls";
 
 export interface DesktopShellOptions {
   dataDir: string;
@@ -47,6 +48,7 @@ export const desktopShell =
       return result;
     };
 
+    const slowCalls = new SlowCalls();
     const calls: Readonly<Record<string, (...args: unknown[]) => unknown>> = {
       "shell/ready": () => true,
       "config/read": () => config.read(),
@@ -67,7 +69,12 @@ export const desktopShell =
       const name = `${request.params.area}/${request.params.call}`;
       const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
       if (!call) return reply.status(404).send({ message: `The shell has no ${name}` });
-      return { result: (await call(...(Array.isArray(request.body) ? (request.body as unknown[]) : []))) ?? null };
+      const args = Array.isArray(request.body) ? (request.body as unknown[]) : [];
+      return slowCalls.answer(Promise.resolve(call(...args)));
+    });
+    app.post<{ Params: { number: string } }>("/shell-bridge/later/:number", { onRequest }, async (request, reply) => {
+      const answer = await slowCalls.ask(request.params.number);
+      return answer ?? reply.status(404).send({ message: "The shell was started anew since" });
     });
 
     app.get("/shell-bridge/page.js", (_request, reply) => reply.type("text/javascript; charset=utf-8").header("cache-control", "no-cache").send(readFileSync(PAGE_SCRIPT)));

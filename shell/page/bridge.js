@@ -10,6 +10,7 @@
 
   const RETRY_MS = 500;
   const RETRIES = 4;
+  const LATER_MS = 1000;
   const UNREACHABLE = "Pont d'impression injoignable : la caisse de ce poste est arrêtée.";
   const MAYBE_SENT = "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)";
 
@@ -22,14 +23,28 @@
     token = new DOMParser().parseFromString(page, "text/html").querySelector(SELECTOR)?.content ?? token;
   };
 
+  const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
+  /** What a call came to, however long it takes: nothing is held open meanwhile. Undefined when the shell does not know it any more. */
+  const endOf = async (answer) => {
+    while (answer.ok) {
+      const { result, later } = await answer.json();
+      if (!later) return { result };
+      await pause(LATER_MS);
+      answer = await ask(`later/${later}`, []);
+    }
+    return undefined;
+  };
+
   const call = async (name, ...args) => {
     let answer = await ask(name, args);
     if (answer.status === 403) {
       await renewToken();
       answer = await ask(name, args);
     }
-    if (!answer.ok) throw new Error(`Shell: ${name} ${answer.status}`);
-    return (await answer.json()).result;
+    const end = await endOf(answer);
+    if (!end) throw new Error(`Shell: ${name} ${answer.status}`);
+    return end.result;
   };
 
   let prints = 0;
@@ -45,12 +60,12 @@
     const ticket = `${run}-${++prints}`;
     for (let left = RETRIES; left > 0; left -= 1) {
       try {
-        const answer = await ask("printer/print", [ticket, payload]);
+        const end = await endOf(await ask("printer/print", [ticket, payload]));
         // A program started since then knows nothing of the ticket.
-        if (!answer.ok) break;
-        return (await answer.json()).result;
+        if (!end) break;
+        return end.result;
       } catch {
-        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        await pause(RETRY_MS);
       }
     }
     return { success: false, error: MAYBE_SENT };
