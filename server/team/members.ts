@@ -19,8 +19,9 @@ export const effectivePermissions = (sessions: Sessions, restaurantId: string, a
   isOwnerRole(account.role) ? PERMISSION_KEYS : sessions.permissions(restaurantId, account);
 
 /** A member may be kept to some tills. An empty list means every till. */
+export const isAllowedDevice = ({ allowedDeviceIds: allowed }: Account, deviceId: string | undefined): boolean => !Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId);
+
 export function requireAllowedDevice(account: Account, deviceId: string | undefined): void {
-  const allowed = account.allowedDeviceIds;
-  if (!Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId)) return;
+  if (isAllowedDevice(account, deviceId)) return;
   throw new ApiError(403, "DEVICE_NOT_ALLOWED", "Ce membre ne peut pas se connecter sur cette caisse.");
 }

@@ -6,7 +6,7 @@ import { digestInBackground, matchesInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
-import { effectivePermissions, pin, requireAllowedDevice, userAnswer } from "../../team/members";
+import { effectivePermissions, isAllowedDevice, pin, requireAllowedDevice, userAnswer } from "../../team/members";
 import { Giver } from "../../team/rights";
 
 /** Who works here, and how they change places at a till that is signed in already. */
@@ -31,7 +31,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     if (!account.active) throw new ApiError(403, "MEMBER_DISABLED", "Ce compte est désactivé.");
   };
 
-  api.get("/api/auth/staff", {}, ({ restaurantId }) => ({
+  api.get("/api/auth/staff", {}, ({ restaurantId, session }) => ({
     data: {
       staff: sessions.accounts
         .list(restaurantId)
@@ -41,6 +41,8 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
           name: account.name || account.email,
           role: account.role,
           pinSet: Boolean(account.pinDigest),
+          // A till without the server opens for those it knows: it must forget who may not use it any more.
+          isAllowedHere: !session.deviceId || isAllowedDevice(account, session.deviceId),
           canResetPins: mayResetPins(restaurantId, account),
         })),
     },

@@ -158,6 +158,25 @@ it("changes the person at the till without the server, each into a session of th
   expect([await open(/Léo/, "2222"), person()]).toEqual([token, "Léo"]);
 });
 
+it("forgets who was kept to other tills, before the server is gone", async () => {
+  add("Ana", "ADMIN", "1111");
+  add("Léo", "CASHIER", "2222");
+  signIn("Ana");
+  for (const [name, pin] of [[/Léo/, "2222"], [/Ana/, "1111"]] as const) {
+    lock();
+    await press(name);
+    await type(pin);
+    await waitFor(() => expect(isLocked()).toBe(false));
+  }
+  const known = () => Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
+  await waitFor(() => expect(known()).toHaveLength(2));
+  const { accounts } = server.context.sessions;
+  const leo = accounts.list(restaurantId).find(({ name }) => name === "Léo");
+  accounts.patch(restaurantId, leo?.id ?? "", { allowedDeviceIds: ["another-till"] });
+  lock();
+  await waitFor(() => expect(known()).toHaveLength(1));
+});
+
 it("does not take an ended session for a dead server", async () => {
   add("Ana", "ADMIN", "1111");
   signIn("Ana");

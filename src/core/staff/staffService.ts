@@ -12,6 +12,8 @@ export interface StaffMember {
   role: UserRole;
   /** The member has a PIN. */
   pinSet: boolean;
+  /** False for a member who is kept to other tills. */
+  isAllowedHere?: boolean;
   /** The member may approve somebody else's new PIN. */
   canResetPins: boolean;
 }
