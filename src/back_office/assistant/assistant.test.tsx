@@ -49,6 +49,16 @@ it("answers from the restaurant's figures without a language model, and changes 
   await getClient().put(`/api/admin/products/${soupId}`, { price: 10 });
 });
 
+it("waits for a slow language model, and does not take it for a dead server", async () => {
+  const asked = vi.spyOn(getClient(), "post");
+  openPanel();
+  await ask("Mes ventes ?");
+  expect(await screen.findByText(/^Aujourd'hui/)).toBeTruthy();
+  // The server itself gives up on the model after half a minute.
+  expect(asked.mock.calls[0]?.[2]?.timeout).toBeGreaterThan(30_000);
+  asked.mockRestore();
+});
+
 it("takes back a question that got no answer", async () => {
   openPanel();
   backEnd.faults.dropAnswer = ({ url }) => url.includes("assistant");

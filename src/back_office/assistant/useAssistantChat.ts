@@ -19,6 +19,9 @@ interface AssistantChatReply {
   proposedActions?: ProposedAction[];
 }
 
+/** A language model takes its time: given up after the usual ten seconds, its question would pass for a dead server. */
+const ANSWER_MS = 40_000;
+
 function failureText(error: unknown): string {
   const { status, body } = failedAnswer(error);
   if (status === 429) return tr("Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.");
@@ -42,7 +45,7 @@ export function useAssistantChat() {
     const question: AssistantChatMessage = { id: ++lastId.current, role: "user", content: message };
     setMessages((said) => [...said, question]);
     try {
-      const { data } = await getClient().post<AssistantChatReply>("/api/admin/assistant/chat", { message, ...(conversationId.current ? { conversationId: conversationId.current } : {}), pageContext });
+      const { data } = await getClient().post<AssistantChatReply>("/api/admin/assistant/chat", { message, ...(conversationId.current ? { conversationId: conversationId.current } : {}), pageContext }, { timeout: ANSWER_MS });
       conversationId.current = data.conversationId;
       const actions = data.proposedActions ?? [];
       const answer: AssistantChatMessage = { id: ++lastId.current, role: "assistant", content: data.answer, ...(actions.length > 0 ? { proposedActions: actions } : {}) };
