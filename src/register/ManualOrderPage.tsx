@@ -112,6 +112,7 @@ export function ManualOrderPage() {
 
   return (
     <div className="flex h-full min-h-0 flex-col">
+      <h1 className="sr-only">{tr("Caisse")}</h1>
       {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
       <div className="flex min-h-0 flex-1">
         <div className={cn("min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)", isCartShown ? "hidden" : "flex")}>

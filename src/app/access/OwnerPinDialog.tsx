@@ -50,7 +50,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
   return (
     <DialogFrame label={title} describedBy={description && id} maxWidth="max-w-80" onDismiss={onCancel}>
       <DialogBody>
-        <header className="flex items-center gap-3">
+        <div className="flex items-center gap-3">
           <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning">
             <ShieldCheck size={20} />
           </span>
@@ -58,7 +58,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
           <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onCancel} className={cn(ds.iconButton, "-me-2")}>
             <X aria-hidden size={20} />
           </button>
-        </header>
+        </div>
         {description && (
           <p id={id} className="mt-3 text-center text-sm text-muted">
             {description}

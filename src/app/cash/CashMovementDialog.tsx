@@ -44,7 +44,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   };
   return (
     // Hung from its top: the list of movements that arrives below must not push the buttons up under the finger.
-    <DialogFrame label={tr("Mouvements de caisse")} maxWidth="max-w-[500px]" onDismiss={onClose} layerClassName="items-start pt-[12dvh]">
+    <DialogFrame label={tr("Mouvements de caisse")} onEscape={onClose} maxWidth="max-w-[500px]" onDismiss={onClose} layerClassName="items-start pt-[12dvh]">
       <DialogHeader onClose={onClose}>{tr("Mouvement d'espèces")}</DialogHeader>
       <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
         <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">

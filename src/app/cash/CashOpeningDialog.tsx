@@ -45,7 +45,7 @@ export function CashOpeningDialog() {
     <>
       <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" focus="dialog" onKeyDown={type}>
         <DialogBody>
-          <header className="flex items-center gap-3">
+          <div className="flex items-center gap-3">
             <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
               <Banknote size={22} />
             </span>
@@ -58,7 +58,7 @@ export function CashOpeningDialog() {
             <button type="button" aria-label={tr("Deconnexion")} title={tr("Deconnexion")} onClick={() => void signOut()} className={cn(ds.iconButton, "-me-2")}>
               <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
             </button>
-          </header>
+          </div>
 
           <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
             {text} <span className="text-muted">{currencySymbol()}</span>

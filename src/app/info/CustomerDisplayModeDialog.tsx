@@ -1,5 +1,4 @@
 import { type LucideIcon, MonitorCheck, Pointer, X } from "lucide-react";
-import { useEffect } from "react";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
@@ -34,19 +33,10 @@ interface CustomerDisplayModeDialogProps {
 }
 
 export function CustomerDisplayModeDialog({ current, onChoose, onClose }: CustomerDisplayModeDialogProps) {
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      // With another dialog above this one, the key is meant for that one.
-      if (event.key === "Escape" && document.querySelectorAll('[role="dialog"]').length <= 1) onClose();
-    };
-    document.addEventListener("keydown", onKeyDown);
-    return () => document.removeEventListener("keydown", onKeyDown);
-  }, [onClose]);
-
   return (
-    <DialogFrame label={tr("Écran client")} maxWidth="max-w-xl" onDismiss={onClose}>
+    <DialogFrame label={tr("Écran client")} maxWidth="max-w-xl" onDismiss={onClose} onEscape={onClose}>
       <DialogBody>
-        <header className="flex items-start gap-3">
+        <div className="flex items-start gap-3">
           <div className="min-w-0 flex-1">
             <h2 className={ds.text.dialogTitle}>{tr("Écran client")}</h2>
             <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>
@@ -54,7 +44,7 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
           <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
             <X aria-hidden size={20} />
           </button>
-        </header>
+        </div>
         <div className="mt-5 grid gap-3 sm:grid-cols-2">
           {modeCards().map(({ mode, icon: Icon, title, description }) => (
             <button

@@ -25,7 +25,7 @@ interface SidePanelProps {
 function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose, closeLabel = tr("Fermer") }: SidePanelProps & { titleId?: string }) {
   return (
     <>
-      <header className="shrink-0 border-b border-border bg-surface">
+      <div className="shrink-0 border-b border-border bg-surface">
         <div className="flex items-center gap-2 py-2 ps-4 pe-2">
           <div className="min-w-0 flex-1">
             <h2 id={titleId} className={cn(ds.text.dialogTitle, "truncate")}>
@@ -39,7 +39,7 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
           </button>
         </div>
         {tabs}
-      </header>
+      </div>
       <div key={shown} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
       {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
     </>

@@ -24,6 +24,7 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
     <ModalShell
       title={tr("Ouverture de table")}
       onClose={onCancel}
+      onEscape={onCancel}
       maxWidth="max-w-sm"
       footer={
         <div className={ds.dialogActions}>

@@ -81,6 +81,7 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
     <ModalShell
       title={tr(edited ? "Modifier la reservation" : "Nouvelle reservation")}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth="max-w-xl"
       footer={
         <div className={ds.dialogActions}>

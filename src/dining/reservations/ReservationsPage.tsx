@@ -81,8 +81,8 @@ export function ReservationsPage() {
           title={tr("Reservations")}
           actions={
             <>
-              <DateField label={tr("Date")} todayLabel={tr("Aujourd'hui")} value={day} onChange={(next) => next && setDay(next)} className="w-52" />
-              <POSButton variant="action" onClick={() => setDialog({})} className="h-11 px-4 text-sm">
+              <DateField label={tr("Date")} todayLabel={tr("Aujourd'hui")} value={day} onChange={(next) => next && setDay(next)} className="w-52 max-sm:w-full" />
+              <POSButton variant="action" onClick={() => setDialog({})} className="max-sm:w-full h-11 px-4 text-sm">
                 <Plus aria-hidden size={18} />
                 {tr("Nouvelle reservation")}
               </POSButton>

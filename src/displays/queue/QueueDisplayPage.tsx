@@ -46,7 +46,7 @@ interface ColumnProps {
 
 const Column = ({ title, status, cards, empty, hint, now }: ColumnProps) => (
   <section aria-label={title} className="flex min-h-0 min-w-0 flex-1 flex-col gap-[2vh] p-[2vw]">
-    <h2 className={cn("font-display text-[max(1.5rem,6vh)] leading-none font-bold", orderStatusTextClass(status))}>
+    <h2 className={cn("font-display text-[min(max(1.5rem,6vh),5.6vw)] leading-none font-bold", orderStatusTextClass(status))}>
       {title}
       <span aria-hidden className={cn("mt-[1.5vh] block h-[0.8vh] w-[12vw] rounded-full", status === "READY" ? "bg-success" : "bg-info")} />
     </h2>
@@ -80,14 +80,14 @@ export function QueueDisplayPage() {
     <main className="flex h-dvh w-full select-none flex-col overflow-hidden bg-background text-main">
       <header className="flex shrink-0 items-center gap-[1.5vw] border-b border-border bg-surface px-[2vw] py-[1.5vh]">
         <img src={appIconUrl} alt="" draggable={false} className="size-[max(2.5rem,6vh)]" />
-        <h1 className="min-w-0 flex-1 truncate font-display text-[max(1.5rem,4.5vh)] font-bold">{tr("File d'attente")}</h1>
+        <h1 className="min-w-0 flex-1 truncate font-display text-[min(max(1.5rem,4.5vh),6vw)] font-bold">{tr("File d'attente")}</h1>
         {isSilenced && (
           <button type="button" onClick={() => void playReadyChime().then((isHeard) => setSilenced(!isHeard))} className={cn(ds.button.base, ds.button.secondary, "focus-halo min-h-12 px-4 text-base")}>
             <Volume2 aria-hidden size={22} />
             {tr("Activer le son")}
           </button>
         )}
-        <time className="font-display text-[max(1.5rem,5vh)] font-bold tabular-nums">{formatTime(now)}</time>
+        <time className="font-display text-[min(max(1.5rem,5vh),7vw)] font-bold tabular-nums">{formatTime(now)}</time>
       </header>
       <div className="flex min-h-0 flex-1 divide-x divide-border rtl:divide-x-reverse">
         <Column title={tr("En preparation")} status="PREPARING" cards={preparing.map((order) => [order, "preparing"] as const)} empty={tr("Aucune commande")} hint={tr("Les numeros en preparation apparaitront ici.")} now={now} />

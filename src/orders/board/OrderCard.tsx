@@ -117,6 +117,9 @@ function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
   );
 }
 
+/** Its edge pulses: what stands in the card stays readable. */
+const CRITICAL = "border-t-error after:pointer-events-none after:absolute after:-inset-px after:rounded-lg after:ring-2 after:ring-error after:content-[''] after:animate-pulse motion-reduce:after:animate-none";
+
 /** One live order on the tracking board, with what can be done next. A tap beside its buttons opens it. */
 export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const { order, onTap, view = "default", onRetryCard, isRetryingCard, integratedCardReady, integratedCardLabel } = props;
@@ -127,7 +130,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const number = `#${getDisplayOrderNumber(order)}`;
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   return (
-    <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? "animate-pulse border-t-error motion-reduce:animate-none" : (EDGES[order.status] ?? "border-t-light"))}>
+    <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? CRITICAL : (EDGES[order.status] ?? "border-t-light"))}>
       <button type="button" aria-label={`${tr("Commande")} ${number}`} onClick={() => onTap(order)} className="focus-halo absolute inset-0 rounded-lg" />
       {/* Taps between the buttons fall through to the card's own. */}
       <div className="pointer-events-none relative flex flex-col gap-2.5 p-3 [&_[role=group]]:pointer-events-auto [&_button]:pointer-events-auto">

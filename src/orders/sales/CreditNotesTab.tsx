@@ -26,13 +26,14 @@ async function loadSummary() {
   return { counts: { ACTIVE: active.total, USED: used.total, EXPIRED: expired.total }, ...creditNoteFigures(active.data, used.data, new Date()) };
 }
 
-const NOTHING = { counts: { ACTIVE: 0, USED: 0, EXPIRED: 0 }, balance: 0, expiringSoon: 0, usedThisMonth: 0, consumedThisMonth: 0 };
+/** For a figure that could not be had: nothing is not zero. */
+const UNKNOWN = "—";
 
 /** The credit notes that customers hold, have spent, or have let expire. */
 export function CreditNotesTab() {
   const [asked, setAsked] = useState({ status: "ACTIVE" as CreditNoteStatus, page: 1, turn: 0 });
   const [search, setSearch] = useState("");
-  const summary = useLoaded("summary", loadSummary).value ?? NOTHING;
+  const summary = useLoaded("summary", loadSummary).value;
   const { value: shown, error, isLoading } = useLoaded(JSON.stringify(asked), async () => {
     try {
       return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
@@ -58,16 +59,16 @@ export function CreditNotesTab() {
         <div role="group" aria-label={tr("Statut")} className="flex gap-1 rounded-md border border-border bg-surface p-1">
           {statuses().map(([status, label]) => (
             <SegmentButton key={status} active={status === asked.status} onClick={() => ask(status, 1)} className="h-11 px-3 text-sm">
-              {label} <span className="tabular-nums">{summary.counts[status]}</span>
+              {label} <span className="tabular-nums">{summary?.counts[status]}</span>
             </SegmentButton>
           ))}
         </div>
       </div>
       <div className={kpiGrid}>
-        <SalesKpiCard label={tr("Avoirs actifs")} value={summary.counts.ACTIVE} hint={tr("clients à faire revenir")} />
-        <SalesKpiCard label={tr("Solde disponible")} value={formatMoney(summary.balance)} hint={tr("dette envers les clients")} tone="error" />
-        <SalesKpiCard label={tr("Utilisés ce mois")} value={summary.usedThisMonth} hint={tr("{{p0}} consommés", { p0: formatMoney(summary.consumedThisMonth) })} />
-        <SalesKpiCard label={tr("Expirent < 30 j")} value={summary.expiringSoon} hint={summary.expiringSoon > 0 ? tr("à relancer") : tr("aucun à relancer")} />
+        <SalesKpiCard label={tr("Avoirs actifs")} value={summary?.counts.ACTIVE ?? UNKNOWN} hint={tr("clients à faire revenir")} />
+        <SalesKpiCard label={tr("Solde disponible")} value={summary ? formatMoney(summary.balance) : UNKNOWN} hint={tr("dette envers les clients")} tone="error" />
+        <SalesKpiCard label={tr("Utilisés ce mois")} value={summary?.usedThisMonth ?? UNKNOWN} hint={tr("{{p0}} consommés", { p0: summary ? formatMoney(summary.consumedThisMonth) : UNKNOWN })} />
+        <SalesKpiCard label={tr("Expirent < 30 j")} value={summary?.expiringSoon ?? UNKNOWN} hint={summary?.expiringSoon === 0 ? tr("aucun à relancer") : tr("à relancer")} />
       </div>
       {isLoading ? (
         <PlaceholderRows count={4} />

@@ -24,13 +24,13 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const press = (key: CashKey) => setTender((current) => pressCashKey(current, key));
   return (
     <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" onDismiss={onCancel}>
-      <header className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
+      <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
         <div className="text-end">
           <div className="text-sm text-muted">{tr("Total a encaisser")}</div>
           <div className="font-display text-2xl leading-tight font-bold tabular-nums">{formatMoney(total)}</div>
         </div>
-      </header>
+      </div>
       <DialogBody className="flex flex-col gap-3 py-4 *:shrink-0">
         <div>
           <div className="text-sm text-muted">{tr("Montant remis par le client")}</div>

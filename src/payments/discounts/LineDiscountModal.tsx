@@ -49,6 +49,7 @@ export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy
     <ModalShell
       title={tr("Remise sur l’article")}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         <div className="flex gap-2">

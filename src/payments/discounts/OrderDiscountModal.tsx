@@ -47,6 +47,7 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
     <ModalShell
       title={title}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth="max-w-lg"
       footer={
         isWhole && (

@@ -39,7 +39,9 @@ export function CartItemCard(props: CartItemCardProps) {
   const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
   const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
   const asButton = onClick && {
-    role: "button",
+    // Not a button by its role: the buttons inside it would not be read out.
+    role: "group",
+    "aria-label": name,
     tabIndex: 0,
     onClick,
     onKeyDown: (event: KeyboardEvent) => {

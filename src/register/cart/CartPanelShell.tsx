@@ -66,9 +66,10 @@ export function CartPanelShell(props: CartPanelShellProps) {
       </header>
       {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
       {footerInFlow ? (
-        <div ref={ref} className={cn("flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-22")}>
+        <div ref={ref} className={cn("flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-40")}>
           {lines}
           <CheckoutBlock {...props} />
+          {endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-20" : undefined} />}
           {/* A customer who wants to pay does not wait for the cashier to scroll. Where there is little height, the lines need it more. */}
           <PayBlock {...props} className={cn("tall:sticky tall:bottom-0", endHidden && "shadow-[0_-1px_var(--color-border)]")} />
         </div>
@@ -79,7 +80,6 @@ export function CartPanelShell(props: CartPanelShellProps) {
           <PayBlock {...props} />
         </>
       )}
-      {footerInFlow && endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-22" : undefined} />}
     </section>
   );
 }

@@ -25,6 +25,7 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
     <ModalShell
       title={tr("Groupe client")}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         current && (

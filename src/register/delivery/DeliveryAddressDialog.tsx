@@ -114,6 +114,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
     <ModalShell
       title={tr("Livraison")}
       onClose={onCancel}
+      onEscape={onCancel}
       maxWidth="max-w-xl"
       footer={
         <div className="flex justify-end gap-2">

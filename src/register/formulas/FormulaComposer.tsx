@@ -49,8 +49,8 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
 
   const name = tr("Formule {{p0}}", { p0: formula.name });
   return (
-    <DialogFrame label={name} height="page" focus="first">
-      <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+    <DialogFrame label={name} onEscape={onClose} height="page" focus="first">
+      <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
         <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
         </button>
@@ -59,7 +59,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
           <p className="truncate text-sm text-muted">{formula.description || tr("{{p0}} étapes", { p0: groups.length })}</p>
         </div>
         <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">{price}</span>
-      </header>
+      </div>
       <div className="flex min-h-0 flex-1 flex-col md:flex-row">
         <nav aria-label={tr("Étapes")} className="flex shrink-0 gap-2 overflow-auto border-border p-3 max-md:border-b md:w-64 md:flex-col md:border-e">
           {groups.map((entry, index) => (

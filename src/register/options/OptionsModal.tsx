@@ -97,13 +97,13 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const hasSeveral = groups.length > 1;
   return (
     <DialogFrame label={tr("Options du produit")} height="page" focus="first">
-      <header className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+      <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
         <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
         </button>
         <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
         <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
-      </header>
+      </div>
       <div className="flex min-h-0 flex-1 flex-col md:flex-row">
         <ProductSummary item={item} selected={selected}>
           {hasSeveral && <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />}

@@ -38,7 +38,8 @@ export function useRegisterHotkeys(keys: RegisterKeys): void {
   });
   useEffect(() => {
     const listen = (event: KeyboardEvent) => {
-      if (isEditableTarget(event.target)) return;
+      // Escape has closed the dialog that was on top.
+      if (event.defaultPrevented || isEditableTarget(event.target)) return;
       const action = actionOf(event.key, latest.current);
       if (!action) return;
       event.preventDefault();

@@ -45,7 +45,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const stepButton = cn(ds.iconButton, "border border-border bg-surface text-main");
 
   return (
-    <DialogFrame label={tr("Envoyer à une table")} {...(showsPlan ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}>
+    <DialogFrame label={tr("Envoyer à une table")} onEscape={onClose} {...(showsPlan ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}>
       <DialogHeader onClose={onClose} className="flex-wrap gap-y-2">
         <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{tr("Envoyer à une table")}</h2>
         <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-[calc(100%-12px)]" />

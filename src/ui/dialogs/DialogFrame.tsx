@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 import { DialogLayer } from "./DialogLayer";
+import { useCloseOnEscape } from "./useCloseOnEscape";
 import { type OpeningFocus, useFocusTrap } from "./useFocusTrap";
 
 export interface DialogFrameProps {
@@ -21,6 +22,8 @@ export interface DialogFrameProps {
   isAlert?: boolean;
   /** A tap beside the dialog. Without it such a tap does nothing. */
   onDismiss?: (() => void) | undefined;
+  /** What Escape does. Without it the key does nothing. */
+  onEscape?: (() => void) | undefined;
   /** Where the keyboard focus starts. */
   focus?: OpeningFocus;
   onKeyDown?: KeyboardEventHandler;
@@ -57,8 +60,9 @@ const IS_AS_WIDE_AS_THE_PAGE: ReadonlySet<keyof typeof PANELS> = new Set(["page"
  * The frame of every dialog: its layer, its size, its name and the keyboard focus. What is in it is the caller's, from
  * top to bottom: a `DialogHeader`, a `DialogBody` that scrolls, a `footer` that stays.
  */
-export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", side, isAlert = false, onDismiss, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
+export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", side, isAlert = false, onDismiss, onEscape, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
   const trap = useFocusTrap({ focus });
+  useCloseOnEscape(onEscape);
   const shape = side ?? height;
   return (
     <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
@@ -88,17 +92,17 @@ export interface DialogHeaderProps {
   children: ReactNode;
 }
 
-/** The line at the head of a dialog: a text is its title, anything else stands as it is. */
+/** The line at the head of a dialog: a text is its title, anything else stands as it is. A `header` would be read out as the page's own. */
 export function DialogHeader({ onClose, isBusy, className, children }: DialogHeaderProps) {
   return (
-    <header className={cn("flex min-h-15 shrink-0 items-center gap-3 border-b border-border py-2 ps-5", onClose ? "pe-2" : "pe-5", className)}>
+    <div className={cn("flex min-h-15 shrink-0 items-center gap-3 border-b border-border py-2 ps-5", onClose ? "pe-2" : "pe-5", className)}>
       {typeof children === "string" ? <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 break-words")}>{children}</h2> : children}
       {onClose && (
         <button type="button" disabled={isBusy} onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={cn(ds.iconButton, "ms-auto")}>
           <X aria-hidden size={20} />
         </button>
       )}
-    </header>
+    </div>
   );
 }
 

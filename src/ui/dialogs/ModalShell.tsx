@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { DialogBody, DialogFrame, type DialogFrameProps, DialogHeader } from "./DialogFrame";
 
-export interface ModalShellProps extends Pick<DialogFrameProps, "maxWidth" | "height"> {
+export interface ModalShellProps extends Pick<DialogFrameProps, "maxWidth" | "height" | "onEscape"> {
   title: string;
   /** Stands at the head in place of the title, beside the close button. */
   header?: ReactNode;

@@ -33,6 +33,7 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
       title={tr("Parts payées")}
       header={`${tr("Parts payées")} · ${tableName}`}
       onClose={onClose}
+      onEscape={onClose}
       footer={
         <div className="flex justify-between gap-3">
           <Sum label={tr("Déjà payé")} amount={paid} />

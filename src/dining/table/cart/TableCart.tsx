@@ -128,6 +128,7 @@ export function TableCart(props: TableCartProps) {
               autoComplete="off"
               maxLength={KITCHEN_NOTE_LENGTH}
               title={tr("Note pour toute la commande (envoyee a la cuisine)")}
+              aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr("Note cuisine (allergies, cuisson...)")}
               value={kitchenNote}
               onChange={(event) => props.onKitchenNoteChange(event.target.value)}

@@ -50,7 +50,7 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
   const name = customerName.trim();
 
   return (
-    <ModalShell title={tr("Fermer la table")} header={tr("Fermer {{p0}}", { p0: tableName })} onClose={onClose} maxWidth="max-w-lg">
+    <ModalShell title={tr("Fermer la table")} header={tr("Fermer {{p0}}", { p0: tableName })} onClose={onClose} onEscape={onClose} maxWidth="max-w-lg">
       <div className="flex flex-col gap-3">
         <p className="text-muted">{tr("Il reste {{p0}} à payer. Que s’est-il passé ?", { p0: formatMoney(amountDue) })}</p>
         {allowDefer && (

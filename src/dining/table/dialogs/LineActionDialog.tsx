@@ -55,6 +55,7 @@ export function LineActionDialog({ mode, line, tables, busy, onConfirm, onClose 
     <ModalShell
       title={isCancel ? tr("Annuler un article") : tr("Transférer sur une autre table")}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth={isCancel ? "max-w-md" : view === "list" ? "max-w-2xl" : "max-w-6xl"}
       footer={
         <POSButton variant={isCancel ? "danger" : "action"} disabled={busy || !isReady} onClick={() => onConfirm({ quantity, reason, ...(toTable ? { toTable } : {}) })} className="w-full">

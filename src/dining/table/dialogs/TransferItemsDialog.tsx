@@ -47,6 +47,7 @@ export function TransferItemsDialog({ lines, tables, busy, onConfirm, onClose }:
     <ModalShell
       title={tr("Transférer des articles")}
       onClose={onClose}
+      onEscape={onClose}
       maxWidth={view === "list" ? "max-w-3xl" : "max-w-6xl"}
       footer={
         <POSButton variant="action" disabled={busy || count === 0 || !table} onClick={() => table && onConfirm(selection, table)} className="w-full">
@@ -90,14 +91,17 @@ export function TransferItemsDialog({ lines, tables, busy, onConfirm, onClose }:
                       </span>
                     </span>
                   </button>
-                  <QuantityStepper
-                    value={units}
-                    min={0}
-                    max={max}
-                    onChange={(quantity) => choose(line, quantity)}
-                    lessLabel={tr("Moins : {{p0}}", { p0: line.name })}
-                    moreLabel={tr("Plus : {{p0}}", { p0: line.name })}
-                  />
+                  {/* Under the name where there is no room beside it. */}
+                  <div className="ms-auto py-1.5">
+                    <QuantityStepper
+                      value={units}
+                      min={0}
+                      max={max}
+                      onChange={(quantity) => choose(line, quantity)}
+                      lessLabel={tr("Moins : {{p0}}", { p0: line.name })}
+                      moreLabel={tr("Plus : {{p0}}", { p0: line.name })}
+                    />
+                  </div>
                 </li>
               );
             })}

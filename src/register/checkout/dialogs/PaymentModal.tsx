@@ -119,13 +119,13 @@ export function PaymentModal(props: PaymentModalProps) {
   return (
     <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
       <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
-        <header className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
+        <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
           <div className="text-end">
             <div className="text-sm text-muted">{tr("À payer")}</div>
             <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
           </div>
-        </header>
+        </div>
         {/* The foot stays free: "Annuler" works meanwhile. */}
         <div className="relative flex min-h-0 flex-1 flex-col">
           {isProcessing && (

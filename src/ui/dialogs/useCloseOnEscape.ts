@@ -1,0 +1,17 @@
+import { useEffect, useEffectEvent } from "react";
+
+/** Escape closes the dialog that is shown, unless another one stands over it: the key is meant for that one. */
+export function useCloseOnEscape(onClose: (() => void) | undefined): void {
+  const isShown = onClose !== undefined;
+  const close = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== "Escape" || event.defaultPrevented || document.querySelectorAll('[aria-modal="true"]').length > 1) return;
+    event.preventDefault();
+    onClose?.();
+  });
+  useEffect(() => {
+    if (!isShown) return;
+    const listener = (event: KeyboardEvent) => close(event);
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
+  }, [isShown]);
+}
