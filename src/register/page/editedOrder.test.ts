@@ -124,7 +124,7 @@ it("prints for the kitchen only what it has not had when an order is changed and
     await vi.waitFor(() => expect(shell.tickets(KITCHEN).join()).toContain("Expresso"));
     await wait(300);
     // Those of the tests before may only come now.
-    const tickets = shell.tickets(KITCHEN).filter((ticket) => ticket.includes(getDisplayOrderNumber(order)));
+    const tickets = shell.tickets(KITCHEN).filter((ticket) => new RegExp(`N° #?${getDisplayOrderNumber(order)}$`, "m").test(ticket));
     expect(tickets).toHaveLength(1);
     expect(tickets[0]).not.toMatch(/Th[ée]/);
   } finally {
