@@ -11,6 +11,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
+import { finishOpenMoves } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { abandonedTableSends, endTableSend, isTableSendOpen, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
@@ -112,8 +113,8 @@ async function finishSendsOf(tableId: string): Promise<Order[] | null> {
   return run.done && opensOf(tableId).free.every(({ orderId }) => orderId) ? orders : null;
 }
 
-/** Whether nothing of this table is on its way to the kitchen any more. Before it is paid, moved, merged or closed. */
-export const settleTableSends = (tableId: string): Promise<boolean> => inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null);
+/** Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved, merged or closed. */
+export const settleTableSends = (tableId: string): Promise<boolean> => inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
 
 /**
  * Sends a table's lines to the kitchen as one order of the server. Never fails: the outcome is told on the screen,

@@ -198,7 +198,9 @@ it("hands back what was taken for a dish that is cancelled since", async () => {
   await rejectCounterPayment(first ?? "");
   await page.readBill();
   expect(page.left()).toBe(-20);
-  expect(await page.pay("rest", "COUNTER", 0)).toBe("closed");
+  // Whoever did not see it would keep the money.
+  expect(await page.pay("rest", "COUNTER", 0)).toBe("refused");
+  expect(await page.pay("rest", "COUNTER", -20)).toBe("closed");
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 20, TABLE_PARTIAL: 0 }));
 });
 

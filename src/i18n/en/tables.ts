@@ -37,6 +37,8 @@ export const tablesTexts = {
   "Les remises sont réservées au patron ou au manager.": "Discounts are reserved for the owner or the manager.",
   "Remise refusée par le serveur.": "The server refused the discount.",
   "Article introuvable dans les commandes de la table.": "Item not found in the table's orders.",
+  "Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.": "The server did not answer: the transfer of {{p0}} will be completed before payment.",
+  "Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.": "An earlier transfer of {{p0}} has just been completed: check the table.",
   "Transfert refusé par le serveur : l’article reste sur cette table.": "The server refused the transfer: the item stays on this table.",
   "{{p0}} × {{p1}} transféré sur {{p2}}": "{{p0}} × {{p1}} moved to {{p2}}",
   "{{p0}} article(s) transféré(s) sur {{p1}}": "{{p0}} item(s) moved to {{p1}}",

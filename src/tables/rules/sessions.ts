@@ -127,6 +127,7 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
     id: newId,
     quantity,
     paidQuantity: 0,
+    openMove: null,
     // A part of a line does not take the cancellation of other units along.
     ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
     ...(move ? { sent: true, backendOrderId: move.orderId, ...(move.backendLineId ? { backendLineId: move.backendLineId } : {}) } : {}),

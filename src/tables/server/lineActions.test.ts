@@ -8,7 +8,7 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { resolveBackendLine } from "./backendLine";
-import { cancelTableLine, discountTableLine, transferTableLine, transferTableLines } from "./lineActions";
+import { cancelTableLine, discountTableLine, finishOpenMoves, transferTableLine, transferTableLines } from "./lineActions";
 import { spreadTableDiscount } from "./tableDiscount";
 
 let backEnd: BackEnd;
@@ -120,6 +120,24 @@ it("moves dishes to another table with their order, up to the first that cannot 
   notifStore.setState({ notifs: [] });
   expect(await transferTableLines(T1, selection, T2, "T2")).toBe(false);
   expect(messages()).toEqual(["Transfert refusé par le serveur : l’article reste sur cette table.", "1 article(s) transféré(s) sur T2"]);
+});
+
+it("finds a dish again that the server moved without an answer, although its table has joined the other", async () => {
+  const [frites] = await serve({ id: "frites", quantity: 3 });
+  if (!frites) throw new Error("nothing was sent");
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/split");
+  expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
+  expect(lines()).toMatchObject([{ quantity: 3, openMove: { quantity: 1 } }]);
+  expect(await finishOpenMoves(T1)).toBe(false);
+  backEnd.faults.dropAnswer = () => false;
+  // The waiters' app has moved the guests meanwhile.
+  store().transferSession(T1, T2);
+  expect(await finishOpenMoves(T2)).toBe(true);
+  const [left, moved] = lines(T2);
+  if (!left || !moved) throw new Error("a dish is lost");
+  expect([left, moved]).toMatchObject([{ quantity: 2 }, { quantity: 1, openMove: null }]);
+  expect(store().sessions[T2]?.backendOrderIds).toEqual([left.backendOrderId, moved.backendOrderId]);
+  expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([["2 frites"], ["1 frites"]]);
 });
 
 it("spreads the discount of a table over its orders by their worth", async () => {

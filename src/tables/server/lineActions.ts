@@ -1,5 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { readFailure } from "@/core/http/failures";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount } from "@/core/orders/order";
 import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
@@ -105,15 +105,31 @@ export async function discountTableLine(tableId: string, line: TableLine, discou
   return true;
 }
 
+/** Ends the moves of a table's dishes that no answer came for: they may be on another bill already. True when none is left. */
+export async function finishOpenMoves(tableId: string): Promise<boolean> {
+  const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
+  for (const line of linesNow()) {
+    if (line.openMove) await transferTableLine(tableId, line, line.openMove.quantity, line.openMove.targetId, line.openMove.targetName);
+  }
+  return !linesNow().some(({ openMove }) => openMove);
+}
+
 /** Moves so many units to another table. What the kitchen has already goes there without a new ticket. */
 export async function transferTableLine(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> {
-  const { sessions, moveItemToTable } = tableStore.getState();
+  const { sessions, moveItemToTable, setItemOpenMove } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
   if (line.sent) {
-    const key = `${changeKey("move", line, quantity)}-${targetId}`;
+    const open = session.items.find(({ id }) => id === line.id)?.openMove;
+    if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
+      // Where these units are must be known before more of them go.
+      if (await finishOpenMoves(tableId)) toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
+      return false;
+    }
+    const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
     try {
       const done = await atBackendLine(session, line, quantity, ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key));
+      setItemOpenMove(tableId, line.id, null);
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table."), "error");
         return false;
@@ -122,7 +138,14 @@ export async function transferTableLine(tableId: string, line: TableLine, quanti
       moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId: sourceCancelled ? done.at.orderId : null });
     } catch (error) {
       reportError("tableItemActions:transfer", error);
-      toast(tr("Transfert refusé par le serveur : l’article reste sur cette table."), "error");
+      const isOpen = mayHaveBeenDone(error);
+      setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
+      toast(
+        isOpen
+          ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", { p0: line.name })
+          : tr("Transfert refusé par le serveur : l’article reste sur cette table."),
+        "error",
+      );
       return false;
     }
   } else moveItemToTable(tableId, line.id, quantity, targetId);

@@ -24,6 +24,7 @@ export interface LineActions {
   markSentToKitchen: (tableId: string, orderId?: string | null, sent?: readonly SentQuantity[]) => void;
   setItemPendingCancel: (tableId: string, lineId: string, pendingCancel: TableLine["pendingCancel"]) => void;
   setItemPendingOptions: (tableId: string, lineId: string, pendingOptions: TableLine["pendingOptions"]) => void;
+  setItemOpenMove: (tableId: string, lineId: string, openMove: TableLine["openMove"]) => void;
   setItemOptions: (tableId: string, lineId: string, options: SelectedOption[], basePrice: number, orderId?: string, backendLineId?: string) => void;
   /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
   setItemLineDiscount: (tableId: string, lineId: string, discount: LineDiscount | null, quantity?: number, backendLineId?: string) => void;
@@ -69,6 +70,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
 
     setItemPendingCancel: (tableId, lineId, pendingCancel) => changeLine(tableId, lineId, (line) => ({ ...line, pendingCancel })),
     setItemPendingOptions: (tableId, lineId, pendingOptions) => changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
+    setItemOpenMove: (tableId, lineId, openMove) => changeLine(tableId, lineId, (line) => ({ ...line, openMove })),
     setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
       changeLine(tableId, lineId, (line) => ({ ...withOptions(line, options, basePrice), ...(orderId ? { backendOrderId: orderId, backendLineId } : {}) })),
 
@@ -94,7 +96,14 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       const { sessions } = latest();
       const source = sessions[fromId];
       const line = source?.items.find(({ id }) => id === lineId);
-      if (!source || !line || fromId === toId) return;
+      if (!source || !line || (fromId === toId && !move)) return;
+      if (fromId === toId) {
+        // Both tables have become one since the server moved the dish: only its order is another one.
+        const [left] = movedLine(source, source, line, quantity, "", move);
+        const [, joined] = movedLine(source, left, line, quantity, uuid(), move);
+        change({ sessions: { ...sessions, [toId]: joined } });
+        return;
+      }
       const target = sessions[toId] ?? openedSession(toId, 1, now(), currentStaff());
       const [left, joined] = movedLine(source, target, line, quantity, uuid(), move);
       change({ sessions: { ...sessions, [fromId]: stampCurrentUser(left), [toId]: stampCurrentUser(joined) } });

@@ -23,6 +23,8 @@ export interface TableLine {
   backendLineId?: string;
   pendingOptions?: { selectedOptions: SelectedOption[]; basePrice: number } | null;
   pendingCancel?: { quantity: number; reason: string } | null;
+  /** Units that the server may have put on another table: no answer came. */
+  openMove?: { quantity: number; targetId: string; targetName: string; key: string } | null;
 }
 
 /** Something that happened to a table: who took it over, or what was changed on it. */

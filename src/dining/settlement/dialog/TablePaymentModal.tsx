@@ -163,7 +163,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
               tooMuch={Math.max(0, -figures.left)}
               isOnItsWay={session.booking !== undefined}
               disabled={!isReady}
-              onSettle={() => void onPay({ selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))), method: "COUNTER", shown: 0 })}
+              onSettle={() => void onPay({ selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))), method: "COUNTER", shown: figures.left })}
             />
           ) : (
             <>

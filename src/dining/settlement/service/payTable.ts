@@ -42,7 +42,7 @@ export interface TablePayment {
   /** Two or more means. */
   legs?: readonly PaymentLeg[] | undefined;
   loyalty?: PayerLoyaltyChoice | undefined;
-  /** What the guest was asked for. Nothing else is ever booked. */
+  /** What the guest was asked for, below zero what they get back. Nothing else is ever booked. */
   shown: number;
 }
 
@@ -253,9 +253,8 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
       return "closed";
     }
     const figures = figuresOf(priced, orders);
-    const total = Math.max(0, figures.left);
-    if (!isSame(total, shown)) return refuseChanged(total, shown);
-    const legs = fit(total);
+    if (!isSame(figures.left, shown)) return refuseChanged(figures.left, shown);
+    const legs = fit(Math.max(0, figures.left));
     return legs ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders) : refuseLegs();
   }
 }
@@ -273,7 +272,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   const session = sessionOf(tableId);
   if (!session || trainingGuard()) return "refused";
   const figures = figuresOf(session);
-  if (amount >= figures.left - 0.005) return payTableSelection(table, { selection: wholeRest(session), method, shown: Math.max(0, figures.left) });
+  if (amount >= figures.left - 0.005) return payTableSelection(table, { selection: wholeRest(session), method, shown: figures.left });
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const leg: PaymentLeg = { method, amount: round2(amount) };
     if (leg.amount <= 0) return "refused";
