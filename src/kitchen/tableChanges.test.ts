@@ -6,11 +6,12 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { sendTableItemsToKitchen } from "./sendTableItems";
-import { countPendingModifications, flushTableChanges, partitionUnsentLines, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
+import { countPendingModifications, discardLineChanges, flushTableChanges, partitionUnsentLines, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -78,6 +79,22 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   expect(ticket).toMatch(/1x\s+RETIRE:\s+Frites maison/);
   expect(ticket).toMatch(/Motif: Erreur de\s+saisie/);
   expect(ticket).toMatch(/2x\s+Burger du\s+Comptoir\s+> \+ SANS Oignons/);
+});
+
+it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {
+  const frites = () => lineNamed(FRITES.name);
+  stageLineCancel(T1, frites(), 1, "Erreur de saisie");
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cancel");
+  expect(await sendTableModifications(T1)).toBe(0);
+  // Somebody wants two now, thinks better of it, and moves the dish.
+  stageLineCancel(T1, frites(), 2, "Erreur de saisie");
+  discardLineChanges(T1, frites().id);
+  expect(await transferTableLine(T1, frites(), 1, "default-t2", "T2")).toBe(false);
+  expect(frites()).toMatchObject({ quantity: 3, pendingCancel: { quantity: 1 } });
+  backEnd.faults.dropAnswer = () => false;
+  expect(await sendTableModifications(T1)).toBe(1);
+  expect(frites()).toMatchObject({ quantity: 2, pendingCancel: null });
+  expect((await fetchOrder(frites().backendOrderId ?? "")).items.find(({ name }) => name === FRITES.name)?.quantity).toBe(2);
 });
 
 it("changes a dish once though the answer is lost, and keeps the change until then", async () => {

@@ -9,7 +9,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { resolveBackendLine } from "@/tables/server/backendLine";
-import { cancelTableLine } from "@/tables/server/lineActions";
+import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenModificationLines } from "./modificationLines";
@@ -32,8 +32,16 @@ export function stageLineOptions(tableId: string, line: TableLine, options: Sele
   else setItemPendingOptions(tableId, line.id, sameOptionSet(line.selectedOptions, options) ? null : { selectedOptions: options, basePrice: unitPrice });
 }
 
-export const stageLineCancel = (tableId: string, line: TableLine, quantity: number, reason: string): void =>
-  tableStore.getState().setItemPendingCancel(tableId, line.id, { quantity, reason });
+export function stageLineCancel(tableId: string, line: TableLine, quantity: number, reason: string): void {
+  if (isCancellationKnown(tableId, line.id)) tableStore.getState().setItemPendingCancel(tableId, line.id, { quantity, reason });
+}
+
+/** The line stays as the kitchen has it. */
+export function discardLineChanges(tableId: string, lineId: string): void {
+  const { setItemPendingOptions, setItemPendingCancel } = tableStore.getState();
+  setItemPendingOptions(tableId, lineId, null);
+  if (isCancellationKnown(tableId, lineId)) setItemPendingCancel(tableId, lineId, null);
+}
 
 const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) => sent && Boolean(pendingOptions || pendingCancel);
 
@@ -135,7 +143,8 @@ interface Changes {
 async function sendCancellations(tableId: string, changes: Changes): Promise<void> {
   for (const line of linesOf(tableId)) {
     const { pendingCancel } = line;
-    if (!line.sent || !pendingCancel) continue;
+    // How many units are left of one that may have moved is not known.
+    if (!line.sent || !pendingCancel || line.openMove) continue;
     const { quantity, reason } = pendingCancel;
     const isDone = await cancelTableLine(tableId, line, quantity, reason);
     if (!isDone) continue;
@@ -176,6 +185,7 @@ const sending = new Map<string, Promise<number>>();
 async function sendNow(tableId: string): Promise<number> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return 0;
+  await finishOpenMoves(tableId);
   const changes: Changes = { count: 0, lines: [], ticket: [] };
   await sendCancellations(tableId, changes);
   await sendOptionChanges(tableId, changes);

@@ -38,6 +38,7 @@ export const tablesTexts = {
   "Remise refusée par le serveur.": "The server refused the discount.",
   "Article introuvable dans les commandes de la table.": "Item not found in the table's orders.",
   "Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.": "The server did not answer: the transfer of {{p0}} will be completed before payment.",
+  "Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.": "The server did not answer about the cancellation of {{p0}}: send the changes first.",
   "Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.": "An earlier transfer of {{p0}} has just been completed: check the table.",
   "Transfert refusé par le serveur : l’article reste sur cette table.": "The server refused the transfer: the item stays on this table.",
   "{{p0}} × {{p1}} transféré sur {{p2}}": "{{p0}} × {{p1}} moved to {{p2}}",

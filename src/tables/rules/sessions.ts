@@ -160,7 +160,8 @@ export function withPaidOrder(session: TableSession, orderId: string, tip: numbe
 
 /** One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled dishes. */
 export function withoutOrder(session: TableSession, orderId: string, asCancelled: (line: TableLine) => CancelledItem): TableSession {
-  const isGone = (line: TableLine) => line.backendOrderId === orderId;
+  // An order is also cancelled when its last dish has moved: that one is looked for where it is now.
+  const isGone = (line: TableLine) => line.backendOrderId === orderId && !line.openMove;
   const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
   return {
     ...session,

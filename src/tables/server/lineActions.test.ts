@@ -140,6 +140,19 @@ it("finds a dish again that the server moved without an answer, although its tab
   expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([["2 frites"], ["1 frites"]]);
 });
 
+it("does not take the only dish of an order for cancelled because it moved without an answer", async () => {
+  const [curry] = await serve({ id: "curry", quantity: 1 });
+  if (!curry) throw new Error("nothing was sent");
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/split");
+  await transferTableLine(T1, curry, 1, T2, "T2");
+  backEnd.faults.dropAnswer = () => false;
+  expect((await orderOf(curry)).status).toBe("CANCELLED");
+  store().releaseOrder(curry.backendOrderId ?? "");
+  expect(await finishOpenMoves(T1)).toBe(true);
+  expect(lines()).toEqual([]);
+  expect(lines(T2)).toMatchObject([{ quantity: 1, sent: true }]);
+});
+
 it("spreads the discount of a table over its orders by their worth", async () => {
   const [first] = await serve({ id: "frites", quantity: 1 });
   const [second] = await serve({ id: "frites", quantity: 3 });

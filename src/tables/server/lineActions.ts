@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount } from "@/core/orders/order";
 import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
@@ -53,9 +54,13 @@ async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, qua
 
 /** Cancels so many units of a sent line. "already": the server had done it before. The kitchen is told by whoever asks. */
 export async function cancelTableLine(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
-  const { sessions, recordItemCancellation } = tableStore.getState();
+  const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
+  const keepStaged = (isOpen: boolean) => {
+    const staged = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === line.id)?.pendingCancel;
+    if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
+  };
   try {
     const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason));
     if (done) {
@@ -73,9 +78,18 @@ export async function cancelTableLine(tableId: string, line: TableLine, quantity
     return "already";
   } catch (error) {
     reportError("tableItemActions:cancel", error);
+    keepStaged(mayHaveBeenDone(error));
     toast(tr("Annulation refusée par le serveur : l’article reste sur la table."), "error");
     return false;
   }
+}
+
+/** Whether a line may change in another way: what the server may have cancelled of it must be known first. */
+export function isCancellationKnown(tableId: string, lineId: string): boolean {
+  const line = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === lineId);
+  if (!line?.pendingCancel?.isOpen) return true;
+  toast(tr("Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.", { p0: line.name }), "error");
+  return false;
 }
 
 /** Discounts a line, or so many of its units, or takes its discount off. */
@@ -86,10 +100,13 @@ export async function discountTableLine(tableId: string, line: TableLine, discou
   const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
   let partLineId: string | undefined;
   if (line.sent) {
+    if (!isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
     // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key.
     const key = part ? `${changeKey("discount", line, part)}-${discount?.type ?? "none"}-${discount?.value ?? 0}` : undefined;
     try {
-      const done = await atBackendLine(session, line, line.quantity, ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, part, key));
+      const done = await atBackendLine(session, line, line.quantity, ({ orderId, lineId }) =>
+        retry(() => setOrderItemDiscount(orderId, lineId, discount, part, key), { attempts: 2, delayMs: () => 300, isWorthIt: mayHaveBeenDone }),
+      );
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table : remise impossible."), "error");
         return false;
@@ -120,6 +137,7 @@ export async function transferTableLine(tableId: string, line: TableLine, quanti
   const session = sessions[tableId];
   if (!session) return false;
   if (line.sent) {
+    if (!isCancellationKnown(tableId, line.id)) return false;
     const open = session.items.find(({ id }) => id === line.id)?.openMove;
     if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
       // Where these units are must be known before more of them go.

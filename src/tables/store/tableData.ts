@@ -22,7 +22,8 @@ export interface TableLine {
   backendOrderId?: string;
   backendLineId?: string;
   pendingOptions?: { selectedOptions: SelectedOption[]; basePrice: number } | null;
-  pendingCancel?: { quantity: number; reason: string } | null;
+  /** `isOpen`: the server may have done it already, no answer came. Until one does, it stays as it is. */
+  pendingCancel?: { quantity: number; reason: string; isOpen?: boolean } | null;
   /** Units that the server may have put on another table: no answer came. */
   openMove?: { quantity: number; targetId: string; targetName: string; key: string } | null;
 }

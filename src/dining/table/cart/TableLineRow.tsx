@@ -1,5 +1,6 @@
 import { memo } from "react";
 import type { Product } from "@/core/menu/menu";
+import { discardLineChanges } from "@/kitchen/tableChanges";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -34,10 +35,6 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   const store = tableStore.getState();
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
   const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && (!line.sent || canVoid);
-  const discard = () => {
-    store.setItemPendingOptions(tableId, line.id, null);
-    store.setItemPendingCancel(tableId, line.id, null);
-  };
   return (
     <TableLineCard
       line={line}
@@ -53,7 +50,7 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       onTransfer={canMove ? ask("transfer") : undefined}
       onDiscount={canDiscount ? ask("discount") : undefined}
       onEditOptions={canEditOptions ? ask("options") : undefined}
-      onDiscardModification={line.pendingOptions || line.pendingCancel ? discard : undefined}
+      onDiscardModification={line.pendingOptions || line.pendingCancel ? () => discardLineChanges(tableId, line.id) : undefined}
     />
   );
 });
