@@ -3,6 +3,7 @@ import { isValidCustomerEmail } from "@/customers/contact";
 import { ApiError } from "../kernel/errors";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
+import { id } from "../menu/fields";
 import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
 import { moveLoyaltyPoints } from "../orders/money/loyalty";
 import { forgetInShares } from "../orders/money/tableShares";
@@ -33,7 +34,7 @@ const contact = {
   notes: text(2000),
   birthDate: day.nullable(),
   allergens: z.array(z.string().max(100)).max(100),
-  customerGroupId: z.string().min(1).nullable(),
+  customerGroupId: id.nullable(),
 };
 
 export const customerChanges = z.object({ name: z.string().trim().min(1).max(200), ...contact }).partial();

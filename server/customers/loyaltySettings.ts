@@ -3,6 +3,7 @@ import { z } from "zod";
 import { businessDateOf, instantOf } from "@/core/time";
 import { ApiError } from "../kernel/errors";
 import type { Row } from "../kernel/database";
+import { id } from "../menu/fields";
 import { LOYALTY_SETTING, type LoyaltyProgramSetting } from "../model";
 import type { Desk } from "../orders/desk";
 import { loyaltyProgram, moveLoyaltyPoints } from "../orders/money/loyalty";
@@ -21,7 +22,7 @@ export const loyaltySettingsChanges = z
     cashbackPercent: z.number().min(0.5).max(50),
     pointsPerEuro: z.number().min(0.1).max(100),
     stampsRequired: z.int().min(2).max(50),
-    rewardProductId: z.string().min(1),
+    rewardProductId: id,
     rewards: z.array(z.object({ productId: z.string().min(1), pointsCost: z.int().min(1).max(100_000) })).max(8),
     resetBalances: z.boolean(),
   })

@@ -34,7 +34,7 @@ export const kioskKind = (store: Store): Kind<KioskRecord> => store.kind<KioskRe
 
 export const kioskPilot = (store: Store, restaurantId: string): KioskPilot => store.setting(restaurantId, PILOT, NO_PILOT);
 
-export const saveKioskPilot = (store: Store, restaurantId: string, pilot: KioskPilot): KioskPilot => store.saveSetting(restaurantId, PILOT, pilot);
+export const saveKioskPilot = (store: Store, restaurantId: string, changes: Partial<KioskPilot>): KioskPilot => store.saveSetting(restaurantId, PILOT, { ...kioskPilot(store, restaurantId), ...changes });
 
 export const isReachable = ({ lastHeartbeat }: KioskRecord, now: Date): boolean => lastHeartbeat !== null && now.getTime() - Date.parse(lastHeartbeat) <= ONLINE_MS;
 

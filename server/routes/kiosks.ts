@@ -114,7 +114,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     profile: profileAnswer(restaurantId, profiles.create(restaurantId, { ...body, kioskIds: [], createdAt: now.toISOString() })),
   }));
 
-  api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: profileFields }, ({ restaurantId, params, body }) => ({
+  api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: profileFields.partial() }, ({ restaurantId, params, body }) => ({
     profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", body)),
   }));
 
@@ -131,7 +131,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   api.put("/api/admin/kiosk-slides", { ...STEERS, body: carousel }, ({ restaurantId, body }) => store.saveSetting(restaurantId, CAROUSEL, body));
 
   api.get("/api/admin/kiosk-pilot", STEERS, ({ restaurantId }) => ({ settings: kioskPilot(store, restaurantId) }));
-  api.put("/api/admin/kiosk-pilot", { ...STEERS, body: pilot }, ({ restaurantId, body }) => ({ settings: saveKioskPilot(store, restaurantId, body) }));
+  api.put("/api/admin/kiosk-pilot", { ...STEERS, body: pilot.partial() }, ({ restaurantId, body }) => ({ settings: saveKioskPilot(store, restaurantId, body) }));
 
   api.get("/api/admin/config", {}, ({ restaurantId }) => ({ config: kioskConfig(store, restaurantId) }));
   api.put("/api/admin/config", { permission: ["manage_kiosk", "manage_devices", "access_settings"], body: display }, ({ restaurantId, body, emit }) => {

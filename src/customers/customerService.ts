@@ -110,7 +110,7 @@ export const listCustomerGroups = async (client: CustomerApiClient): Promise<Cus
 export const createCustomerGroup = async (client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> =>
   asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" } })).data).data as CustomerGroup;
 
-export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: CustomerGroupBody): Promise<CustomerGroup> =>
+export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: Partial<CustomerGroupBody>): Promise<CustomerGroup> =>
   asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
 
 export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {

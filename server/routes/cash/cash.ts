@@ -30,7 +30,7 @@ const movement = z.object({
   userId: z.string().max(200).optional(),
   sessionOpenedAt: moment.optional(),
 });
-const drawerOpening = z.object({ reason: text, orderId: z.string().nullish(), source: z.string().max(50), printerPath: text.nullish() });
+const drawerOpening = z.object({ reason: text, orderId: z.string().max(200).nullish(), source: z.string().max(50), printerPath: text.nullish() });
 const period = z
   .object({ level: z.enum(Z_LEVELS).exclude(["SESSION"]), from: moment, to: moment })
   .refine(({ from, to }) => Date.parse(from) <= Date.parse(to), { path: ["to"], message: "La fin précède le début" });

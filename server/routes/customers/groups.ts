@@ -3,9 +3,9 @@ import { round2 } from "@/core/lib/money";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { ids } from "../../menu/fields";
 import { type CustomerGroupRecord, kinds } from "../../model";
 
-const ids = z.array(z.string().min(1)).max(2000).default([]);
 const group = z.object({
   name: z.string().trim().min(1).max(100),
   discountPercent: z.number().positive().max(100).transform(round2),
@@ -15,6 +15,7 @@ const group = z.object({
   stackable: z.boolean(),
   active: z.boolean(),
 });
+const newGroup = group.extend({ categoryIds: ids.default([]), productIds: ids.default([]) });
 
 /** Groups of customers with a discount of their own. Everybody who sells reads them, and hears of a change as of one of the menu's prices: a cart carries one. */
 export const customerGroupRoutes: RouteFamily = (api, { store }) => {
@@ -32,14 +33,14 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
       .map((record) => shown(restaurantId, record)),
   }));
 
-  api.post("/api/admin/customer-groups", { permission: "manage_customer_groups", body: group }, ({ restaurantId, body, now, emit }) => {
+  api.post("/api/admin/customer-groups", { permission: "manage_customer_groups", body: newGroup }, ({ restaurantId, body, now, emit }) => {
     refuseTwin(restaurantId, body.name);
     emit("menu:updated", {});
     return { data: shown(restaurantId, customerGroups.create(restaurantId, { ...body, createdAt: now.toISOString() })) };
   });
 
-  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group }, ({ restaurantId, params, body, emit }) => {
-    refuseTwin(restaurantId, body.name, params.id);
+  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group.partial() }, ({ restaurantId, params, body, emit }) => {
+    if (body.name !== undefined) refuseTwin(restaurantId, body.name, params.id);
     emit("menu:updated", {});
     return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", body)) };
   });

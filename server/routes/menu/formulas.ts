@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
-import { clock, days, ids, image, price } from "../../menu/fields";
+import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { kinds } from "../../model";
 
 const count = z.number().int().min(1).max(100).nullable().default(null);
@@ -32,7 +32,7 @@ const formula = z.object({
   availableFrom: clock.default(null),
   availableTo: clock.default(null),
   availableDays: days.default([]),
-  categoryId: z.string().nullable().default(null),
+  categoryId: id.nullable().default(null),
   order: z.number().int().default(0),
   groups: z.array(group).min(1).max(20),
 });

@@ -17,7 +17,7 @@ const entryFields = z
     stock,
     lowStockThreshold: stock,
     isAvailable: z.boolean(),
-    temporaryUnavailableUntil: z.string().max(40).nullable(),
+    temporaryUnavailableUntil: z.iso.datetime({ offset: true }).nullable(),
     temporaryUnavailableReason: text(500).nullable(),
     active: z.boolean(),
   })

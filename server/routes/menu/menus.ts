@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
-import { clock, days, ids, image, price } from "../../menu/fields";
+import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { kinds, type MenuRecord } from "../../model";
 
 const menu = z.object({
@@ -17,7 +17,7 @@ const menu = z.object({
   categoryIds: ids,
   productIds: ids,
 });
-const entry = z.object({ productId: z.string().min(1), priceOverride: price.nullable(), isVisible: z.boolean() });
+const entry = z.object({ productId: id, priceOverride: price.nullable(), isVisible: z.boolean() });
 
 type Entry = MenuRecord["overrides"][number];
 

@@ -1,19 +1,25 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { Catalogue } from "../../menu/catalogue";
-import { ids } from "../../menu/fields";
+import { id, ids } from "../../menu/fields";
 import { kinds, type UpsellRuleRecord } from "../../model";
 import { kioskConfig } from "../../settings/kioskConfig";
 import { restaurantInfo } from "../../settings/restaurantInfo";
 
 const upsellRule = z.object({
   name: z.string().trim().min(1).max(200),
-  triggerProductId: z.string().min(1).nullable().default(null),
-  triggerCategoryIds: ids.default([]),
+  triggerProductId: id.nullable(),
+  triggerCategoryIds: ids,
   suggestedProductIds: ids.min(1),
-  message: z.string().trim().max(500).nullish(),
-  priority: z.number().int().default(0),
+  message: z
+    .string()
+    .trim()
+    .max(500)
+    .nullable()
+    .transform((message) => message || null),
+  priority: z.number().int(),
 });
+const newUpsellRule = upsellRule.partial().required({ name: true, suggestedProductIds: true });
 
 /** What the tills sell from: the menu at its prices of the moment, the combos and the suggestions. */
 export const menuRoutes: RouteFamily = (api, { store, now }) => {
@@ -54,16 +60,16 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
 
   api.get("/api/admin/upsell", {}, ({ restaurantId }) => ({ rules: upsellRules(restaurantId).map((rule) => ruleAnswer(restaurantId, rule)) }));
 
-  const offers = { permission: "manage_offers", body: upsellRule } as const;
-  api.post("/api/admin/upsell", offers, ({ restaurantId, body, now: at, emit }) => {
+  const offers = { permission: "manage_offers" } as const;
+  api.post("/api/admin/upsell", { ...offers, body: newUpsellRule }, ({ restaurantId, body, now: at, emit }) => {
     emit("menu:updated", {});
-    return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { ...body, message: body.message || null, createdAt: at.toISOString() })) };
+    return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { triggerProductId: null, triggerCategoryIds: [], message: null, priority: 0, ...body, createdAt: at.toISOString() })) };
   });
-  api.put("/api/admin/upsell/:id", offers, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/upsell/:id", { ...offers, body: upsellRule.partial() }, ({ restaurantId, params, body, emit }) => {
     emit("menu:updated", {});
-    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, params.id ?? "", { ...body, message: body.message || null })) };
+    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, params.id ?? "", body)) };
   });
-  api.delete("/api/admin/upsell/:id", { permission: "manage_offers" }, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/upsell/:id", offers, ({ restaurantId, params, emit }) => {
     shared.upsellRules.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };

@@ -86,13 +86,14 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     store.transaction(() => sessions.accounts.patch(restaurantId, account.id, { pinDigest }));
   });
 
+  const name = z.string().max(500);
   const handoff = z.object({
     orderIds: z.array(z.string()).min(1).max(500),
     type: z.enum(["CASHIER_CHANGED", "TAKEN_FROM_WAITER"]),
-    fromName: z.string().nullish(),
-    toName: z.string(),
+    fromName: name.nullish(),
+    toName: name,
     at: z.iso.datetime(),
-    tableName: z.string().nullish(),
+    tableName: name.nullish(),
   });
 
   /** A table changed hands: its orders carry that history. Who took it over is what the till says; who says so is known. */

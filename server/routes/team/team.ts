@@ -29,7 +29,7 @@ const employeeChanges = z.object({
   active: z.boolean().optional(),
   workDays: z.array(z.number().int().min(0).max(6)).optional(),
   workHours: z.object({ start: clock, end: clock }).nullable().optional(),
-  allowedDeviceIds: z.array(z.string()).nullable().optional(),
+  allowedDeviceIds: z.array(z.string().max(200)).max(1000).nullable().optional(),
 });
 
 const employeeAnswer = (account: Account) => ({

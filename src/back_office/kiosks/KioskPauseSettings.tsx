@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
+import { changedFields } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { AUTO_PAUSE_THRESHOLDS, AUTO_RESUME_MINUTES, fetchKioskPilot, type KioskPilotSettings, saveKioskPilot } from "./kioskService";
 
@@ -54,7 +55,7 @@ export function KioskPauseSettings() {
     if (!edited) return;
     setSaving(true);
     try {
-      const answer = await saveKioskPilot({ ...edited, pauseMessage: edited.pauseMessage?.trim() || null });
+      const answer = await saveKioskPilot(changedFields(saved, { ...edited, pauseMessage: edited.pauseMessage?.trim() || null }));
       setSaved(answer);
       // What was typed meanwhile is not saved yet.
       setEdited((present) => (present === edited ? answer : present));

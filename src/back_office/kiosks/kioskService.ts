@@ -31,5 +31,5 @@ export const createPairingCode = async (): Promise<PairingCode> => (await getCli
 
 export const fetchKioskPilot = async (): Promise<KioskPilotSettings> => (await getClient().get<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot")).data.settings;
 
-export const saveKioskPilot = async (settings: KioskPilotSettings): Promise<KioskPilotSettings> =>
+export const saveKioskPilot = async (settings: Partial<KioskPilotSettings>): Promise<KioskPilotSettings> =>
   (await getClient().put<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot", settings)).data.settings;

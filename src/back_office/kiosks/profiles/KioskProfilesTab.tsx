@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, EmptyState, ErrorRetry, Panel, POSButton } from "@/ui/kit";
+import { changedFields } from "@/ui/settings";
 import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import type { Kiosk } from "../kiosk";
 import { KioskProfileEditor } from "./KioskProfileEditor";
@@ -74,15 +75,16 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
   };
   const create = () =>
     run(async () => {
-      const profile = await createKioskProfile(DEFAULT_KIOSK_PROFILE);
+      const profile = await createKioskProfile(DEFAULT_KIOSK_PROFILE, profiles.length);
       setProfiles((known) => [...known, profile]);
       setDraft(draftOf(profile));
     }, tr("Profil créé"));
+  const saved = draftOf(profiles.find(({ id }) => id === draft?.id));
   const save = async () => {
     if (!draft) return;
     await run(async () => {
-      await updateKioskProfile(draft.id, draft.input);
-      await assignKioskProfileKiosks(draft.id, draft.assigned);
+      await updateKioskProfile(draft.id, changedFields(saved?.input, draft.input));
+      if (JSON.stringify(draft.assigned) !== JSON.stringify(saved?.assigned)) await assignKioskProfileKiosks(draft.id, draft.assigned);
       const found = await fetchKioskProfiles();
       setProfiles(found);
       setDraft(draftOf(found.find(({ id }) => id === draft.id)));
@@ -97,7 +99,6 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
       setDraft(draftOf(left[0]));
     }, tr("Profil supprimé"));
   };
-  const saved = draftOf(profiles.find(({ id }) => id === draft?.id));
   useUnsavedGuard(JSON.stringify(draft) !== JSON.stringify(saved), save, () => setDraft(saved));
   /** Whoever pressed hears of a failure from the toast. */
   const press = (action: () => Promise<void>) => () => void action().catch(() => undefined);

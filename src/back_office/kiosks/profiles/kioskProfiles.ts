@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry } from "@/core/http/writeOnce";
 import { tr } from "@/i18n";
 
 /** What a group of kiosks offers during a part of the day. Outside it they show the whole menu. */
@@ -45,11 +45,20 @@ const PATH = "/api/admin/kiosk-profiles";
 const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;
 type Answer = { profile: KioskProfile };
 
-export const fetchKioskProfiles = async (): Promise<KioskProfile[]> => (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
+/** What a new profile whose answer was lost is kept under. */
+const ABOUT = "kiosk-profile";
 
-export const createKioskProfile = async (input: KioskProfileInput): Promise<KioskProfile> => ((await writeOnce("post", PATH, { ...input })) as Answer).profile;
+/** Whoever has seen the list knows whether the last new profile is in it. */
+export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
+  const { profiles } = (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data;
+  endEntry(ABOUT, profiles.length);
+  return profiles;
+}
 
-export const updateKioskProfile = async (id: string, input: KioskProfileInput): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
+/** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
+export const createKioskProfile = async (input: KioskProfileInput, listed: number): Promise<KioskProfile> => ((await bookOnce(PATH, { ...input }, { about: ABOUT, held: listed })) as Answer).profile;
+
+export const updateKioskProfile = async (id: string, input: Partial<KioskProfileInput>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
 
 export const assignKioskProfileKiosks = async (id: string, kioskIds: readonly string[]): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, { kioskIds })).data.profile;
 

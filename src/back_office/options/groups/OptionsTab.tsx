@@ -85,7 +85,7 @@ export function OptionsTab() {
     const choice = isLinked ? await confirmChoice(tr("Dupliquer la personnalisation"), question, tr("Rattacher aux memes liens"), tr("Copie sans liens")) : "secondary";
     if (!choice) return;
     try {
-      const copy = await duplicateOptionGroup(group.id, choice === "primary");
+      const copy = await duplicateOptionGroup(group.id, choice === "primary", groups.length);
       await reload();
       select(copy.id);
       toast(tr("Groupe dupliqué"), "success");

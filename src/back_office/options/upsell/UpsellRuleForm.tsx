@@ -69,7 +69,7 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
     }
     setSaving(true);
     try {
-      if (rule) await updateUpsellRule(rule.id, written);
+      if (rule) await updateUpsellRule(rule.id, loaded, written);
       else await createOnce(upsellBody(written));
       toast(tr("Règle upsell enregistrée"), "success");
       onSaved();

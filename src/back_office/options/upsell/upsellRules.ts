@@ -2,6 +2,7 @@ import { readList } from "@/back_office/shared/catalogue/adminCache";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { getClient } from "@/core/http/client";
 import { tr } from "@/i18n";
+import { changedFields } from "../shared/changedFields";
 
 /** What is suggested after something was ordered. */
 export interface UpsellRule {
@@ -52,7 +53,10 @@ export const upsellBody = ({ name, triggerProductId, triggerCategoryIds, suggest
 
 export const fetchUpsellRules = async (): Promise<UpsellRule[]> => (await readList(UPSELL_PATH, "rules")) as unknown as UpsellRule[];
 
-export const updateUpsellRule = async (id: string, form: UpsellForm): Promise<void> => void (await getClient().put(`${UPSELL_PATH}/${id}`, upsellBody(form)));
+const editedBody = (form: UpsellForm) => ({ message: null, ...upsellBody(form) });
+
+export const updateUpsellRule = async (id: string, loaded: UpsellForm, form: UpsellForm): Promise<void> =>
+  void (await getClient().put(`${UPSELL_PATH}/${id}`, changedFields(editedBody(loaded), editedBody(form))));
 
 export const deleteUpsellRule = async (id: string): Promise<void> => void (await getClient().delete(`${UPSELL_PATH}/${id}`));
 

@@ -1,5 +1,5 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import { writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry } from "@/core/http/writeOnce";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
@@ -28,7 +28,16 @@ const changeItems = (edit: (items: AdminOptionItem[]) => AdminOptionItem[], grou
   change((groups) => groups.map((group) => (groupId === undefined || group.id === groupId ? { ...group, items: edit(group.items) } : group)));
 const cached = () => readAdminCache<AdminOptionGroup[]>(KEY, []);
 
-export const fetchOptionGroups = (): Promise<AdminOptionGroup[]> => readListOrCache(KEY, async () => (await readList(PATH, "groups")).map(normalizeGroup));
+/** What a copy whose answer was lost is kept under. */
+const COPY = "option-group-copy";
+
+export const fetchOptionGroups = (): Promise<AdminOptionGroup[]> =>
+  readListOrCache(KEY, async () => {
+    const groups = (await readList(PATH, "groups")).map(normalizeGroup);
+    // Whoever sees the list knows whether the copy is in it.
+    endEntry(COPY, groups.length);
+    return groups;
+  });
 
 const EMPTY_GROUP = { description: null, minSelect: 0, maxSelect: null, freeCount: 0, maxQtyPerItem: null, translations: null, items: [] };
 
@@ -60,9 +69,9 @@ export async function deleteOptionGroup(id: string): Promise<void> {
   change((groups) => withoutId(groups, id));
 }
 
-/** Needs the server: only it knows all that is to be copied. */
-export const duplicateOptionGroup = async (id: string, copyAssignments: boolean): Promise<AdminOptionGroup> =>
-  asRecord(await writeOnce("post", `${PATH}/${id}/duplicate`, { copyAssignments })).group as AdminOptionGroup;
+/** Needs the server: only it knows all that is to be copied. `listed` is how many groups the screen shows: until it shows another number, the same again is the same copy. */
+export const duplicateOptionGroup = async (id: string, copyAssignments: boolean, listed: number): Promise<AdminOptionGroup> =>
+  asRecord(await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, held: listed })).group as AdminOptionGroup;
 
 export async function createOptionItem(groupId: string, input: ItemFields & { name: string; force?: boolean }): Promise<AdminOptionItem> {
   const tempId = makeOfflineTempId("option-item");

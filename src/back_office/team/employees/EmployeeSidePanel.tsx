@@ -1,6 +1,5 @@
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
-import { uuid } from "@/core/lib/ids";
 import { asText } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { createEmployee } from "@/core/permissions/teamService";
@@ -8,6 +7,7 @@ import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";
 import { SidePanel } from "../../shared/SidePanel";
+import { useSentOnce } from "../../shared/useSentOnce";
 import { PinField } from "./PinField";
 
 /** What the server said, in the words of the till. */
@@ -21,15 +21,12 @@ export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; o
   const [password, setPassword] = useState("");
   const [pin, setPin] = useState("");
   const [isSaving, setSaving] = useState(false);
-  const attempt = useRef<{ entry: string; key: string }>(undefined);
+  const createOnce = useSentOnce(createEmployee);
   const isReady = [name, email, password].every((text) => text.trim() !== "");
   const save = async () => {
     setSaving(true);
     try {
-      const body = { name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) };
-      const entry = JSON.stringify(body);
-      if (attempt.current?.entry !== entry) attempt.current = { entry, key: uuid() };
-      await createEmployee(body, attempt.current.key);
+      await createOnce({ name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) });
       toast(tr("Employé créé"), "success");
       onSaved();
     } catch (error) {

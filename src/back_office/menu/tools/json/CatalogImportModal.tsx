@@ -2,6 +2,7 @@ import { FileJson, X } from "lucide-react";
 import { type ChangeEvent, type DragEvent, useId, useState } from "react";
 import { parseRate } from "@/back_office/shared/catalogue/prices";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
+import { useSentOnce } from "@/back_office/shared/useSentOnce";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
@@ -107,6 +108,7 @@ function VatForm({ categories, rates, onRates, defaultRate, onDefaultRate }: Vat
 /** A whole menu out of another till. */
 export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; onDone: () => void }) {
   const { confirm, dialog } = useAdminConfirm();
+  const importOnce = useSentOnce(importCatalog);
   const [catalog, setCatalog] = useState<CatalogImportFile>();
   const [error, setError] = useState("");
   const [pasted, setPasted] = useState("");
@@ -169,13 +171,13 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
     setResult(next);
     setAnalysis(next.analysis);
   };
-  const simulate = () => run(async (of) => show(await importCatalog({ ...request(of), dryRun: true })), "catalog-import:dry-run", tr("Simulation impossible"));
+  const simulate = () => run(async (of) => show(await importOnce({ ...request(of), dryRun: true })), "catalog-import:dry-run", tr("Simulation impossible"));
   const runImport = async () => {
     const question = tr("Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.");
     if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger"))) return;
     await run(
       async (of) => {
-        show(await importCatalog(request(of)));
+        show(await importOnce(request(of)));
         toast(tr("Catalogue importe"), "success");
         onDone();
       },

@@ -1,5 +1,4 @@
 import { getClient } from "@/core/http/client";
-import { writeOnce } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
 import type { CatalogImportFile } from "./catalogFile";
@@ -45,7 +44,11 @@ export async function analyzeCatalogImport(request: CatalogImportRequest): Promi
   return asRecord(asRecord(data).data).analysis as CatalogImportAnalysis;
 }
 
-export const importCatalog = async (request: CatalogImportRequest): Promise<CatalogImportResult> => asRecord(await writeOnce("post", "/api/admin/menu/import", request)).data as CatalogImportResult;
+/** Under the same `key` it is the same import. A whole menu is too long to be kept in the storage that the sales need: the screen keeps the key. */
+export async function importCatalog(request: CatalogImportRequest, key: string): Promise<CatalogImportResult> {
+  const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, { timeout: TIMEOUT_MS, headers: { "idempotency-key": key } });
+  return asRecord(data).data as CatalogImportResult;
+}
 
 interface RunConditions {
   catalog: CatalogImportFile | undefined;
