@@ -23,7 +23,7 @@ export const loyaltySettingsChanges = z
     pointsPerEuro: z.number().min(0.1).max(100),
     stampsRequired: z.int().min(2).max(50),
     rewardProductId: id,
-    rewards: z.array(z.object({ productId: z.string().min(1), pointsCost: z.int().min(1).max(100_000) })).max(8),
+    rewards: z.array(z.object({ productId: id, pointsCost: z.int().min(1).max(100_000) })).max(8),
     resetBalances: z.boolean(),
   })
   .partial();

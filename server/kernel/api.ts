@@ -150,11 +150,13 @@ export class Api {
   }
 
   /** Who calls, and with which right, is known before anything of the body is read. */
-  private route(method: Method, url: string, { permission, maxBytes = MEBIBYTE }: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
+  private route(method: Method, url: string, { permission, body, maxBytes = MEBIBYTE }: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
     this.app.route({
       method,
       url,
       bodyLimit: maxBytes,
+      // For whoever goes through all endpoints: what each may be told.
+      config: { body } as object,
       onRequest: (request, _reply, done) => {
         this.requireSession(request, permission);
         done();

@@ -138,7 +138,7 @@ export const adjustmentPayment = z.object({
   method: z.enum(["CASH", "CARD", "COUNTER"]),
   amount: z.number().positive(),
   deviceId: z.string().max(200).nullish(),
-  paymentDetails: z.object({ tpeTransactionId: z.string().nullish(), providerPaymentId: z.string().nullish() }).nullish(),
+  paymentDetails: z.object({ tpeTransactionId: z.string().max(500).nullish(), providerPaymentId: z.string().max(500).nullish() }).nullish(),
 });
 
 export function collectAdjustment(desk: Desk, orderId: string | undefined, payment: z.infer<typeof adjustmentPayment>) {
