@@ -61,7 +61,7 @@ it("imports a menu once although the answer was lost, and keeps nothing of it in
   await loseAnswer(run);
   const [made] = records().products.list(R).filter(({ name }) => name === "Vanille");
   expect(made).toBeTruthy();
-  expect(JSON.stringify(storage.getJson("caisse_unanswered_writes")))?? "").not.toContain("Vanille");
+  expect(JSON.stringify(storage.getJson("caisse_unanswered_writes") ?? [])).not.toContain("Vanille");
   await run();
   expect(records().products.list(R).filter(({ name }) => name === "Vanille")).toEqual([made]);
 });
