@@ -17,8 +17,11 @@ export default defineConfig({
     target: "es2022",
     // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
     assetsInlineLimit: 0,
-    chunkSizeWarningLimit: 700,
+    // The reader of iPhone photos is that large, and fetched only by whoever brings one.
+    chunkSizeWarningLimit: 3200,
     rolldownOptions: {
+      // A package carries one that means nothing in a bundle. Whoever starts the till for the first time reads the warnings.
+      checks: { moduleLevelDirective: false },
       input: ["index.html", "confidentialite.html"],
       output: { codeSplitting: { groups: [{ debugName: "till", name: tillChunks() }] } },
     },

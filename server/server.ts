@@ -94,6 +94,16 @@ function answerErrors(app: FastifyInstance) {
   });
 }
 
+/** Somebody who typed an address of their own gets the till, whose screens are behind the #. Calls and files stay missing. */
+function leadToTill(app: FastifyInstance) {
+  app.setNotFoundHandler((request, reply) => {
+    const [path = ""] = request.url.split("?");
+    const isPage = request.method === "GET" && (request.headers.accept ?? "").includes("text/html") && !path.startsWith("/api/") && !path.includes(".");
+    if (isPage && path !== "/") return reply.redirect("/");
+    return reply.status(404).send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
+  });
+}
+
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const store = new Store(openDatabase(options.dataDir));
   const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
@@ -119,7 +129,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   await options.extend?.(app, context);
   const api = new Api(app, context);
   for (const family of ROUTES) family(api, context);
-  if (options.webDir && existsSync(join(options.webDir, "index.html"))) await app.register(fastifyStatic, webFiles(options.webDir));
+  if (options.webDir && existsSync(join(options.webDir, "index.html"))) {
+    leadToTill(app);
+    await app.register(fastifyStatic, webFiles(options.webDir));
+  }
 
   const host = options.host ?? "127.0.0.1";
   const port = options.port ?? 3000;

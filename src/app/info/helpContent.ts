@@ -17,7 +17,7 @@ export const questions = (): ReadonlyArray<{ question: string; answer: string }>
   {
     question: tr("Comment configurer les imprimantes de tickets et de cuisine ?"),
     answer: tr(
-      "Ouvrez Réglages, puis Imprimantes. « Détecter » cherche les imprimantes USB et réseau ; choisissez celle de la caisse et celle de la cuisine, puis imprimez un test. Une imprimante réseau s'écrit avec son adresse et son port, par exemple tcp://192.168.1.50:9100.",
+      "Dans Réglages, ouvrez Tickets & impression, puis Imprimantes : « Rechercher les imprimantes » trouve celles du réseau et celles branchées à la caisse. Choisissez celle des tickets et imprimez un ticket test. Dans Zones de préparation, choisissez où sort le bon de chaque plat. Une imprimante réseau s'écrit avec son adresse et son port, par exemple tcp://192.168.1.50:9100.",
     ),
   },
   {
@@ -26,23 +26,23 @@ export const questions = (): ReadonlyArray<{ question: string; answer: string }>
   },
   {
     question: tr("Comment rembourser un client ou créer un avoir ?"),
-    answer: tr("Ouvrez l'Historique, touchez la commande, puis « Rembourser » ou « Avoir ». Vous pouvez choisir toute la commande ou seulement certains articles. Le ticket d'origine reste conservé."),
+    answer: tr("Ouvrez l'Historique et touchez la commande. Cochez les articles concernés, ou aucun pour toute la commande, puis touchez « Rembourser la commande » ou « Emettre un avoir ». Le ticket d'origine reste conservé."),
   },
   {
     question: tr("Comment clôturer la caisse ?"),
-    answer: tr("Touchez « Cloture » en haut de l'écran, comptez le tiroir et saisissez le montant. La clôture Z fige la journée et imprime son rapport ; elle ne peut pas être annulée."),
+    answer: tr("Touchez « Cloture » en haut de l'écran, comptez le tiroir et saisissez le montant. La clôture Z arrête les ventes de la caisse et affiche son rapport, que vous pouvez imprimer ; elle ne peut pas être annulée."),
   },
   {
     question: tr("Comment importer le menu depuis un fichier CSV ?"),
-    answer: tr("Ouvrez Menu, puis « Importer ». Le fichier contient une ligne par article, avec les colonnes nom, catégorie, prix, TVA et description. Un aperçu vous montre ce qui sera créé avant de valider."),
+    answer: tr("Ouvrez Menu, puis « CSV ». Le fichier contient une ligne par article, avec les colonnes categorie, nom, description, prix et tva. Un aperçu vous montre ce qui sera créé avant de valider."),
   },
   {
     question: tr("A quoi sert le mode formation ?"),
-    answer: tr("Il permet de s'entraîner sans enregistrer de vraie vente. Activez-le dans Réglages ; « FORMATION » s'affiche en haut de l'écran tant qu'il est actif."),
+    answer: tr("Il permet de s'entraîner sans enregistrer de vraie vente. Activez-le dans Réglages, sous Général ; « FORMATION » s'affiche en haut de l'écran tant qu'il est actif."),
   },
   {
     question: tr("Ou trouver le QR code du click and collect ?"),
-    answer: tr("Ouvrez Réglages, puis Tables et QR codes. Vous pouvez afficher, télécharger ou imprimer le code à poser au comptoir ou en vitrine."),
+    answer: tr("Ouvrez Réglages, puis Tables & QR, et touchez « Click & Collect ». Téléchargez le code à poser au comptoir ou en vitrine."),
   },
 ];
 

@@ -147,7 +147,12 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
             </p>
           )}
           {member.role === "ADMIN" && (
-            <button type="button" onClick={() => setView({ name: "ownerPassword", member })} className={cn(LINK, "mt-4")}>
+            // An owner without a colleague to ask has no other way in.
+            <button
+              type="button"
+              onClick={() => setView({ name: "ownerPassword", member })}
+              className={cn("mt-4", approvers.length > 0 ? LINK : [ds.button.base, ds.button.action, ds.focusRing, "h-14 px-6 text-base"])}
+            >
               {tr("Avec mon mot de passe")}
             </button>
           )}

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { EMPTY_COUNTS, fetchMenuCounts } from "@/back_office/shared/catalogue/menuOverview";
 import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { cn, ds, ModuleSettingsLink, ModuleTabs, PageHeader, SearchInput } from "@/ui/kit";
@@ -101,6 +102,9 @@ export function MenuPage() {
   const [refreshes, setRefreshes] = useState(0);
   const [tool, setTool] = useState<MenuToolName>();
 
+  /** The server tells of every change of the menu, this till's own ones too. */
+  const menuChanges = useStore(ConnectionStore, (state) => state.menuRefreshTick);
+
   useEffect(() => {
     let isOld = false;
     fetchMenuCounts().then(
@@ -110,7 +114,7 @@ export function MenuPage() {
     return () => {
       isOld = true;
     };
-  }, [section, refreshes]);
+  }, [section, refreshes, menuChanges]);
 
   const sections = useMoreToTheSide();
   const tabs = tabsOf(section);

@@ -2,6 +2,7 @@ import { memo } from "react";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import type { Combo, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
+import { cn, ds } from "@/ui/kit";
 import { FREE_ITEM_EVENT } from "../cart/cartPanelTexts";
 import { CatalogPanel } from "../catalog/panel/CatalogPanel";
 import { useRegisterCatalog } from "../catalog/useRegisterCatalog";
@@ -19,6 +20,12 @@ interface RegisterCatalogProps {
 }
 
 const openFreeItem = () => window.dispatchEvent(new Event(FREE_ITEM_EVENT));
+
+const MenuLink = () => (
+  <a href="#/menu?section=overview" className={cn(ds.button.base, ds.button.action, ds.focusRing, "mt-4 h-11 px-4")}>
+    {tr("Creez votre menu")}
+  </a>
+);
 
 /** What the register sells. It knows nothing of the cart, so that a tap does not draw it again. */
 export const RegisterCatalog = memo(function RegisterCatalog({ onAddItem, onShowItemInfo, onSelectCombo, isPicking }: RegisterCatalogProps) {
@@ -51,6 +58,7 @@ export const RegisterCatalog = memo(function RegisterCatalog({ onAddItem, onShow
         hasResults={catalog.hasCatalogResults || formulas.tileCount > 0}
         emptyMessage={catalog.emptyCatalogMessage}
         emptyHint={tr("Le catalogue apparaitra ici des qu'il sera disponible.")}
+        emptyAction={can("manage_menu") && catalog.visibleCategories.length === 0 && <MenuLink />}
         extraTiles={
           <>
             {formulas.tiles}

@@ -75,7 +75,8 @@ export function SettingsPage() {
         sections={visible}
         activeSectionId={active?.id ?? "caisse"}
         onSectionChange={(id) => go(`/settings?section=${id}`, true)}
-        establishmentName={visible.some(({ id }) => id === "etablissement") ? establishmentName : undefined}
+        // Without its name a new restaurant would have no way to the section where it is given.
+        establishmentName={visible.some(({ id }) => id === "etablissement") ? establishmentName || tr("Nom de l'établissement") : undefined}
         badges={badges}
         onBack={() => go("/more")}
         hiddenOnNarrow={isOpen}

@@ -30,6 +30,8 @@ export interface CatalogPanelProps {
   hasResults: boolean;
   emptyMessage: string;
   emptyHint?: string;
+  /** What leads on from a menu with nothing in it. */
+  emptyAction?: ReactNode;
   /** Tiles before the products; the grid must know how many there are. */
   extraTiles?: ReactNode;
   extraTileCount?: number;
@@ -90,7 +92,11 @@ export function CatalogPanel(props: CatalogPanelProps) {
         />
       ) : null;
     }
-    return <EmptyState className="flex-1" title={props.emptyMessage} description={props.emptyHint} />;
+    return (
+      <EmptyState className="flex-1" title={props.emptyMessage} description={props.emptyHint}>
+        {searched === "" && props.emptyAction}
+      </EmptyState>
+    );
   };
 
   return (
