@@ -46,8 +46,9 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const sending = underWay.get(key) ?? contact.send({ to: contact.to, subject: "Commande à régler", text: textFor(desk, order) }).catch(() => false);
   underWay.set(key, sending);
   const hasLeft = await sending;
-  if (hasLeft) store.transaction(() => remindersIn(store).put(restaurantId, { id: orderId, at: now.toISOString() }));
+  // Before anything can fail: what stays here would answer every later reminder.
   underWay.delete(key);
+  if (hasLeft) store.transaction(() => remindersIn(store).put(restaurantId, { id: orderId, at: now.toISOString() }));
   return hasLeft ? undefined : "FAILED";
 }
 

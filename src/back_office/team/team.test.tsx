@@ -3,7 +3,7 @@ import { MemoryRouter, Route, Routes } from "react-router";
 import { readdirSync, readFileSync } from "node:fs";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { DEFAULT_ROLE_PERMISSIONS } from "@/core/permissions/catalogue";
+import { DEFAULT_ROLE_PERMISSIONS, type PermissionKey } from "@/core/permissions/catalogue";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
@@ -76,6 +76,29 @@ it("holds a cashier elsewhere to rights taken away here at their next payment", 
   fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
   await vi.waitFor(() => expect(said()).toContain("Droits enregistrés"));
   expect(await pay()).toBe(403);
+});
+
+it("gives nobody back a right that a colleague took away meanwhile", async () => {
+  const { store } = backEnd.context;
+  const without = (key: string) => ({ ...DEFAULT_ROLE_PERMISSIONS, MANAGER: DEFAULT_ROLE_PERMISSIONS.MANAGER.filter((known) => known !== key) });
+  store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+  const id = backEnd.addMember("bistro", "noe@bistro.test", "CASHIER");
+  const revoke = (...revoked: PermissionKey[]) => accounts().patch("bistro", id, { overrides: { granted: [], revoked } });
+  open("/team?tab=roles");
+  fireEvent.click(await screen.findByRole("checkbox", { name: "Caissier : Encaisser" }));
+  store.saveSetting("bistro", "role-permissions", without("refund"));
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(said()).toContain("Droits enregistrés"));
+  const roles = store.setting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+  expect([roles.MANAGER.includes("refund"), roles.CASHIER.includes("process_payment")]).toEqual([false, false]);
+  cleanup();
+
+  open(`/team/members/${id}?tab=rights`);
+  fireEvent.click(await screen.findByRole("switch", { name: "Ouvrir le tiroir-caisse" }));
+  revoke("void_item");
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(said()).toContain("Droits de noe enregistrés"));
+  expect(accounts().get("bistro", id).overrides?.revoked).toContain("void_item");
 });
 
 it("tells a member that does not exist from a server that does not answer", async () => {

@@ -13,7 +13,7 @@ import { useUnsavedGuard } from "@/ui/unsaved";
 import { roleLabel } from "../people";
 import { mayGive } from "./handOn";
 import { MemberRightsList } from "./MemberRightsList";
-import { isSameSet } from "./overrides";
+import { editedRights, isSameSet } from "./overrides";
 
 const COLUMNS = ["MANAGER", "CASHIER"] as const;
 type Column = (typeof COLUMNS)[number];
@@ -39,10 +39,12 @@ export function RolePermissionsGrid() {
   const isDirty = grid !== undefined && value !== undefined && COLUMNS.some((role) => !isSameSet(grid[role], value.roles[role]));
 
   const save = async () => {
-    if (!grid) return;
+    if (!grid || !value) return;
     setSaving(true);
     try {
-      const roles = await updateRolePermissions(grid);
+      const { roles: now } = await fetchTeamPermissions();
+      const rightsOf = (role: Column) => editedRights(now[role], value.roles[role], grid[role]);
+      const roles = await updateRolePermissions({ MANAGER: rightsOf("MANAGER"), CASHIER: rightsOf("CASHIER") });
       change((saved) => ({ ...saved, roles }));
       // What was ticked meanwhile is not saved yet.
       setEdited((present) => (present === edited ? undefined : present));

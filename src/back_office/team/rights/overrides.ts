@@ -24,4 +24,22 @@ export function switchRight(map: OverrideMap, saved: OverrideMap, roleRights: re
   return next;
 }
 
+/** What was edited, over the exceptions as they are now: a right that somebody else took away meanwhile does not come back. */
+export function editedOverrides(now: OverrideMap, loaded: OverrideMap, edited: OverrideMap): OverrideMap {
+  const next = new Map(now);
+  for (const key of new Set([...loaded.keys(), ...edited.keys()])) {
+    const wanted = edited.get(key);
+    if (wanted === loaded.get(key)) continue;
+    if (wanted) next.set(key, wanted);
+    else next.delete(key);
+  }
+  return next;
+}
+
+/** The same for the rights of a role. */
+export const editedRights = (now: readonly PermissionKey[], loaded: readonly PermissionKey[], edited: readonly PermissionKey[]): PermissionKey[] => [
+  ...now.filter((key) => edited.includes(key) || !loaded.includes(key)),
+  ...edited.filter((key) => !now.includes(key) && !loaded.includes(key)),
+];
+
 export const isSameSet = (a: readonly string[], b: readonly string[]): boolean => a.length === b.length && a.every((entry) => b.includes(entry));

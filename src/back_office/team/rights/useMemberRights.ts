@@ -3,10 +3,10 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { type RoleGrid, type TeamMember, updateMemberPermissions } from "@/core/permissions/teamService";
+import { fetchTeamMembers, type RoleGrid, type TeamMember, updateMemberPermissions } from "@/core/permissions/teamService";
 import { tr } from "@/i18n";
 import { employeeDisplayName } from "../people";
-import { isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
+import { editedOverrides, isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
 
 /** One person's rights under edit: the role's, and the exceptions from them. */
 export function useMemberRights(member: TeamMember, roleRights: readonly PermissionKey[], roles: RoleGrid | undefined, onSaved: () => void) {
@@ -37,7 +37,10 @@ export function useMemberRights(member: TeamMember, roleRights: readonly Permiss
     save: async () => {
       setSaving(true);
       try {
-        await updateMemberPermissions(member.id, { granted, revoked, ...(role === baseRole ? {} : { role }) });
+        if (role === baseRole) {
+          const now = (await fetchTeamMembers()).find(({ id }) => id === member.id)?.overrides ?? member.overrides;
+          await updateMemberPermissions(member.id, overridesOf(editedOverrides(overrideMapOf(now), saved, overrides)));
+        } else await updateMemberPermissions(member.id, { granted, revoked, role });
         toast(tr("Droits de {{p0}} enregistrés", { p0: employeeDisplayName(member) }), "success");
         void permissionsStore.getState().load();
         onSaved();
