@@ -15,13 +15,13 @@ import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
+import { buildTablesToCollect } from "../bills/tablesToCollect";
 import { ClosedTablesDialog } from "./ClosedTablesDialog";
 import { NewRoomDialog } from "./NewRoomDialog";
 import { OpenTableDialog } from "./OpenTableDialog";
 import { PlanHeader } from "./PlanHeader";
 import { ServicePlan } from "./ServicePlan";
 import { reservationsByTable } from "./tableReservations";
-import { countTablesToCollect } from "./tablesToCollect";
 import { buildTableStatusRows } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
 import { useActiveZone } from "./useActiveZone";
@@ -98,7 +98,7 @@ export function TablePlanPage() {
         view={view}
         onView={setView}
         onFind={isEditing ? (table) => setFound({ table }) : find}
-        toCollect={countTablesToCollect(tables, sessions) + unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length}
+        toCollect={buildTablesToCollect(tables, sessions).length + unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length}
         onCollect={() => void navigate("/tables/bills")}
         onHistory={() => setHistoryShown(true)}
         isEditing={isEditing}

@@ -142,11 +142,14 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
   ];
 }
 
-/** Whether money was taken that no paid order accounts for: such a table is not free, whatever is left on it. */
-export function holdsMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean {
+/** The money taken that no paid order accounts for. */
+export function heldMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
   const sum = (legs: readonly PaymentLeg[]) => legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
-  return sum(pendingPayments) - sum(settledLegs) > 0.005;
+  return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
 }
+
+/** Such a table is not free, whatever is left on it. */
+export const holdsMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean => heldMoney(session) > 0;
 
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
 export function withPaidOrder(session: TableSession, orderId: string, tip: number): TableSession {

@@ -1,7 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
+import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
-import type { Sessions } from "@/tables/rules/sessions";
+import { heldMoney, type Sessions } from "@/tables/rules/sessions";
 import type { TableLine } from "@/tables/store/tableData";
 import { registerTableBillPayments, saveTableBillDraft, type TableBillDraftLine } from "./tableBills";
 
@@ -45,15 +46,18 @@ export function setDraftTargets(billIdByTable: ReadonlyMap<string, string>): voi
 }
 
 export async function pushBillDeposits(sessions: Sessions): Promise<void> {
-  for (const { externalBillIds = [], pendingPayments = [] } of Object.values(sessions)) {
-    const [billId] = externalBillIds;
-    const amount = round2(pendingPayments.reduce((sum, leg) => sum + leg.amount, 0));
+  for (const session of Object.values(sessions)) {
+    const billId = session.externalBillIds?.[0];
+    // The server counts by itself what its paid orders took.
+    const amount = heldMoney(session);
     if (!billId || amount === (deposits.get(billId) ?? 0)) continue;
     try {
       await registerTableBillPayments(billId, amount);
       deposits.set(billId, amount);
     } catch (error) {
-      reportError("tableStatusSync:deposits", error);
+      // A bill that is over needs to know nothing more.
+      if (readFailure(error).status === 404) deposits.set(billId, amount);
+      else reportError("tableStatusSync:deposits", error);
     }
   }
 }
