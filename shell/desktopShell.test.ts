@@ -10,7 +10,8 @@ import { startTestServer, type TestServer } from "../server/testing/testServer";
 import { desktopShell } from "./desktopShell";
 import { sendToDevice } from "./printer/devices";
 import { isLocalAddress, printerPortsOfThisMachine } from "./printer/network";
-import { KITCHEN_PRINTER } from "./printer/virtualPrinters";
+import { PrinterArea } from "./printer/printerArea";
+import { KITCHEN_PRINTER, VirtualPrinters } from "./printer/virtualPrinters";
 
 const folder = mkdtempSync(join(tmpdir(), "varno-shell-"));
 const webDir = join(folder, "web");
@@ -237,6 +238,25 @@ describe("network printers", () => {
     expect(await post(`later/${later}`, [])).toEqual({ result: { success: true } });
     await expect(post("later/unknown", [])).rejects.toThrow("404");
     await expect(post(`later/${later}`, [], {})).rejects.toThrow("403");
+  });
+
+  it("open their drawer at once or not at all", async () => {
+    const received: string[] = [];
+    let isReached: () => void = () => undefined;
+    const reached = new Promise<void>((resolve) => (isReached = resolve));
+    const path = await startPrinter((socket) => {
+      isReached();
+      setTimeout(() => socket.on("data", (part) => received.push(part.toString("latin1"))), 400);
+    });
+    const area = new PrinterArea(new VirtualPrinters(join(folder, "drawer")), 100);
+    const ticket = area.print(ticketFor(path));
+    await reached;
+    expect(await area.openDrawer(path)).toEqual({ success: false, error: `Imprimante non connectee (${path})` });
+    expect(await ticket).toEqual({ success: true });
+    expect(await area.print(ticketFor(path, "Tarte"))).toEqual({ success: true });
+    expect(received.join("")).not.toContain("\x1bp");
+    expect(await area.openDrawer(path)).toEqual({ success: true });
+    expect(received.join("")).toContain("\x1bp");
   });
 
   it("are found by an address that somebody typed", async () => {

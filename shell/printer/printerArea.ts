@@ -13,6 +13,9 @@ import type { VirtualPrinters } from "./virtualPrinters";
 /** The pulse that opens a drawer wired to the printer. */
 const DRAWER_PULSE = Uint8Array.of(0x1b, 0x70, 0, 25, 250);
 
+/** After that, whoever has to give change has opened the drawer with its key: behind a jammed ticket it would open later, before nobody. */
+const DRAWER_PATIENCE_MS = 5000;
+
 interface Job {
   bytes: Uint8Array;
   /** What the bytes do, when they print nothing. */
@@ -36,7 +39,10 @@ export class PrinterArea {
   /** The end of each printer's last job: two tickets sent at once would come out in one another. */
   private readonly queues = new Map<string, Promise<unknown>>();
 
-  constructor(private readonly virtual: VirtualPrinters) {}
+  constructor(
+    private readonly virtual: VirtualPrinters,
+    private readonly drawerPatienceMs = DRAWER_PATIENCE_MS,
+  ) {}
 
   print(payload: unknown): Promise<ShellResult> {
     const ticket = (payload ?? {}) as PrintPayload;
@@ -49,7 +55,7 @@ export class PrinterArea {
   }
 
   openDrawer(printerPath: unknown): Promise<ShellResult> {
-    return this.send(printerPath, "80", () => ({ bytes: DRAWER_PULSE, text: "[tiroir-caisse ouvert]" }));
+    return this.send(printerPath, "80", () => ({ bytes: DRAWER_PULSE, text: "[tiroir-caisse ouvert]" }), undefined, this.drawerPatienceMs);
   }
 
   async detect(search: PrinterSearch = {}): Promise<ShellPrinter[]> {
@@ -84,19 +90,40 @@ export class PrinterArea {
   }
 
   /** The address is checked before anything is laid out, and the job waits for those before it on the same printer. */
-  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>, renderLabels?: () => Job): Promise<ShellResult> {
+  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>, renderLabels?: () => Job, patienceMs?: number): Promise<ShellResult> {
     try {
       const { path: marked, paperWidth } = splitPaperWidth(textOf(path), layoutWidth);
       const { path: address, isLabelPrinter } = splitLabelMark(marked);
       if (isLabelPrinter && !renderLabels) throw new PrinterError(`Chemin imprimante etiquette non autorise: ${marked}`);
       const target = parseTarget(address);
       const job = await (isLabelPrinter && renderLabels ? renderLabels() : render(paperWidth));
-      await this.inTurn(target.kind === "serial" ? target.device : JSON.stringify(target), () => this.deliver(target, job, paperColumns(paperWidth)));
+      const printer = target.kind === "serial" ? target.device : JSON.stringify(target);
+      const deliver = () => this.deliver(target, job, paperColumns(paperWidth));
+      await (patienceMs === undefined ? this.inTurn(printer, deliver) : this.soon(printer, address, deliver, patienceMs));
       return { success: true };
     } catch (error) {
       if (!(error instanceof PrinterError)) console.error("Printing failed", error);
       return { success: false, error: error instanceof Error ? error.message : String(error) };
     }
+  }
+
+  /** Does the work when its turn comes soon enough, or never. */
+  private async soon(printer: string, address: string, work: () => Promise<void>, patienceMs: number): Promise<void> {
+    let state: "waiting" | "begun" | "given up" = "waiting";
+    const done = this.inTurn(printer, async () => {
+      if (state === "given up") return;
+      state = "begun";
+      await work();
+    });
+    let timer: NodeJS.Timeout | undefined;
+    const patience = new Promise<void>((resolve, reject) => {
+      timer = setTimeout(() => {
+        if (state === "begun") return resolve(done);
+        state = "given up";
+        reject(new PrinterError(`Imprimante non connectee (${address})`));
+      }, patienceMs);
+    });
+    await Promise.race([done, patience]).finally(() => clearTimeout(timer));
   }
 
   private async inTurn(printer: string, work: () => Promise<void>): Promise<void> {
