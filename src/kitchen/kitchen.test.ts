@@ -159,6 +159,19 @@ describe("on the printers", () => {
     expect(shell.tickets(KITCHEN)[1]).toMatch(/2x {2}Burger\s+Classic[\s\S]*Cuisson separee/);
   });
 
+  it("says which dish has to wait, on tickets without notes too", async () => {
+    const { setKitchenReceiptCustomization, kitchenReceiptCustomization } = deviceSettingsStore.getState();
+    const waiting = orderOf({ ...line("burger"), wanted: "Dans 20 min", note: "sans sel" }, { ...line("tarte"), isHeld: true });
+    await printKitchenTickets(waiting);
+    setKitchenReceiptCustomization({ ...kitchenReceiptCustomization, showItemNotes: false });
+    await printKitchenTickets(waiting);
+    setKitchenReceiptCustomization(kitchenReceiptCustomization);
+    const [whole, short] = shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
+    expect(whole).toMatch(/burger.*Dans 20 min · sans sel.*tarte.*Plus tard/);
+    expect(short).toMatch(/burger.*Dans 20 min.*tarte.*Plus tard/);
+    expect(short).not.toContain("sel");
+  });
+
   it("has one label per item printed where the zone wants it", async () => {
     const payloads: PrintPayload[] = [];
     globalThis.varnoShell = { printer: { ...(shell.shell.printer as NonNullable<DesktopShell["printer"]>), print: async (payload) => ({ success: payloads.push(payload as PrintPayload) > 0 }) } };

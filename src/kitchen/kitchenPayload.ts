@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
+import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { REMOVED_LINE_PREFIX } from "./ticketDiff";
@@ -24,11 +25,14 @@ export interface KitchenPayloadOptions {
 export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions): PrintPayload {
   const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification } = order;
   const note = kitchenNote?.trim();
+  const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? tr("Plus tard") : "");
+  const isSomeWanted = order.items.some(wantedOf);
+  const { showItemNotes } = kitchenReceiptCustomization;
   return {
     orderNumber: getDisplayOrderNumber(order),
     ...(kitchenTableName ? { tableName: kitchenTableName } : {}),
     items: order.items.map((item) => {
-      const lineNote = [item.isHeld ? tr("Plus tard") : "", item.note?.trim()].filter(Boolean).join(" · ");
+      const lineNote = [wantedOf(item), showItemNotes || !isSomeWanted ? item.note?.trim() : ""].filter(Boolean).join(" · ");
       return { name: item.name, quantity: item.quantity, price: 0, options: printedOptions(item.options), ...(lineNote ? { note: lineNote } : {}) };
     }),
     total: 0,
@@ -37,7 +41,8 @@ export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization,
     sourceLabel: orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label,
     serviceLabel: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
     receiptCustomization,
-    kitchenReceiptCustomization,
+    // A ticket without notes still says which dish has to wait: it would be cooked at once.
+    kitchenReceiptCustomization: isSomeWanted ? { ...kitchenReceiptCustomization, showItemNotes: true } : kitchenReceiptCustomization,
     ...(note ? { kitchenNote: note } : {}),
     ...(labelPerItem ? { labelPerItem } : {}),
     ...(covers ? { covers } : {}),

@@ -73,6 +73,8 @@ export interface OrderItem {
   taxRate?: number;
   options?: OrderItemOption[];
   isHeld: boolean;
+  /** When the kitchen is to prepare a dish that waits, as its ticket says it. */
+  wanted?: string;
   note?: string;
   firedAt: string | null;
   courseNumber: number | null;

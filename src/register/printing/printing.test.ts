@@ -40,7 +40,7 @@ it("gives each kitchen line the note of its own cart line", () => {
   expect(notes("offline-1", lines("x", "a", "b"))).toEqual(["libre", "cuit", "du serveur"]);
   expect(buildKitchenOrder({ id: "o", items: [], kitchenNote: " " } as Pick<Order, "id" | "items" | "kitchenNote">, cart, " vite ").kitchenNote).toBe("vite");
   const waiting = [{ menuItemId: "a", note: "cuit", isHeld: true, holdDelayMinutes: 20 }, { menuItemId: "b", isHeld: true }] as CartLine[];
-  expect(buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ note }) => note)).toEqual(["Dans 20 min · cuit", "Plus tard"]);
+  expect(buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ wanted, note }) => [wanted, note])).toEqual([["Dans 20 min", "cuit"], ["Plus tard", undefined]]);
 });
 
 it.each([

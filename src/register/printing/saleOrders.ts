@@ -18,9 +18,8 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
     items: order.items.map(({ note: known, ...item }, index) => {
       const line = lines[index];
       const typed = line?.note?.trim() || known?.trim();
-      if (!line?.isHeld) return typed ? { ...item, note: typed } : item;
-      const wanted = holdLabel(true, line.holdDelayMinutes);
-      return { ...item, isHeld: false, note: typed ? `${wanted} · ${typed}` : wanted };
+      const noted = typed ? { ...item, note: typed } : item;
+      return line?.isHeld ? { ...noted, isHeld: false, wanted: holdLabel(true, line.holdDelayMinutes) } : noted;
     }),
   };
 }
