@@ -1,8 +1,9 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
+import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import { markKitchenPrintDone, processKitchenRetryQueue } from "./kitchenRetries";
-import { addKitchenRetry, type KitchenRetryEntry, readKitchenRetryQueue, removeKitchenRetry, retryKitchenPrintNow, watchKitchenRetryQueue } from "./kitchenRetryQueue";
+import { addKitchenRetry, isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue, removeKitchenRetry, retryKitchenPrintNow, watchKitchenRetryQueue } from "./kitchenRetryQueue";
 import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
 
 /** The kitchen tickets that the staff must know of: each stays here until it is printed or somebody has taken note. */
@@ -28,7 +29,11 @@ watchTicketsToCheck(refresh);
 
 /** Prints the missing copies at once instead of at the next planned try, for when somebody has repaired the printer. */
 export async function printKitchenBacklog(): Promise<void> {
-  const { late, toCheck } = kitchenBacklogStore.getState();
+  const restaurantId = authStore.getState().user?.restaurantId;
+  const isOurs = (ticket: { restaurantId?: string | undefined }) => isTicketOfRestaurant(ticket, restaurantId);
+  const backlog = kitchenBacklogStore.getState();
+  const late = backlog.late.filter(isOurs);
+  const toCheck = backlog.toCheck.filter(isOurs);
   for (const { ticket } of toCheck) {
     if (!ticket) continue;
     const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, ...anew } = ticket;

@@ -3,6 +3,7 @@ import { retry } from "@/core/lib/retry";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
+import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
@@ -116,7 +117,7 @@ let isProcessing = false;
 
 async function processOnce(now: number): Promise<void> {
   for (const orderId of readDonePending()) if (await sendDone(orderId)) removeDonePending(orderId);
-  const { expired, due } = takeDueKitchenRetries(now);
+  const { expired, due } = takeDueKitchenRetries(now, authStore.getState().user?.restaurantId);
   for (const entry of expired) giveUpTicket(entry);
   for (const entry of due) if (!isPrintingHere(entry.orderId)) await whilePrinting(entry.orderId, () => retryTicket(entry));
 }

@@ -2,6 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { isSameRestaurant } from "@/core/session/restaurantSession";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
 /** A ticket that is being printed, or did not come out whole. It outlives a restart of the till. */
@@ -80,14 +81,17 @@ export function bumpKitchenRetry(orderId: string, printed: Iterable<string> = []
   });
 }
 
-/** Takes out the tickets that nobody waits for any more, and says which ones may be tried now. */
-export function takeDueKitchenRetries(now: number): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
+/** Another restaurant on the same device has other printers, and other cooks. With nobody signed in the printers are still those of the last. */
+export const isTicketOfRestaurant = ({ restaurantId }: { restaurantId?: string | undefined }, current: string | null | undefined): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
+
+/** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now. */
+export function takeDueKitchenRetries(now: number, restaurantId: string | undefined): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
   const entries = queue.read();
-  const isExpired = ({ firstFailedAt }: KitchenRetryEntry) => now - firstFailedAt > EXPIRY_MS;
+  const isExpired = (entry: KitchenRetryEntry) => now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
   const expired = entries.filter(isExpired);
   const left = entries.filter((entry) => !isExpired(entry));
   if (expired.length > 0) writeQueue(left);
-  return { expired, due: left.filter(({ nextAttemptAt }) => nextAttemptAt <= now) };
+  return { expired, due: left.filter((entry) => entry.nextAttemptAt <= now && isTicketOfRestaurant(entry, restaurantId)) };
 }
 
 /** Orders whose ticket is out, which the server has not heard yet. */

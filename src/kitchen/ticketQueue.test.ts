@@ -117,6 +117,25 @@ it("stops after a while, and keeps the ticket for whoever sees the sign", async 
   expect([shell.tickets(KITCHEN).length, page.sign()]).toEqual([1, [0, []]]);
 });
 
+it("keeps a ticket for its own restaurant while another one is on the device", async () => {
+  const page = await openPage();
+  const { authStore } = await import("@/core/session/authStore");
+  const signIn = (restaurantId: string | null) => authStore.setState({ user: restaurantId ? { id: "ana", email: "", name: "Ana", role: "ADMIN", restaurantId } : null });
+  signIn("bistro");
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("48")).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  signIn("pizzeria");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  await page.printKitchenBacklog();
+  await page.processKitchenRetryQueue(Date.now() + 46 * 60_000);
+  expect([shell.tickets(KITCHEN), page.queue(), page.sign()]).toEqual([[], [["48", 0]], [1, []]]);
+  signIn("bistro");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect([shell.tickets(KITCHEN).length, page.queue()]).toEqual([1, []]);
+  signIn(null);
+});
+
 it("no longer prints what somebody has taken note of", async () => {
   const page = await openPage();
   shell.setState(KITCHEN, "off");
