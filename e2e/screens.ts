@@ -16,7 +16,9 @@ const escaped = (text: string) => text.replaceAll(/[.*+?^${}()|[\]\\]/g, String.
 /** A control by its French name, on a till that speaks any language. */
 export function control(page: Page, role: "button" | "tab" | "radio" | "switch", french: string): Locator {
   const names = [french, englishTexts[french]].filter((name) => name !== undefined).map(escaped);
-  return page.getByRole(role, { name: new RegExp(`^(${names.join("|")})`) }).first();
+  const found = page.getByRole(role, { name: new RegExp(`^(${names.join("|")})`) });
+  // A panel's own tabs come after those of its page.
+  return role === "tab" ? found.last() : found.first();
 }
 
 /** Presses controls one after the other, each named in French. */
@@ -65,12 +67,28 @@ export async function visit(page: Page, { address, open }: Screen): Promise<void
   await settled(page);
 }
 
-/** What somebody with poor sight, a screen reader or no mouse would stumble over on the screen that is shown. */
+/** What somebody with poor sight, a screen reader or no mouse would stumble over on the screen that is shown, light and dark. */
 export async function findViolations(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axe.source);
   return page.evaluate(async () => {
-    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, { runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"], rules: { "label-content-name-mismatch": { enabled: false } }, resultTypes: ["violations"] });
-    return violations
+    const { axe: checker } = window as unknown as { axe: typeof axe };
+    const everything: axe.RunOptions = {
+      runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"],
+      // A picker is named after its field, and described by the value that it shows.
+      rules: { "label-content-name-mismatch": { enabled: false } },
+    };
+    const { classList } = document.documentElement;
+    // Colours pass on to what inherits them one transition after the other.
+    const changeTheme = async () => {
+      classList.toggle("dark");
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      while (document.getAnimations().some((animation) => animation instanceof CSSTransition)) await new Promise((resolve) => setTimeout(resolve, 20));
+    };
+    const own = await checker.run(document, everything);
+    await changeTheme();
+    const other = await checker.run(document, { runOnly: ["color-contrast"] });
+    await changeTheme();
+    return [...own.violations, ...other.violations]
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ""}`));
   });

@@ -54,7 +54,7 @@ export function ClientsHubPage() {
 
 const ScrollingTab = ({ children }: { children: ReactNode }) => (
   <div className="min-h-0 flex-1 overflow-y-auto">
-    <div className="mx-auto max-w-6xl p-4 md:p-6">{children}</div>
+    <div className="max-w-6xl p-4 md:p-6">{children}</div>
   </div>
 );
 

@@ -8,6 +8,8 @@ import { KioskPauseSettings } from "./KioskPauseSettings";
 
 export interface KioskControlTabProps {
   kiosks: readonly Kiosk[];
+  /** The list could not be read yet. */
+  isUnknown: boolean;
   busy: boolean;
   onSetLocked: (kiosk: Kiosk, locked: boolean) => void;
   onSetAllLocked: (locked: boolean) => void;
@@ -36,7 +38,7 @@ const BulkButton = ({ icon, title, hint, disabled, onClick }: BulkButtonProps) =
 );
 
 /** Everything at once, for a rush or a broken terminal; each kiosk by itself; and what happens during a pause. */
-export function KioskControlTab({ kiosks, busy, onSetLocked, onSetAllLocked, onSetCardPayment, onSetAllCardPayment }: KioskControlTabProps) {
+export function KioskControlTab({ kiosks, isUnknown, busy, onSetLocked, onSetAllLocked, onSetCardPayment, onSetAllCardPayment }: KioskControlTabProps) {
   const isAnyReachable = kiosks.some((kiosk) => kioskStatus(kiosk) !== "offline");
   const isCardBlocked = kiosks.length > 0 && !kiosks.some(isKioskCardPaymentEnabled);
   return (
@@ -66,7 +68,7 @@ export function KioskControlTab({ kiosks, busy, onSetLocked, onSetAllLocked, onS
             {kiosks.length === 0 && (
               <tr>
                 <td colSpan={4} className="text-center text-muted">
-                  {tr("Aucune borne connectée.")}
+                  {isUnknown ? tr("Impossible de charger les bornes") : tr("Aucune borne connectée.")}
                 </td>
               </tr>
             )}

@@ -37,7 +37,7 @@ export function KiosksPage() {
       </header>
       <div key={active} className="min-h-0 flex-1 overflow-y-auto">
         {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
-        <div className="mx-auto flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">
+        <div className="flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">
           {active === "kiosks" && <KioskFleetTab fleet={fleet} search={search} onSearch={setSearch} pairing={pairing} onPairing={setPairing} />}
           {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
           {active === "visuals" && (
@@ -49,6 +49,7 @@ export function KiosksPage() {
           {active === "control" && (
             <KioskControlTab
               kiosks={fleet.kiosks}
+              isUnknown={fleet.isUnknown && !fleet.isFirstLoad}
               busy={fleet.running !== null}
               onSetLocked={fleet.setLocked}
               onSetAllLocked={fleet.setAllLocked}

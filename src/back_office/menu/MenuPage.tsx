@@ -58,8 +58,8 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
     { name: "catalogue", icon: FileJson, title: tr("Importer un catalogue (JSON)"), label: tr("Importer") },
   ] as const;
   return (
-    <div className="flex flex-wrap items-center gap-2">
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher...")} containerClassName="min-w-40 flex-1 md:max-w-xs" className="h-11" />
+    <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
+      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher...")} containerClassName="min-w-44 flex-1 md:max-w-xs" className="h-11" />
       <button
         type="button"
         title={organizeLabel}
@@ -123,7 +123,7 @@ export function MenuPage() {
       <div ref={sections.watch} className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6">
         <PageHeader title={tr("Menu")} actions={<ModuleSettingsLink section="menu" />} />
         <ModuleTabs
-          className={sections.hasMore ? "mask-r-from-[calc(100%-24px)] mask-r-to-100%" : ""}
+          className={sections.hasMore ? "ltr:mask-r-from-[calc(100%-24px)] ltr:mask-r-to-100% rtl:mask-l-from-[calc(100%-24px)] rtl:mask-l-to-100%" : ""}
           aria-label={tr("Sections du menu")}
           active={section}
           onChange={(next) => show(next)}

@@ -122,6 +122,8 @@ export function StatsView({ reports }: { reports: ReactNode }) {
         return <LegacyHistory reports={legacyReports} />;
     }
   };
+  const hasFigures = active !== "customers" && active !== "offers" && active !== "fiscal";
+  const isUnreadable = stats.isIncomplete && !stats.comparison && !stats.periodComparison && !stats.operationalStats && !stats.heatmap;
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
@@ -134,13 +136,14 @@ export function StatsView({ reports }: { reports: ReactNode }) {
       </header>
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
         {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
-        <div key={active} className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+        <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <p aria-hidden className="hidden font-display text-lg font-bold print:block">
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
             {hasPeriod && ` · ${[...new Set([from, to])].map(dayShortYear).join(" → ")}`}
           </p>
           {hasPeriod && stats.isIncomplete && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
-          {body()}
+          {/* Zeros would pass for figures. */}
+          {!(hasPeriod && hasFigures && isUnreadable) && body()}
         </div>
       </div>
     </div>

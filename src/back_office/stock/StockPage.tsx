@@ -41,8 +41,8 @@ export function StockPage() {
           className="min-h-11"
           title={
             <>
-              {tr("Stock")}
-              {total !== undefined && <span className="ms-3 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">{trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}</span>}
+              {`${tr("Stock")} `}
+              {total !== undefined && <span className="ms-2 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">{trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}</span>}
             </>
           }
           actions={section !== "overview" && entryButton}

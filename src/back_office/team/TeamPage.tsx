@@ -23,7 +23,7 @@ export function TeamPage() {
         <EmployeesTab />
       ) : (
         <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-          <div className="mx-auto max-w-5xl p-4 md:p-6">{active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}</div>
+          <div className="max-w-5xl p-4 md:p-6">{active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}</div>
         </div>
       )}
     </div>

@@ -3,13 +3,14 @@ import { type RefObject, useLayoutEffect, useState } from "react";
 /** Up to here from the bottom of the screen lie the till's floating buttons. */
 const FLOATING_PX = 80;
 
-/** How far the buttons at the foot of a tall dialog reach up from the screen's edge; 0 when they stand higher. */
-export function useFootClearance(layer: RefObject<HTMLElement | null>): number {
-  const [height, setHeight] = useState(0);
+/** How far the buttons at the foot of a tall dialog reach up from the screen's edge; null when the dialog ends higher. */
+export function useFootClearance(layer: RefObject<HTMLElement | null>): number | null {
+  const [height, setHeight] = useState<number | null>(null);
   useLayoutEffect(() => {
     const measure = () => {
       const foot = layer.current?.querySelector("footer")?.getBoundingClientRect();
-      setHeight(foot && foot.bottom > window.innerHeight - FLOATING_PX ? Math.round(window.innerHeight - foot.top) : 0);
+      const bottom = (foot ?? layer.current?.firstElementChild?.getBoundingClientRect())?.bottom ?? 0;
+      setHeight(bottom > window.innerHeight - FLOATING_PX ? Math.round(foot ? window.innerHeight - foot.top : 0) : null);
     };
     const sizes = new ResizeObserver(measure);
     for (const part of [layer.current, layer.current?.firstElementChild]) if (part) sizes.observe(part);

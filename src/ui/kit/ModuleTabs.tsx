@@ -31,8 +31,13 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   tabs[(index + forward + tabs.length) % tabs.length]?.focus();
 }
 
-/** On a narrow screen the chosen tab may lie beside the visible ones. */
-const showTab = (tab: HTMLElement | null) => void tab?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
+/** On a narrow screen the chosen tab may lie beside the visible ones. It grows when its badge arrives. */
+function keepInView(tab: HTMLElement | null) {
+  if (!tab) return undefined;
+  const sizes = new ResizeObserver(() => tab.scrollIntoView?.({ block: "nearest", inline: "center" }));
+  sizes.observe(tab);
+  return () => sizes.disconnect();
+}
 
 export function ModuleTabs<Id extends string>({ tabs, active, onChange, className, "aria-label": label }: ModuleTabsProps<Id>) {
   return (
@@ -44,7 +49,7 @@ export function ModuleTabs<Id extends string>({ tabs, active, onChange, classNam
             key={tab.id}
             type="button"
             role="tab"
-            ref={selected ? showTab : undefined}
+            ref={selected ? keepInView : undefined}
             aria-selected={selected}
             onClick={() => {
               if (!selected) guardedNavigate(() => onChange(tab.id));

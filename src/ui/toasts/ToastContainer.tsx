@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import { notifStore } from "@/core/notify/notifStore";
+import { type Notif, notifStore } from "@/core/notify/notifStore";
 import { cn } from "../kit/cn";
 import { ToastItem } from "./ToastItem";
 import { toastPlaceStore } from "./toastPlace";
@@ -8,6 +8,10 @@ interface ToastContainerProps {
   /** Whether a message's link leads to a screen that is there. */
   canOpen?: (link: string) => boolean;
 }
+
+/** What is said again while it still stands is shown once, at its newest place: a pile of one error would cover the page. */
+const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
+  notifs.filter((notif, index) => notif.about !== undefined || !notifs.slice(index + 1).some(({ message, type, link }) => message === notif.message && type === notif.type && link === notif.link));
 
 /** The short messages, oldest first. The page between and beside them stays usable. */
 export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
@@ -20,7 +24,7 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
         isAtFoot && "md:start-8 md:end-auto md:top-auto md:bottom-[calc(var(--covered-bottom,0px)+32px)]",
       )}
     >
-      {notifs.map((notif) => (
+      {withoutRepeats(notifs).map((notif) => (
         <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />
       ))}
     </div>

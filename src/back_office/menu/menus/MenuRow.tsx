@@ -42,7 +42,7 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
             {description && <span className="block truncate text-sm text-muted">{description}</span>}
           </span>
         </button>
-        <span className="text-sm tabular-nums">
+        <span className="text-sm tabular-nums @max-2xl:ms-14">
           {scheduleEnabled ? (
             <>
               {[scheduleFrom, scheduleTo].filter(Boolean).join("-")}

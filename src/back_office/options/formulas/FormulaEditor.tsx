@@ -40,7 +40,7 @@ function FormulaHead({ draft, set, catalogue, errorOf, onUploading }: FormulaPar
   return (
     <div className="flex flex-wrap items-start gap-3">
       <ImageUpload compact value={draft.image ?? null} onChange={(url) => set({ image: url ?? null })} onUploadingChange={onUploading} />
-      <Field label={tr("Nom")} htmlFor={`${id}name`} error={nameError} className="min-w-48 flex-[2]">
+      <Field label={tr("Nom")} htmlFor={`${id}name`} error={nameError} className="min-w-48 flex-[2] max-sm:min-w-[calc(100%-60px)]">
         <input id={`${id}name`} maxLength={80} value={draft.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Ex. Breakfast & Brew")} className={cn(ds.form.input, nameError && missingFrame)} />
       </Field>
       {draft.kind === "FIXED_PRICE" && number("price", tr("Prix de la formule ({{p0}})", { p0: currencySymbol() }))}
@@ -52,7 +52,7 @@ function FormulaHead({ draft, set, catalogue, errorOf, onUploading }: FormulaPar
           {number("getPercent", tr("Remise (%)"))}
         </>
       )}
-      <Field label={tr("Affichée dans la catégorie")} htmlFor={`${id}category`} className="min-w-48 flex-1">
+      <Field label={tr("Affichée dans la catégorie")} htmlFor={`${id}category`} className="min-w-48 flex-1 max-sm:basis-full">
         <select id={`${id}category`} value={draft.categoryId ?? ""} onChange={(event) => set({ categoryId: event.target.value || null })} className={cn(ds.select, "w-full")}>
           <option value="">{tr("Aucune (appliquée d’office seulement)")}</option>
           {catalogue.categories.map((category) => (
@@ -120,7 +120,7 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
         <p role={fault ? "alert" : undefined} className={cn("min-w-0 flex-1 basis-48 break-words text-sm", fault ? "font-semibold text-error" : "text-muted")}>
           {fault?.message ?? summarizeFormula(draft)}
         </p>
-        <div className={ds.dialogActions}>
+        <div className={cn(ds.dialogActions, "max-sm:grow")}>
           <POSButton variant="secondary" onClick={close}>
             {tr("Annuler")}
           </POSButton>

@@ -63,7 +63,7 @@ export function DailySpecialCalendar({ specials, nameOf, month, onMonth, onCreat
                   type="button"
                   title={nameOf(special)}
                   onClick={() => onEdit(special)}
-                  className={cn("focus-halo relative min-h-6 truncate rounded-xs bg-action/12 px-1 text-start text-[11px] font-semibold text-action-text", !special.isActive && "dimmed")}
+                  className={cn("focus-halo relative min-h-8 truncate rounded-xs bg-action/12 px-1 text-start text-[11px] font-semibold text-action-text", !special.isActive && "dimmed")}
                 >
                   {nameOf(special)}
                 </button>

@@ -22,12 +22,14 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
           {personInitials({ name: name ?? null, email })}
         </span>
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-display font-bold">{name || "—"}</span>
+          <span className="flex items-center gap-2">
+            <span className="min-w-0 flex-1 truncate font-display font-bold">{name || "—"}</span>
+            <span className={cn(ds.badge.base, "shrink-0", ROLES[role] ?? ds.badge.neutral)}>{role === "ADMIN" || role === "MANAGER" ? roleLabel(role) : tr("Caissier")}</span>
+          </span>
           <span className="block truncate text-sm text-muted">{email}</span>
         </span>
-        <span className={cn(ds.badge.base, ROLES[role] ?? ds.badge.neutral)}>{role === "ADMIN" || role === "MANAGER" ? roleLabel(role) : tr("Caissier")}</span>
       </span>
-      <span className="mt-4 grid w-full grid-cols-[1fr_1.4fr_1fr] gap-2 text-sm">
+      <span className="mt-4 grid w-full grid-cols-[auto_1fr_auto] gap-3 text-sm">
         {[
           [tr("Cmds auj."), String(sales.orders)],
           [tr("CA auj."), formatMoney(sales.revenue)],

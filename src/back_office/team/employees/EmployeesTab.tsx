@@ -24,7 +24,7 @@ export function EmployeesTab() {
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">
-        <div className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+        <div className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <div className="flex flex-wrap items-center gap-3">
             <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un employé...")} containerClassName="min-w-0 flex-1 basis-60" className="h-12 bg-surface" />
             <POSButton variant="action" onClick={() => setAdding(true)}>

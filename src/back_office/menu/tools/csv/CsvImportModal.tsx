@@ -152,7 +152,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
           </label>
           <div className="rounded-md bg-surface-2 p-3">
             <p className="mb-1 text-sm font-semibold">{tr("Exemple de format CSV :")}</p>
-            <pre className="overflow-x-auto text-xs text-muted">{EXAMPLE}</pre>
+            <pre dir="ltr" className="overflow-x-auto text-start text-xs text-muted">{EXAMPLE}</pre>
           </div>
           {rows.length > 0 && <Preview rows={rows} />}
           {error && (
