@@ -23,6 +23,8 @@ export default defineConfig({
       // A package carries one that means nothing in a bundle. Whoever starts the till for the first time reads the warnings.
       checks: { moduleLevelDirective: false },
       input: ["index.html", "confidentialite.html"],
+      // A page that takes one shared control through their common door does not wait for the others.
+      treeshake: { moduleSideEffects: [{ test: /\/src\/ui\/(kit|dialogs)\//, sideEffects: false }] },
       output: { codeSplitting: { groups: [{ debugName: "till", name: tillChunks() }] } },
     },
   },

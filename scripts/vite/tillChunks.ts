@@ -6,7 +6,10 @@ const TILL = source("app/routes/till.ts");
 const DISPLAY = source("displays/customer/CustomerDisplayPage.tsx");
 
 const ICON = /lucide-react\/.*\/icons\/(.+)\.m?js$/;
-const ICON_IMPORT = /import\s*\{([^}]*)\}\s*from\s*"lucide-react"/g;
+/** The shared controls come through one door, which names them all. */
+const CONTROL = /\/src\/ui\/kit\/([A-Z]\w+)\.tsx$/;
+const DOOR = /\/index\.ts$/;
+const NAMED_IMPORT = /import\s*\{([^}]*)\}\s*from\s*"/g;
 
 interface ModuleGraph {
   getModuleInfo(id: string): { importedIds: readonly string[]; code: string | null } | null;
@@ -19,10 +22,10 @@ function reachedFrom(start: string, graph: ModuleGraph): ReadonlySet<string> {
   return reached;
 }
 
-/** The icons that these modules name, as "clipboardlist": whoever asks for one reaches them all. */
-function iconsOf(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<string> {
-  const code = [...modules].filter((id) => !id.includes("node_modules")).map((id) => graph.getModuleInfo(id)?.code ?? "");
-  const names = code.flatMap((text) => [...text.matchAll(ICON_IMPORT)].flatMap(([, list = ""]) => list.split(",")));
+/** What these modules import by name, as "clipboardlist": whoever asks for one icon or control reaches them all. */
+function namedBy(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<string> {
+  const code = [...modules].filter((id) => !id.includes("node_modules") && !DOOR.test(id)).map((id) => graph.getModuleInfo(id)?.code ?? "");
+  const names = code.flatMap((text) => [...text.matchAll(NAMED_IMPORT)].flatMap(([, list = ""]) => list.split(",")));
   return new Set(names.map((name) => name.trim().split(" ")[0]?.toLowerCase() ?? ""));
 }
 
@@ -31,14 +34,14 @@ function iconsOf(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<
  * pages share, and a slow tablet asks for thirty of them before it shows the register.
  */
 export function tillChunks(): (id: string, graph: ModuleGraph) => string | null {
-  let sets: Record<"page" | "till" | "display" | "pageIcons", ReadonlySet<string>> | undefined;
+  let sets: Record<"page" | "till" | "display" | "pageNames", ReadonlySet<string>> | undefined;
   return (id, graph) => {
     if (!sets) {
       const page = reachedFrom(PAGE, graph);
-      sets = { page, till: reachedFrom(TILL, graph), display: reachedFrom(DISPLAY, graph), pageIcons: iconsOf(page, graph) };
+      sets = { page, till: reachedFrom(TILL, graph), display: reachedFrom(DISPLAY, graph), pageNames: namedBy(page, graph) };
     }
-    const icon = ICON.exec(id)?.[1]?.replaceAll("-", "");
-    if (icon && !sets.pageIcons.has(icon)) return "selling";
+    const named = (ICON.exec(id)?.[1]?.replaceAll("-", "") ?? CONTROL.exec(id)?.[1])?.toLowerCase();
+    if (named && !sets.pageNames.has(named)) return "selling";
     if (sets.page.has(id)) return "app";
     if (!sets.till.has(id)) return null;
     return sets.display.has(id) ? "selling" : "till";

@@ -38,7 +38,7 @@ export const TableCatalog = memo(function TableCatalog({ tableName, covers, onAd
               {tr("Plan de salle")}
             </button>
             <ChevronRight aria-hidden size={16} className="shrink-0 text-muted rtl:-scale-x-100" />
-            <span className="truncate font-semibold">{tableName}</span>
+            <h1 className="truncate font-semibold">{tableName}</h1>
             <span className="shrink-0 text-muted">— {trPlural(covers, "{{n}} couvert", "{{n}} couverts")}</span>
           </nav>
         }

@@ -1,6 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const serverTexts = {
   "La remise de ce groupe de clients ne se cumule pas avec une autre.": "This customer group's discount does not add to another one.",
+  "TPE simulé": "Simulated terminal",
   "Requête illisible": "Unreadable request",
   "Données invalides": "Invalid data",
   "Vous n'avez pas le droit de faire cette action": "You are not allowed to do this",

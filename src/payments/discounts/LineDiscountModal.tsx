@@ -76,7 +76,7 @@ export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy
           </div>
         )}
         <p aria-live="polite" className="rounded-md bg-surface-2 px-4 py-3 text-lg font-semibold tabular-nums">
-          {`${tr("Nouveau prix")} : ${formatMoney(newPrice)}`}
+          {tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) })}
           {quantity > 1 && ` · ${tr("ligne")} ${formatMoney(round2(newPrice * units + unitPrice * (quantity - units)))}`}
         </p>
       </div>

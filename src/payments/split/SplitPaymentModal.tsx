@@ -32,7 +32,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
           <p className="text-sm text-muted tabular-nums">
-            {tr("Total")} : {formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal)} · {tr("Déjà payé")} : {formatMoney(split.paid)}
+            {tr("Total : {{p0}} · Déjà payé : {{p1}}", { p0: formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal), p1: formatMoney(split.paid) })}
           </p>
         </div>
       </DialogHeader>

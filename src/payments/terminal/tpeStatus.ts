@@ -31,7 +31,7 @@ export const isIntegratedCardReady = (status: TpeStatus | null): boolean => isTp
 
 /** What the card button says of the terminal. */
 export function integratedCardStatusLabel(status: TpeStatus | null): string {
-  if (status && isIntegratedCardReady(status)) return tr("{{p0}} pret", { p0: status.displayName || "TPE" });
+  if (status && isIntegratedCardReady(status)) return tr("{{p0}} pret", { p0: tr(status.displayName || "TPE") });
   if (status?.provider === "manual") return tr("TPE integre non configure");
   return status?.message || tr("TPE indisponible");
 }

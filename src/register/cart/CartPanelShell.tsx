@@ -48,7 +48,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
   const hasPay = Boolean(props.payLabel && props.onPay);
 
   const lines = isEmpty ? (
-    <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-10 text-center">
+    <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-4 text-center">
       {emptyLabel && <p className="font-semibold text-main">{emptyLabel}</p>}
       {emptyHint && <p className="text-sm text-muted">{emptyHint}</p>}
     </div>

@@ -155,8 +155,8 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
 function GroupHeading({ group, count, isSatisfied }: { group: OptionGroup; count: number; isSatisfied: boolean }) {
   const hint = () => {
     if (isIngredientGroup(group)) return tr("Touchez pour retirer");
-    if (group.type === "SINGLE") return "1 choix";
-    return group.maxSelect === null ? `${count} choix` : `${count}/${group.maxSelect}`;
+    if (group.type === "SINGLE") return tr("1 choix");
+    return group.maxSelect === null ? tr("{{p0}} choix", { p0: count }) : `${count}/${group.maxSelect}`;
   };
   return (
     <div className="mb-3 flex items-center gap-3">

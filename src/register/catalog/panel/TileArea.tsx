@@ -67,9 +67,9 @@ export const TileArea = memo(function TileArea({ width, height, place, isSearch,
         {mainCount > 0 && <TileGrid {...shared} items={items} extraTiles={extraTiles} extraTileCount={extraTileCount} top={0} />}
         {sections.map((section, index) => (
           <section key={section.id} aria-label={section.title}>
-            <h3 className="flex items-end pb-2 text-xs font-bold tracking-wider text-muted uppercase" style={{ height: HEADING_HEIGHT }}>
+            <h2 className="flex items-end pb-2 text-xs font-bold tracking-wider text-muted uppercase" style={{ height: HEADING_HEIGHT }}>
               {section.title}
-            </h3>
+            </h2>
             <TileGrid {...shared} items={section.items} top={tops[index] ?? 0} />
           </section>
         ))}
