@@ -13,4 +13,4 @@ export const listButton = "flex min-h-12 w-full items-center gap-3 px-3 py-2 tex
 export const list = "flex flex-col divide-y divide-border overflow-y-auto overscroll-contain rounded-md border border-border";
 
 /** What is typed reads its own way: a number from the left, in every language of the till. */
-export const ownDirection = "[unicode-bidi:plaintext]";
+export const ownDirection = "[unicode-bidi:plaintext] rtl:text-right";

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import type { KeyboardEventHandler, ReactNode } from "react";
+import { type KeyboardEventHandler, type ReactNode, useId } from "react";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
@@ -62,13 +62,15 @@ const IS_AS_WIDE_AS_THE_PAGE: ReadonlySet<keyof typeof PANELS> = new Set(["page"
  */
 export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", side, isAlert = false, onDismiss, onEscape, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
   const trap = useFocusTrap({ focus });
-  useCloseOnEscape(onEscape);
+  const id = useId();
+  useCloseOnEscape(id, onEscape);
   const shape = side ?? height;
   return (
     <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- typed digits go where the keys of a pad go */}
       <div
         ref={trap}
+        id={id}
         role={isAlert ? "alertdialog" : "dialog"}
         aria-modal="true"
         aria-label={label}

@@ -1,7 +1,8 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { type Confirm, ModalShell, type Prompt, useConfirm, useFocusTrap, usePrompt } from ".";
+import { type Confirm, DialogFrame, ModalShell, type Prompt, useConfirm, useFocusTrap, usePrompt } from ".";
 
 afterEach(cleanup);
 
@@ -125,4 +126,28 @@ it("leaves the focus alone when it is already inside", () => {
   }
   render(<Dialog />);
   expect(document.activeElement).toBe(screen.getByRole("textbox"));
+});
+
+it("closes the dialog on top by Escape, and the one under it by the next", async () => {
+  const closed: string[] = [];
+  const Stack = () => {
+    const [open, setOpen] = useState(["under", "over"]);
+    return open.map((name) => (
+      <DialogFrame
+        key={name}
+        label={name}
+        onEscape={() => {
+          closed.push(name);
+          setOpen((names) => names.filter((other) => other !== name));
+        }}
+      >
+        <input aria-label={name} />
+      </DialogFrame>
+    ));
+  };
+  render(<Stack />);
+  await user.keyboard("{Escape}");
+  expect(closed).toEqual(["over"]);
+  await user.keyboard("{Escape}");
+  expect(closed).toEqual(["over", "under"]);
 });

@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent } from "react";
 
-/** Escape closes the dialog that is shown, unless another one stands over it: the key is meant for that one. */
-export function useCloseOnEscape(onClose: (() => void) | undefined): void {
+/** Escape closes the dialog with this id, unless another one stands over it: the key is meant for that one. */
+export function useCloseOnEscape(id: string, onClose: (() => void) | undefined): void {
   const isShown = onClose !== undefined;
   const close = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== "Escape" || event.defaultPrevented || document.querySelectorAll('[aria-modal="true"]').length > 1) return;
+    if (event.key !== "Escape" || event.defaultPrevented) return;
+    if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1)?.id !== id) return;
     event.preventDefault();
     onClose?.();
   });
