@@ -9,6 +9,7 @@ import { openDrawerForCash } from "@/payments/collect/drawer";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
 import { printOwnTicket } from "@/kitchen/printTicket";
+import { withPaymentLines } from "@/register/printing/saleOrders";
 import { isOutsideOrder } from "@/kitchen/outsideOrders";
 
 /** What must not print although this till prints it by itself. */
@@ -38,10 +39,8 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   );
 }
 
-/** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
-export async function finishConfirmedOrder(order: OrderWithLoyalty, method: string, details?: PaymentDetails, { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {}): Promise<void> {
-  openDrawerForCash({ method, details, orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}`, context: "ordersStore:openCashDrawer" });
-  const mode = printReceipt ? getPrinterSettings().autoPrintMode : "none";
+async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
+  const mode = getPrinterSettings().autoPrintMode;
   if (mode === "detailed" || mode === "both") {
     await orWarn(
       (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
@@ -60,5 +59,11 @@ export async function finishConfirmedOrder(order: OrderWithLoyalty, method: stri
       },
     );
   }
-  if (printKitchen) await printInKitchen(order);
+}
+
+/** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
+export async function finishConfirmedOrder(order: OrderWithLoyalty, method: string, details?: PaymentDetails, { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {}): Promise<void> {
+  openDrawerForCash({ method, details, orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}`, context: "ordersStore:openCashDrawer" });
+  // A receipt printer without paper answers late: the kitchen begins meanwhile.
+  await Promise.all([printReceipt ? printForCustomer(withPaymentLines(order, method, details)) : undefined, printKitchen ? printInKitchen(order) : undefined]);
 }

@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { paidSale } from "@/printing/testing/sale";
+import type { PrintPayload } from "@/printing/model/printPayload";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { finishConfirmedOrder } from "./confirmedOrder";
+
+let shell: ReturnType<typeof openInShell>;
+beforeEach(() => {
+  shell = openInShell();
+  const { setPrinters, setAutoPrintKitchen, setAutoPrintMode } = deviceSettingsStore.getState();
+  setPrinters(COUNTER, KITCHEN);
+  setAutoPrintKitchen(true);
+  setAutoPrintMode("detailed");
+});
+afterEach(() => shell.close());
+
+it("has the kitchen begin although the receipt printer is out of paper, and lists how the receipt was paid", async () => {
+  const { printer } = shell.shell;
+  if (!printer) throw new Error("The shell has no printers");
+  let end: () => void = () => undefined;
+  const paper = new Promise<void>((resolve) => (end = resolve));
+  shell.shell.printer = {
+    ...printer,
+    print: async (payload) => {
+      if ((payload as PrintPayload).printerPath === COUNTER) await paper;
+      return printer.print(payload);
+    },
+  };
+  const { paymentLines: _legs, ...order } = paidSale;
+  const finished = finishConfirmedOrder(order, "MIXED", { payments: [{ method: "CARD", amount: 67.22 }, { method: "MEAL_VOUCHER", amount: 20 }] });
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1), 5000);
+  expect(shell.tickets(COUNTER)).toEqual([]);
+  end();
+  await finished;
+  expect(shell.tickets(COUNTER)[0]).toMatch(/Carte Bancaire +67\.22[\s\S]*Ticket restaurant +20\.00/);
+});
