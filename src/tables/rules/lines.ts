@@ -114,8 +114,13 @@ export function withLineDiscount(
   if (!line) return [...lines];
   const { quantity = 0, newId, backendLineId } = part;
   if (quantity <= 0 || quantity >= unpaidQuantity(line)) return replaceAt(lines, index, withDiscount(line, discount));
-  const split: TableLine = { ...line, id: newId, quantity, paidQuantity: 0, ...(backendLineId ? { backendLineId } : {}) };
-  return replaceAt(lines, index, { ...line, quantity: line.quantity - quantity }, withDiscount(split, discount));
+  const left = line.quantity - quantity;
+  // Of what is staged to be cancelled, each part takes as many units as it has.
+  const staged = line.pendingCancel?.quantity ?? 0;
+  const stagedLeft = Math.min(staged, left - line.paidQuantity);
+  const staging = (units: number) => (line.pendingCancel ? { pendingCancel: units > 0 ? { ...line.pendingCancel, quantity: units } : null } : {});
+  const split: TableLine = { ...line, id: newId, quantity, paidQuantity: 0, ...(backendLineId ? { backendLineId } : {}), ...staging(staged - stagedLeft) };
+  return replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount));
 }
 
 /** A line with some of its units gone: cancelled or moved. Nothing of it is left once all are. */

@@ -47,6 +47,9 @@ it("keeps what is paid when a line is split or joined", () => {
     { id: one.id, quantity: 3, paidQuantity: 1, price: 10 },
     { id: "part", quantity: 2, paidQuantity: 0, price: 9, originalPrice: 10, backendLineId: "server" },
   ]);
+  // Nobody could cancel more units than a line has.
+  const staged = line({ quantity: 3, sent: true, pendingCancel: { quantity: 3, reason: "" } });
+  expect(withLineDiscount([staged], staged.id, percent(10), { quantity: 1, newId: "part" })).toMatchObject([{ quantity: 2, pendingCancel: { quantity: 2 } }, { quantity: 1, pendingCancel: { quantity: 1 } }]);
   const [free] = withLineDiscount([one], one.id, { type: "free", value: 0 }, { newId: "" });
   expect(withLineDiscount(free ? [free] : [], one.id, null, { newId: "" })).toEqual([{ ...one, lineDiscount: null }]);
 });
