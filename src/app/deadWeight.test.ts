@@ -9,8 +9,6 @@ const ROOT = fileURLToPath(new URL("../../", import.meta.url));
 const FOLDERS = ["src", "server", "shell", "e2e", "bench", "scripts"];
 /** Started by the page, by a tool or by hand. */
 const isEntry = (path: string) => /^(src\/app\/start\/main\.tsx|e2e|bench|scripts|[^/]+$)/.test(path) || /\.test\.tsx?$/.test(path);
-/** Screens that are being built will use them. */
-const AWAITED_PACKAGES = ["read-excel-file", "write-excel-file"];
 
 interface Export {
   name: string;
@@ -147,7 +145,7 @@ it("depends on no package that nobody uses", () => {
     if (name.startsWith("@types/")) return name === "@types/node" || isUsed(name.slice("@types/".length));
     return styles.includes(`"${name}`) || [...sources.values()].some(({ packages, texts }) => packages.has(name) || [...texts].some((text) => packageOf(text) === name));
   };
-  expect(Object.keys({ ...dependencies, ...devDependencies }).filter((name) => !isUsed(name) && !AWAITED_PACKAGES.includes(name))).toEqual([]);
+  expect(Object.keys({ ...dependencies, ...devDependencies }).filter((name) => !isUsed(name))).toEqual([]);
 });
 
 it("keeps no file that nobody imports", () => {

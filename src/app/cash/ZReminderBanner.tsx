@@ -5,7 +5,6 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useOwnerAccess } from "../access/useOwnerAccess";
-import { FRAME_PARTS } from "../layout/pages";
 
 const SNOOZE_KEY = "caisse_z_reminder_snoozed_until";
 const SNOOZE_MS = 4 * 3_600_000;
@@ -30,7 +29,7 @@ export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }
       <div role="status" className="flex min-h-12 shrink-0 items-center gap-3 border-b border-warning/25 bg-warning/10 ps-4 pe-1 text-sm">
         <Clock aria-hidden size={18} className="shrink-0 text-warning" />
         <span className="min-w-0 font-medium text-main">{tr("Caisse ouverte depuis plus de 24 h")}</span>
-        {FRAME_PARTS.cashClosing && can("close_cash_session") && (
+        {can("close_cash_session") && (
           <button
             type="button"
             onClick={() => requestOwnerAccess(onOpenClosing, tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."))}

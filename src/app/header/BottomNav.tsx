@@ -10,7 +10,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { guardedNavigate } from "@/ui/unsaved";
-import { canOpen, FRAME_PARTS } from "../layout/pages";
+import { canOpen } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
 import { isModulePath, showsBottomNav } from "./navigation";
 import { buildOrderIndicators } from "./orderIndicators";
@@ -44,7 +44,7 @@ export function BottomNav() {
       style={{ "--page-end": `calc(${column} + min(64px, ${column}))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
     >
       {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}
-      {showTrackingTab && features.kds && FRAME_PARTS.orderBoard && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}
+      {showTrackingTab && features.kds && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}
       {offers("/tables") && <BottomNavButton icon={Utensils} label={tr("Tables")} isActive={pathname.startsWith("/tables")} badge={requestedBills} onClick={open("/tables")} />}
       {offers("/history") && <BottomNavButton icon={History} label={tr("Historique")} isActive={pathname === "/history"} onClick={open("/history")} />}
       <BottomNavButton icon={LayoutGrid} label={tr("Plus")} isActive={pathname === "/more" || isModulePath(pathname)} onClick={open("/more")} />

@@ -8,7 +8,6 @@ import { cn } from "@/ui/kit";
 import { useOwnerAccess } from "../access/useOwnerAccess";
 import { CashClosing } from "../cash/CashClosing";
 import { CashMovementDialog } from "../cash/CashMovementDialog";
-import { FRAME_PARTS } from "../layout/pages";
 import { headerButton } from "./headerStyles";
 
 /** Cash in and out of the drawer, and the closing of the session. Both may ask for the owner's code. */
@@ -29,7 +28,7 @@ export function CashButtons() {
           <span className="max-2xl:sr-only">{tr("Mouvement")}</span>
         </button>
       )}
-      {isOpen && FRAME_PARTS.cashClosing && (can("close_cash_session") || can("view_reports")) && (
+      {isOpen && (can("close_cash_session") || can("view_reports")) && (
         <button type="button" title={tr("Cloture")} onClick={openClosing} className={cn(headerButton, "text-error can-hover:bg-error/10")}>
           <LockKeyhole aria-hidden size={18} />
           <span className="max-2xl:sr-only">{tr("Cloture")}</span>

@@ -7,7 +7,7 @@ import { formatMoney, tr, trPlural } from "@/i18n";
 import { useTodayStats } from "@/orders/useTodayStats";
 import { Panel } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
-import { canOpen, FRAME_PARTS } from "../layout/pages";
+import { canOpen } from "../layout/pages";
 import { CustomerDisplayModeDialog } from "./CustomerDisplayModeDialog";
 import { ModuleTile } from "./ModuleTile";
 import { modules } from "./modules";
@@ -59,13 +59,11 @@ export function MorePage() {
           </Panel>
         )}
         <div role="group" aria-label={tr("Raccourcis")} className="flex flex-wrap gap-2">
-          {FRAME_PARTS.customerDisplay && (
-            <Shortcut
-              icon={screen.isOpen ? MonitorOff : Monitor}
-              label={screen.isOpen ? tr("Fermer l’écran client") : tr("Écran client")}
-              onClick={() => void screen.toggle()}
-            />
-          )}
+          <Shortcut
+            icon={screen.isOpen ? MonitorOff : Monitor}
+            label={screen.isOpen ? tr("Fermer l’écran client") : tr("Écran client")}
+            onClick={() => void screen.toggle()}
+          />
           {canOpen("/reservations", features) && <Shortcut icon={CalendarDays} label={tr("Réservations")} onClick={() => void navigate("/reservations")} />}
           {canOpen("/menu", features) && <Shortcut icon={Tag} label={tr("Promotions")} onClick={() => void navigate("/menu?section=customizations&tab=offers")} />}
         </div>

@@ -21,7 +21,6 @@ import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
 import { FRAME_PARTS, mayOpen, PAGES, prefetchPages } from "./pages";
 import { ForbiddenPage } from "./ForbiddenPage";
-import { UnbuiltPage } from "./UnbuiltPage";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
 /** The page's code is not even asked for until the owner's code has been given. */
@@ -66,10 +65,10 @@ export function DashboardPage() {
           <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
           {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
             const { path, page, isGuarded } = route;
-            if (page && !mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
+            if (!mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
             // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
             const Page = isGuarded ? GuardedLazyPage : LazyPage;
-            return <Route key={path} path={path} element={page ? <Page key={path} component={page} /> : <UnbuiltPage />} />;
+            return <Route key={path} path={path} element={<Page key={path} component={page} />} />;
           })}
           <Route path="*" element={null} />
         </Routes>

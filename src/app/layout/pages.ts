@@ -3,15 +3,11 @@ import type { BusinessFeatures } from "@/core/business/features";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
 import { i18n } from "@/i18n";
-import { offerModuleSettings } from "@/ui/kit";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
-
-/** A page without code of its own is named all the same: its address says so, and nothing on screen offers it. */
-type PageCode = LazyComponent | null;
 
 export interface PageRoute {
   path: string;
-  page: PageCode;
+  page: LazyComponent;
   /** The route exists only while the restaurant has this feature. */
   feature?: "tables" | "reservations";
   /** One of these rights opens the page; without any named, everybody's. The server checks for itself. */
@@ -45,19 +41,17 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
 ];
 
-offerModuleSettings(PAGES.some(({ path, page }) => path === "/settings" && page !== null));
-
-/** What other parts of the till put into the frame. Null: not there, and not offered. */
+/** What other parts of the till put into the frame. */
 interface FrameParts {
   /** The order tracking board with its header, the home screen of a till that shows it. */
-  orderBoard: PageCode;
+  orderBoard: LazyComponent;
   /** The dialog that closes the cash session. */
-  cashClosing: LazyComponent<{ onClose: () => void }> | null;
-  customerDisplay: PageCode;
-  queueDisplay: PageCode;
+  cashClosing: LazyComponent<{ onClose: () => void }>;
+  customerDisplay: LazyComponent;
+  queueDisplay: LazyComponent;
   /** What floats over every screen of a signed-in till. */
-  printerReminder: PageCode;
-  assistantLauncher: PageCode;
+  printerReminder: LazyComponent;
+  assistantLauncher: LazyComponent;
 }
 
 export const FRAME_PARTS: FrameParts = {
@@ -75,7 +69,7 @@ export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions[
 export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">, can: Permissions["can"] = getPermissions().can): boolean {
   const path = address.split("?")[0] ?? "";
   const route = PAGES.find((candidate) => matchPath(candidate.path, path));
-  return route?.page != null && mayOpen(route, can) && (!route.feature || features[route.feature]);
+  return route !== undefined && mayOpen(route, can) && (!route.feature || features[route.feature]);
 }
 
 const nextIdleMoment = () =>
@@ -89,11 +83,11 @@ const nextIdleMoment = () =>
 export function prefetchPages(): () => void {
   let isStopped = false;
   const fetchAll = async () => {
-    const parts: ReadonlyArray<Pick<LazyComponent, "load"> | null> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, ...PAGES.map(({ page }) => page)];
+    const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, ...PAGES.map(({ page }) => page)];
     for (const part of parts) {
       await nextIdleMoment();
       if (isStopped) return;
-      await part?.load();
+      await part.load();
     }
     await i18n.prefetch();
   };

@@ -12,14 +12,12 @@ import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { ToastContainer } from "@/ui/toasts";
 import { canOpen, FRAME_PARTS } from "../layout/pages";
-import { UnbuiltPage } from "../layout/UnbuiltPage";
 import { LoginPage } from "../signin/LoginPage";
 import { GlobalOverlays } from "./GlobalOverlays";
 import { KeyboardToggleButton } from "./KeyboardToggleButton";
 import { appUpdates, signedIn, unsavedQuestion } from "./screens";
 
-const CustomerScreen = ({ component }: { component: LazyComponent | null }) =>
-  component ? <LazyPage component={component} fallback={<LoadingScreen fullScreen />} /> : <UnbuiltPage />;
+const CustomerScreen = ({ component }: { component: LazyComponent }) => <LazyPage component={component} fallback={<LoadingScreen fullScreen />} />;
 
 const canOpenLink = (link: string) => canOpen(link, businessStore.getState().features);
 
@@ -51,8 +49,8 @@ function Root() {
       </ErrorBoundary>
       <GlobalOverlays>
         {isSignedIn && <LazyPart component={appUpdates} />}
-        {isSignedIn && FRAME_PARTS.printerReminder && <LazyPart component={FRAME_PARTS.printerReminder} />}
-        {isSignedIn && FRAME_PARTS.assistantLauncher && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
+        {isSignedIn && <LazyPart component={FRAME_PARTS.printerReminder} />}
+        {isSignedIn && <LazyPart component={FRAME_PARTS.assistantLauncher} />}
         <ToastContainer canOpen={canOpenLink} />
         {isSignedIn && <LazyPart component={unsavedQuestion} />}
         {fieldEditor}

@@ -22,6 +22,6 @@ export const unsavedQuestion = lazyComponent(() => import("./till").then((module
 export async function fetchScreenOf(hash: string): Promise<void> {
   const frame = [signedIn.load(), dashboard.load()];
   const path = hash.replace(/^#/, "").split("?")[0] || "/";
-  const page = path === "/" ? (FRAME_PARTS.orderBoard ?? PAGES[0]?.page) : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
+  const page = path === "/" ? FRAME_PARTS.orderBoard : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
   await Promise.all([...frame, page?.load()]);
 }

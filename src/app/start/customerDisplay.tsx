@@ -47,7 +47,7 @@ const isFollowed = ({ key, oldValue, newValue }: StorageEvent): boolean =>
 export async function startCustomerDisplay(): Promise<void> {
   const page = FRAME_PARTS.customerDisplay;
   // On its way while the texts are.
-  if (page) void loadUntilThere(page);
+  void loadUntilThere(page);
   const reload = () => globalThis.location.reload();
   let pending: ReturnType<typeof setTimeout> | undefined;
   globalThis.addEventListener("storage", (event) => {
@@ -61,7 +61,7 @@ export async function startCustomerDisplay(): Promise<void> {
   // Better in French than not at all.
   await i18n.ready().catch(() => undefined);
   const root = document.getElementById("root");
-  if (!root || !page) return;
+  if (!root) return;
   createRoot(root).render(
     <ErrorBoundary>
       <LazyPage component={page} fallback={<LoadingScreen fullScreen />} />

@@ -221,8 +221,6 @@ export const appTexts = {
   "Réglages": "Settings",
   "Borne": "Kiosk",
   "Aucun second écran détecté : affichage sur cet écran": "No second screen found: shown on this screen",
-  "Cet écran n'est pas encore disponible": "This screen is not available yet",
-  "Il arrivera avec une prochaine version de la caisse.": "It will come with a later version of the register.",
   "Chargement de la configuration du restaurant": "Loading the restaurant's settings",
   "Session serveur a verifier, mode hors ligne conserve": "Server session to be checked, offline mode kept",
   "Vous n'avez pas accès à cette page": "You have no access to this page",

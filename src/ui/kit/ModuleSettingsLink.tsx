@@ -3,15 +3,7 @@ import { tr } from "@/i18n";
 
 export type ModuleSettingsSection = "ventes" | "fidelite" | "borne" | "menu" | "statistiques" | "equipe";
 
-let isOffered = false;
-
-/** Said once by the application, which knows whether the settings have a screen: a link to none helps nobody. */
-export const offerModuleSettings = (hasScreen: boolean): void => {
-  isOffered = hasScreen;
-};
-
 export function ModuleSettingsLink({ section }: { section: ModuleSettingsSection }) {
-  if (!isOffered) return null;
   const label = tr("Réglages du module");
   return (
     <a

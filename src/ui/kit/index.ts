@@ -3,7 +3,7 @@ export { chooseLanguage } from "./chooseLanguage";
 export { cn } from "./cn";
 export { EmptyState } from "./EmptyState";
 export { ErrorRetry } from "./ErrorRetry";
-export { ModuleSettingsLink, offerModuleSettings } from "./ModuleSettingsLink";
+export { ModuleSettingsLink } from "./ModuleSettingsLink";
 export { LanguageFlag } from "./LanguageFlag";
 export { ModuleTabs } from "./ModuleTabs";
 export { PageHeader } from "./PageHeader";
