@@ -114,7 +114,7 @@ it("lets the customer order beside the cashier, who sees who added what", async 
   await button(display, /^Burger du Comptoir/i).click();
   await button(display, /^À point/).click();
   await button(display, /^Ajouter au panier/).click();
-  await cart().getByRole("button", { name: /^Burger du Comptoir.*Client/ }).waitFor();
+  await cart().getByRole("group", { name: "Burger du Comptoir" }).getByText("Client", { exact: true }).waitFor();
   await page.getByText("Écran client : Burger du Comptoir ajouté par le client").waitFor();
   await button(display, "Non merci").click();
   await button(display, "Ajouter un").click();
