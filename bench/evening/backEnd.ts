@@ -12,6 +12,7 @@ export class BackEnd {
   url = "";
   private child: ChildProcess | undefined;
   private cut: Promise<void> | undefined;
+  private readonly visits = new Set<Promise<unknown>>();
 
   async start(): Promise<void> {
     const child = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url))], {
@@ -39,9 +40,18 @@ export class BackEnd {
     await this.ask("/terminal", { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ outcome }) });
   }
 
+  /** For whoever does not ask again. */
+  async whileUp<T>(work: () => Promise<T>): Promise<T> {
+    while (this.cut) await this.cut;
+    const visit = work();
+    this.visits.add(visit);
+    return visit.finally(() => this.visits.delete(visit));
+  }
+
   /** Both tills may lose their back end at once: it comes back once. */
   cutPower(ms: number): Promise<void> {
-    this.cut ??= this.kill()
+    this.cut ??= Promise.allSettled(this.visits)
+      .then(() => this.kill())
       .then(() => wait(ms))
       .then(() => this.start())
       .finally(() => {

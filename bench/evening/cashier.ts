@@ -1,6 +1,7 @@
-import type { BrowserContext, Page } from "playwright-core";
-import type { Guest, Payment } from "./guests";
+import type { BrowserContext, Locator, Page } from "playwright-core";
+import { type Guest, type Payment, tap } from "./guests";
 import { touch, type Touch } from "./hands";
+import { centsOf } from "./money";
 
 /** A sale as the cashier saw it. */
 export interface Sale {
@@ -15,8 +16,9 @@ export interface Sale {
   table?: string;
 }
 
-const tap = (name: string): Touch => ({ tap: name });
-export const centsOf = (text = ""): number => Math.round(Number(text.replace(/[^\d,.-]/g, "").replace(",", ".")) * 100);
+/** An order whose card was refused awaits another payment. */
+export const isSold = ({ payment, said }: Sale): boolean => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
+
 
 const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
   cash: [tap("^Espèces"), tap("^2$"), tap("^0$"), tap("^0$"), tap("^Valider")],
@@ -34,9 +36,10 @@ const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 
 const VOUCHER_CAP = 2500;
 /** What ends a sale; the till also speaks of earlier ones. */
-const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible/i;
+const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|reste pas assez/i;
 const IS_SERVED = /envoyé en cuisine|envoi en cuisine/i;
 const TRY_AGAIN = /veuillez reessayer/;
+const IS_SOLD_OUT = /reste pas assez/i;
 const IS_REFUSED = /hors-ligne : encaissez|indisponible/i;
 
 /** Somebody who sells at a till, and remembers everything that it said. */
@@ -49,7 +52,14 @@ export class Cashier {
     readonly device: BrowserContext,
     public page: Page,
     readonly heard: string[],
+    /** Who it is, in the order of the team. */
+    readonly member: number,
   ) {}
+
+  /** There as soon as the register can be used. */
+  get register(): Locator {
+    return this.page.getByRole("button", { name: /^Encaisser/ }).first();
+  }
 
   listen(): string[] {
     const news = this.heard.slice(this.known);
@@ -116,7 +126,10 @@ export class Cashier {
     for (let attempt = 1; ; attempt += 1) {
       try {
         const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);
-        return { mark: guest.mark, till: this.till, due, ...(await this.conclude(guest)) };
+        const end = await this.conclude(guest);
+        if (!end.said.some((text) => IS_SOLD_OUT.test(text))) return { mark: guest.mark, till: this.till, due, ...end };
+        guest = { ...guest, order: guest.order.filter((each) => !("try" in each)) };
+        await this.startOver();
       } catch (error) {
         if (!isTroubled || attempt === 10) throw error;
         this.heard.push(`(again) ${guest.mark} ${String(error).slice(0, 400)}`);

@@ -13,13 +13,13 @@ export function randomOf(seed: number): Random {
   };
 }
 
-const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
-const tap = (name: string, times = 1): Touch => ({ tap: name, times });
+export const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+export const tap = (name: string, times = 1): Touch => ({ tap: name, times });
 const add = tap("^Ajouter au panier");
 
 const COMBO: readonly Touch[] = [tap("^Burgers"), tap("Menu burger"), tap("^Burger poulet"), tap("^Valider"), tap("^Suivant"), tap("^Frites"), tap("^Suivant"), tap("^Cola"), tap("^Ajouter [0-9]")];
 
-const DISHES: ReadonlyArray<readonly Touch[]> = [
+export const DISHES: ReadonlyArray<readonly Touch[]> = [
   [tap("^Entrées"), tap("^Terrine")],
   [tap("^Entrées"), tap("^Planche du marché")],
   [tap("^Entrées"), tap("^Huître", 6)],
@@ -66,6 +66,8 @@ export function nextGuest(random: Random, mark: string, payment: Payment, isStra
   const order: Touch[] = [tap(random() < 0.3 && !isTable ? "^A emporter" : "^Sur place")];
   for (let dishes = 1 + Math.floor(random() * 4); dishes > 0; dishes -= 1) order.push(...pick(random, DISHES));
   if (random() < 0.15 && !isTable) order.push(...COMBO);
+  // There are few of them, and both tills sell them.
+  if (random() < 0.3 && !isTable) order.push(tap("^Entrées"), { try: "^Œuf parfait" });
   if (random() < 0.2) {
     const price = `${Math.floor(random() * 5)},${String(1 + Math.floor(random() * 98)).padStart(2, "0")}`;
     order.push(tap("^Article libre"), { write: "Nom de l'article", text: "Bougie" }, { write: "0,00", text: price }, add);

@@ -7,6 +7,8 @@ import type { BrowserContext, Page } from "playwright-core";
 export type Touch =
   /** Touches a control, as soon as it can be touched. */
   | { tap: string; times?: number }
+  /** Touches a control if it can be touched now: a dish may be sold out. */
+  | { try: string }
   /** Writes into a field, found by its label or its hint. */
   | { write: string; text: string }
   /** Waits for a text, and notes what its first group holds. */
@@ -23,7 +25,7 @@ function growHands(): void {
 
   const textOf = (element: Element) => (element.textContent ?? "").replace(/\s+/g, " ").trim();
   const nameOf = (element: Element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? (element instanceof HTMLInputElement ? element.placeholder : textOf(element));
-  const inFront = (): Element => [...document.querySelectorAll("[role=dialog]")].at(-1) ?? document.body;
+  const inFront = (): Element => [...document.querySelectorAll("[role=dialog], [role=alertdialog]")].at(-1) ?? document.body;
   const isShown = (element: Element) => element.getClientRects().length > 0 && !element.closest("[aria-hidden=true]");
   const find = (kind: string, name: string) => {
     const wanted = new RegExp(name, "i");
@@ -39,6 +41,10 @@ function growHands(): void {
       const control = find("button", touch.tap);
       control?.click();
       return control !== undefined;
+    }
+    if ("try" in touch) {
+      find("button", touch.try)?.click();
+      return true;
     }
     const field = find("input, textarea", touch.write);
     if (!field) return false;

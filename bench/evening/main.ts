@@ -1,9 +1,10 @@
-import { playEvening, troublesOf } from "./evening";
+import { troublesOf } from "./troubles";
+import { playWeek } from "./week";
 
-/** A busy evening in which everything goes wrong that can: `npx tsx bench/evening/main.ts [seed] [guests]`. */
-const [seed = 21, guests = 300] = process.argv.slice(2).map(Number);
+/** A busy week in which everything goes wrong that can: `npx tsx bench/evening/main.ts [seed] [guests a day] [days]`. */
+const [seed = 21, guests = 40, days = 7] = process.argv.slice(2).map(Number);
 
-const problems = await playEvening({ seed, guests, troubles: troublesOf(seed, guests), log: console.log });
+const problems = await playWeek({ seed, guests, days, troubles: troublesOf(seed, guests * days), log: console.log });
 for (const problem of problems) console.log(`- ${problem}`);
-console.log(problems.length === 0 ? "The money, the orders and the tickets agree." : `${problems.length} disagreements`);
+console.log(problems.length === 0 ? "The money, the orders, the stock and the tickets agree." : `${problems.length} disagreements`);
 process.exit(problems.length === 0 ? 0 : 1);

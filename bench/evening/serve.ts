@@ -7,6 +7,7 @@ import { newOrder } from "../../server/orders/requests";
 import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
+import { wallClock } from "./clock";
 import { desktopShell } from "../../shell/desktopShell";
 
 // The back end with its printers as a process of its own, so that it can be killed like one.
@@ -14,6 +15,7 @@ const dataDir = process.env.DATA_DIR ?? "";
 const webDir = fileURLToPath(new URL("../../dist", import.meta.url));
 const { url } = await startServer({
   dataDir,
+  now: wallClock(dataDir),
   webDir,
   port: Number(process.env.PORT),
   demo: "quick",

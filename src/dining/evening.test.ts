@@ -105,6 +105,19 @@ it.each([{ isBad: false }, { isBad: true }])("serves and settles a table for fou
   expect(await verifyJournal(backEnd.context.store, restaurantId)).toMatchObject({ valid: true });
 }, 60_000);
 
+it("asks a guest what the server charges for the dish, whatever the till took it for", async () => {
+  const page = await openPage();
+  page.store().openSession(TABLE, 2);
+  // Six oysters are cheaper by the piece, and the salmon has got dearer since it was keyed in.
+  page.store().addLinesToTable(TABLE, [dish("huitres", "Huître", 2.6, { quantity: 6 }), dish("saumon", "Saumon", 20, { lineDiscount: { type: "percent", value: 50 } })]);
+  await page.send(() => true);
+  expect([page.lineOf("Huître"), page.lineOf("Saumon")]).toMatchObject([{ price: 2.3 }, { price: 10.95, originalPrice: 21.9 }]);
+  expect(await page.left()).toBe(24.75);
+  expect(await page.pay(["Saumon"], "CASH", 10.95)).toBe("part");
+  expect(await page.left()).toBe(13.8);
+  expect(await page.payAmount(13.8, "COUNTER")).toBe("closed");
+}, 30_000);
+
 it("loses nothing when guests change tables, join others and send a dish elsewhere", async () => {
   const page = await openPage();
   const { store } = page;

@@ -65,7 +65,9 @@ export function sentQuantities(items: TableSendRequest["items"], order: Order): 
       return answered?.quantity === line.quantity && (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId);
     });
   return posted.map((line, index) => {
-    const backendLineId = isLineByLine ? order.items[index]?.id : undefined;
-    return { id: line.id, quantity: line.quantity, ordered: line, ...(backendLineId ? { backendLineId } : {}) };
+    const answered = isLineByLine ? order.items[index] : undefined;
+    if (!answered) return { id: line.id, quantity: line.quantity, ordered: line };
+    const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
+    return { id: line.id, quantity: line.quantity, ordered: line, backendLineId, charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price } };
   });
 }

@@ -1,0 +1,104 @@
+import { randomUUID } from "node:crypto";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import type { BackEnd } from "./backEnd";
+import type { Random } from "./guests";
+
+interface ListedOrder {
+  id: string;
+  kitchenNote?: string;
+  status: string;
+  paymentStatus: string;
+  totalAmount: number;
+  items: Array<{ id: string }>;
+}
+
+/** The figures of a closing that are compared with others. */
+export interface Report {
+  totalRevenue: number;
+  totalCash: number;
+  totalCard: number;
+  totalOrders: number;
+  totalTips: number;
+  totalRefunds: number;
+  expectedCash: number;
+  closingFloat: number;
+  cashDifference: number;
+  sales: { netSales: number; deliveryFees: number; totalHT: number; totalTVA: number; grossSales: number; discounts: { total: number } };
+}
+
+/** The manager in the back room, who gives back what guests complain about. */
+export class Manager {
+  private token = "";
+  readonly creditNotes: string[] = [];
+
+  constructor(private readonly backEnd: BackEnd) {}
+
+  /** While the back end is down it is asked again, with the same key: nothing is given back twice. */
+  private async ask<T>(path: string, body?: unknown, method = "POST"): Promise<T> {
+    const headers = { "content-type": "application/json", "idempotency-key": randomUUID(), ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
+    const request = body === undefined ? { headers } : { method, headers, body: JSON.stringify(body) };
+    const response = await this.backEnd.ask(path, request);
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
+    return (await response.json()) as T;
+  }
+
+  /** What a guest orders with the code on the table. Gives back the mark by which the order is found. */
+  async orderAtTable(mark: string): Promise<string> {
+    await this.ask("/guests/order", { restaurantId: COMPTOIR.id, items: [{ productId: "linguine", quantity: 2 }], kitchenNote: mark, idempotencyKey: mark });
+    return mark;
+  }
+
+  async signIn(deviceId: string): Promise<void> {
+    const { token } = await this.ask<{ token: string }>("/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword(), clientApp: "caisse-app", deviceId });
+    this.token = token;
+  }
+
+  private async find(mark: string): Promise<ListedOrder | undefined> {
+    const { orders } = await this.ask<{ orders: ListedOrder[] }>("/api/admin/orders?limit=100");
+    return orders.find(({ kitchenNote }) => kitchenNote === mark);
+  }
+
+  /** The guests of a table pay what it ordered. False as long as the order has not arrived. */
+  async collectAtTable(mark: string, deviceId: string): Promise<boolean> {
+    const order = await this.find(mark);
+    // The till gives the table its deals before it has the kitchen begin.
+    if (order?.status !== "PREPARING") return false;
+    await this.ask("/api/payments/counter", { orderId: order.id });
+    await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", deviceId });
+    return true;
+  }
+
+  /** Gives money back for an order, or for one of its dishes, or owes the guest a part of it. */
+  async settleComplaint(mark: string, deviceId: string, random: Random): Promise<void> {
+    const order = await this.find(mark);
+    if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
+    const [dish] = order.items;
+    const way = random();
+    if (way < 0.5) {
+      const { creditNote } = await this.ask<{ creditNote: { code: string } }>("/api/admin/credit-notes", { orderId: order.id, amount: 1.5, reason: "Trop cuit" });
+      this.creditNotes.push(creditNote.code);
+    } else await this.ask(`/api/admin/orders/${order.id}/refund`, { deviceId, ...(way < 0.75 && dish ? { itemIds: [dish.id] } : {}) });
+  }
+
+  /** What a till says of its open drawer, and how to get its closing afterwards. */
+  async countDrawer(deviceId: string): Promise<{ x: Report; readClosing: () => Promise<Report> }> {
+    const { session } = await this.ask<{ session: { sessionId: string } }>(`/api/admin/cash/current-session?deviceId=${deviceId}`);
+    const { xReport } = await this.ask<{ xReport: Report }>(`/api/admin/cash/x-report?sessionId=${session.sessionId}`);
+    // A session that is closed answers with the report of that closing.
+    const readClosing = async () => (await this.ask<{ zReport: Report }>("/api/admin/cash/close", { sessionId: session.sessionId, closingFloat: 0 })).zReport;
+    return { x: xReport, readClosing };
+  }
+
+  /** In the middle of the service, while the dish lies in carts. */
+  async changePrice(productId: string, price: number): Promise<void> {
+    await this.ask(`/api/admin/products/${productId}`, { price }, "PUT");
+  }
+
+  async countStock(productId: string, quantity: number): Promise<void> {
+    await this.ask(`/api/admin/stock/${productId}`, { quantity, isAvailable: true }, "PUT");
+  }
+
+  async reserve(tableId: string, customerName: string, date: Date): Promise<void> {
+    await this.ask("/api/admin/reservations", { customerName, date: date.toISOString(), partySize: 3, tableId });
+  }
+}

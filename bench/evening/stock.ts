@@ -1,0 +1,26 @@
+import { COMPTOIR } from "../../server/demo/signIn";
+import type { Kinds, OrderLine, OrderRecord } from "../../server/model";
+
+const portionsOf = ({ productId, comboMenuId, quantity, selectedOptions = [] }: OrderLine): Array<[string, number]> => {
+  const chosen = selectedOptions.flatMap((entry) => ("stepId" in entry ? [entry.productId, ...entry.options.map((option) => option.productId)] : entry.removed ? [] : [entry.productId]));
+  return [...(comboMenuId ? [] : [productId]), ...chosen].flatMap((id) => (id ? [[id, quantity]] : []));
+};
+
+/** What left the cellar is what was ordered, to the portion. */
+export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): string[] {
+  const served = new Map<string, number>();
+  for (const order of orders) {
+    if (order.status === "CANCELLED" && !order.isFinalized) continue;
+    for (const [id, quantity] of order.items.flatMap(portionsOf)) served.set(id, (served.get(id) ?? 0) + quantity);
+  }
+  const movements = shared.stockMovements.list(COMPTOIR.id);
+  const problems: string[] = [];
+  for (const { id, name, stock } of shared.products.list(COMPTOIR.id)) {
+    if (typeof stock?.quantity !== "number") continue;
+    const gone = movements.filter(({ productId, orderId }) => productId === id && orderId).reduce((sum, { type, quantity }) => sum + (type === "IN" ? -quantity : quantity), 0);
+    if (gone !== (served.get(id) ?? 0)) problems.push(`${gone} ${name} left the stock, ${served.get(id) ?? 0} were served`);
+  }
+  const isOffline = orders.some(({ offlineBy }) => offlineBy !== undefined);
+  for (const { name, stock } of shared.products.list(COMPTOIR.id)) if ((stock?.quantity ?? 0) < 0 && !isOffline) problems.push(`${stock?.quantity} ${name} are left`);
+  return problems;
+}

@@ -1,0 +1,78 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { OrderRecord } from "../../server/model";
+import { isSold } from "./cashier";
+import type { Evening } from "./evening";
+import { markOfOrder } from "./marks";
+import { cents, centsOf, money } from "./money";
+
+/** Reads the tickets as they come: the virtual printers keep only the last ones. */
+export class Tickets {
+  private readonly read = new Map<string, string>();
+  private readonly timer: ReturnType<typeof setInterval>;
+
+  constructor(private readonly dataDir: string) {
+    this.timer = setInterval(() => this.collect(), 500);
+  }
+
+  private collect(): void {
+    for (const printer of ["comptoir", "cuisine"]) {
+      const folder = join(this.dataDir, "printers", printer);
+      if (!existsSync(folder)) continue;
+      for (const name of readdirSync(folder)) {
+        const key = `${printer}/${name}`;
+        if (!name.endsWith(".txt") || this.read.has(key)) continue;
+        const text = readFileSync(join(folder, name), "utf8");
+        if (text.endsWith("\n")) this.read.set(key, text);
+      }
+    }
+  }
+
+  of(printer: "comptoir" | "cuisine"): string[] {
+    this.collect();
+    return [...this.read].filter(([key]) => key.startsWith(printer)).map(([, text]) => text);
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+  }
+}
+
+/** One kitchen ticket an order, one receipt a payment. What is missing was said, with the number of the order. */
+export function checkTickets({ sales, parties, outside, heard }: Evening, tickets: Tickets, orders: readonly OrderRecord[], problems: string[]): void {
+  const failures = heard.filter((text) => /impression|imprime|Imprimante/i.test(text));
+  const numberOf = (mark: string) => {
+    const offline = /Vente OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
+    return offline?.[1] ?? orders.find((order) => markOfOrder(order) === mark)?.displayOrderNumber;
+  };
+  /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
+  const wasSaidOfTable = (table: string) => {
+    const index = failures.findIndex((text) => text.includes(`cuisine non imprime pour ${table} :`));
+    if (index >= 0) failures.splice(index, 1);
+    return index >= 0;
+  };
+  const wasSaid = (mark: string) => {
+    const { table } = sales.find((sale) => sale.mark === mark) ?? {};
+    const tables = table === undefined ? (parties.find((party) => party.mark === mark)?.tables ?? []) : [table];
+    return failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) || tables.some(wasSaidOfTable);
+  };
+  const kitchen = tickets.of("cuisine");
+  const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
+  const expected = [...cooked.map(({ mark }) => ({ mark, sends: 1 })), ...parties, ...outside.map((mark) => ({ mark, sends: 1 }))];
+  for (const { mark, sends } of expected) {
+    const count = kitchen.filter((ticket) => new RegExp(`(?<![A-Z])${mark}`).test(ticket)).length;
+    if (count !== sends && !(count < sends && wasSaid(mark))) problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
+  }
+  const receipts = tickets.of("comptoir");
+  for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table")) {
+    const order = orders.find((entry) => markOfOrder(entry) === sale.mark);
+    const isOffline = /Vente OFF-/.test(sale.said.join());
+    const title = new RegExp(isOffline ? `N° ${numberOf(sale.mark)}\\s` : `Ticket fiscal N° ${order?.fiscalNumber}\\s`);
+    const own = receipts.filter((receipt) => title.test(receipt));
+    const [total] = own.map((receipt) => centsOf(/TOTAL TTC: +([\d ]+\.\d\d)/.exec(receipt)?.[1]));
+    if (own.length !== 1) {
+      if (own.length > 1 || !wasSaid(sale.mark)) problems.push(`${sale.mark} (${numberOf(sale.mark)}) has ${own.length} receipts`);
+    } else if (order && total !== cents(order.total)) problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
+  }
+  for (const text of heard) if (text.startsWith("PAGE ERROR")) problems.push(text);
+}
