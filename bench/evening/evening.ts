@@ -93,10 +93,14 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, troubl
       log(`${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`);
       if (sale.payment === "table") eating.push({ mark, deviceId });
       if (own % PARTY_EVERY === 1 && !party) {
-        const isServed = random() < 0.4;
-        if (isServed) await visitors.serveTable(served, `P${mark}`);
-        else if (own === 1) await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
-        party = dine(cashier, random, `P${mark}`, isServed ? [served] : [table, other], isServed);
+        const arrival = random() < 0.4 ? "served" : own === 1 ? "reserved" : "free";
+        if (arrival === "served") await visitors.serveTable(served, `P${mark}`);
+        if (arrival === "reserved") await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
+        const isCut = isTroubled && random() < 0.3;
+        const beforeLastPayment = () => {
+          if (isCut) void backEnd.cutPower(2000);
+        };
+        party = dine(cashier, random, `P${mark}`, arrival === "served" ? [served] : [table, other], { arrival, beforeLastPayment });
       }
       await attend();
       // The menu changes while its dishes lie in carts.

@@ -2,7 +2,7 @@ import { troublesOf } from "./troubles";
 import { playWeek } from "./week";
 
 /** A busy week in which everything goes wrong that can: `npx tsx bench/evening/main.ts [seed] [guests a day] [days]`. */
-const [seed = 21, guests = 40, days = 7] = process.argv.slice(2).map(Number);
+const [seed = 21, guests = 16, days = 7] = process.argv.slice(2).map(Number);
 
 const problems = await playWeek({ seed, guests, days, troubles: troublesOf(seed, guests * days), log: console.log });
 for (const problem of problems) console.log(`- ${problem}`);

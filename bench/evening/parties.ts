@@ -15,6 +15,15 @@ export interface Party {
   tables: readonly string[];
 }
 
+/** A waiter with the app may have served them already. */
+export type Arrival = "free" | "reserved" | "served";
+
+export interface Visit {
+  arrival: Arrival;
+  /** What goes wrong as the last guest holds out the money. */
+  beforeLastPayment: () => void;
+}
+
 const SEND = "^Envoyer en cuisine \\(";
 const BILL = "^Appeler l'addition";
 const TRIES = 12;
@@ -23,8 +32,8 @@ const A_MOMENT_MS = 5000;
 const amount = (label: string): Touch => ({ read: `${label} ?([\\d\\s]+,\\d\\d)` });
 
 /** What a table asks of the till, one thing after the other, while the till serves others between them. */
-export async function* dine(cashier: Cashier, random: Random, mark: string, tables: readonly string[], isServed = false): AsyncGenerator<void, Party> {
-  const party: Party = { mark, paid: 0, sends: isServed ? 1 : 0, tables };
+export async function* dine(cashier: Cashier, random: Random, mark: string, tables: readonly string[], { arrival, beforeLastPayment }: Visit): AsyncGenerator<void, Party> {
+  const party: Party = { mark, paid: 0, sends: arrival === "served" ? 1 : 0, tables };
   const [table = "", other = ""] = tables;
   const { heard } = cashier;
   let place = table;
@@ -66,8 +75,8 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
     party.sends += 1;
   };
 
-  if (!isServed) {
-    await look(place, "(Libre|Réservée)");
+  if (arrival !== "served") {
+    await look(place, arrival === "reserved" ? "Réservée" : "Libre");
     await touch(cashier.page, [tap("^Ouvrir la table")]);
     await order(place);
     await leave();
@@ -104,12 +113,14 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
     await touch(cashier.page, [tap("0 sur \\d+ sélectionné"), tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
   }
   party.paid = total;
+  beforeLastPayment();
   await touch(cashier.page, last);
   const isFree = () => cashier.page.waitForFunction(() => location.hash === "#/tables", undefined, { timeout: 2 * A_MOMENT_MS }).then(
     () => true,
     () => undefined,
   );
-  await until(isFree, [{ try: BILL }, { try: "^Réessayer" }, ...last]);
+  // What a refused payment had chosen stays chosen.
+  await until(isFree, [{ try: BILL }, { try: "^Réessayer" }, { try: "^Valider sa part" }, { try: "^Reste$" }, { try: "^TPE externe" }]);
   await leave();
   return party;
 }

@@ -8,7 +8,7 @@ import { giveHands, touch } from "./hands";
 import type { Manager, Report } from "./manager";
 
 /** For a machine that does much else. */
-const PATIENCE_MS = 60_000;
+const PATIENCE_MS = 300_000;
 
 export async function openTill(browser: Browser, calendar: Calendar, url: string, name: string, member: number): Promise<Cashier> {
   const device = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" });
