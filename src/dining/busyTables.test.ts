@@ -64,7 +64,7 @@ it.each([2, 10, 17])("loses no cent and no dish in a wild evening (%i)", async (
     async (id) => {
       const line = lineAt(id);
       if (!line || page.session(id)?.booking) return;
-      const { stageLineCancel, sendTableModifications } = await import("@/kitchen/tableChanges");
+      const { stageLineCancel, sendTableModifications } = await import("@/kitchen/table/tableChanges");
       stageLineCancel(id, line, upTo(line.quantity - line.paidQuantity), "Erreur de saisie");
       await sendTableModifications(id);
     },
@@ -100,10 +100,10 @@ it.each([2, 10, 17])("loses no cent and no dish in a wild evening (%i)", async (
   backEnd.faults.dropAnswer = () => false;
   page = await openTillPage(backEnd);
   const [{ resumeTableSends }, { resumeTableBookings }, { cancelTable }, { sendTableModifications }] = await Promise.all([
-    import("@/kitchen/sendTableItems"),
+    import("@/kitchen/table/sendTableItems"),
     import("./settlement/service/resumeBookings"),
     import("./table/actions/closeTable"),
-    import("@/kitchen/tableChanges"),
+    import("@/kitchen/table/tableChanges"),
   ]);
   await resumeTableSends();
   await resumeTableBookings();

@@ -7,10 +7,10 @@ import { retryPrint } from "@/printing/service/printResult";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
-import { printExternalOrderKitchenTicket } from "@/kitchen/externalOrderPrinting";
-import { printOwnTicket } from "@/kitchen/printTicket";
+import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
+import { printOwnTicket } from "@/kitchen/queue/printTicket";
 import { withPaymentLines } from "@/register/printing/saleOrders";
-import { isOutsideOrder } from "@/kitchen/outsideOrders";
+import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 
 /** What must not print although this till prints it by itself. */
 export interface ConfirmedOrderPrints {

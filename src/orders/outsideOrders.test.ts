@@ -9,11 +9,11 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { ordersStore } from "./ordersStore";
-import { processKitchenRetryQueue } from "@/kitchen/kitchenRetries";
-import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/kitchen/externalOrderPrinting";
-import { readDonePending, readKitchenRetryQueue } from "@/kitchen/kitchenRetryQueue";
+import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
+import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
+import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { tableStore } from "@/tables/store/tableStore";
-import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outsideOrders";
+import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
@@ -184,7 +184,7 @@ describe("on a till with printers", () => {
 
     laterMs += 130_000;
     vi.resetModules();
-    const page = await import("@/kitchen/kitchenRetries");
+    const page = await import("@/kitchen/queue/kitchenRetries");
     const { notifStore: shown } = await import("@/core/notify/notifStore");
     await page.processKitchenRetryQueue();
     expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, isPrintedFor(order), readKitchenRetryQueue()]).toEqual([0, 1, true, []]);

@@ -4,7 +4,7 @@ import { lazyComponent } from "@/ui/page/lazyComponent";
 export const sendToTableDialog = lazyComponent(() => import("./table/SendToTableDialog").then((module) => module.SendToTableDialog));
 
 export const loadPrintRun = () => import("./printing/printRun");
-export const loadKitchenChanges = () => import("@/kitchen/tableKitchenPrints");
+export const loadKitchenChanges = () => import("@/kitchen/table/tableKitchenPrints");
 
 const FIRST_SALE_MS = 2500;
 

@@ -6,9 +6,9 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
-import { sweepRecentExternalOrders } from "@/kitchen/externalOrderPrinting";
-import { hasOpenTableSends } from "@/kitchen/openTableSends";
-import { catchUpWaiterKitchenTickets } from "@/kitchen/waiterKitchenTickets";
+import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
+import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
+import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -32,7 +32,7 @@ async function catchUpOrders(): Promise<void> {
 /** What sends to the kitchen comes with the table picker: nobody else need wait for it. */
 async function catchUpTableSends(): Promise<void> {
   try {
-    if (hasOpenTableSends()) await (await import("@/kitchen/sendTableItems")).resumeTableSends();
+    if (hasOpenTableSends()) await (await import("@/kitchen/table/sendTableItems")).resumeTableSends();
   } catch (error) {
     reportError("useSocket:tableSends", error);
   }

@@ -18,7 +18,7 @@ async function openPage({ isReloaded = false } = {}) {
   authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
   const { tableStore } = await import("@/tables/store/tableStore");
   if (!isReloaded) tableStore.setState({ sessions: {} });
-  const { sendTableItemsToKitchen } = await import("@/kitchen/sendTableItems");
+  const { sendTableItemsToKitchen } = await import("@/kitchen/table/sendTableItems");
   const { notifStore } = await import("@/core/notify/notifStore");
   const { payTableSelection, payTableAmount, figuresOf, wholeRest } = await import("./service/payTable");
   const { readTableBill } = await import("./service/tableBillStore");

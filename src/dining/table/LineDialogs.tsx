@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import type { LineDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
-import { stageLineCancel, stageLineOptions } from "@/kitchen/tableChanges";
+import { stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges";
 import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { OptionsModal } from "@/register/options/OptionsModal";

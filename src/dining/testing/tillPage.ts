@@ -31,8 +31,8 @@ export async function openTillPage(backEnd: BackEnd) {
   await fetchMenu(restaurantId);
   const [{ tableStore }, { sendTableItemsToKitchen }, { sendTableModifications, stageLineCancel }, pay, { readTableBill }] = await Promise.all([
     import("@/tables/store/tableStore"),
-    import("@/kitchen/sendTableItems"),
-    import("@/kitchen/tableChanges"),
+    import("@/kitchen/table/sendTableItems"),
+    import("@/kitchen/table/tableChanges"),
     import("../settlement/service/payTable"),
     import("../settlement/service/tableBillStore"),
   ]);

@@ -12,8 +12,8 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { getKitchenPrinter } from "@/kitchen/kitchenPrinter";
-import { ticketToReprint } from "@/kitchen/outsideOrders";
+import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
+import { ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */

@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
-import { buildKitchenModificationLines } from "@/kitchen/modificationLines";
+import { buildKitchenModificationLines } from "@/kitchen/tickets/modificationLines";
 import { readTableNote } from "@/tables/tableNote";
 import { loadKitchenChanges } from "../lazyParts";
 

@@ -1,4 +1,4 @@
-import type { KitchenTicketJob } from "@/kitchen/kitchenPlanner";
+import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { AutoPrintConfigDiagnostic, AutoPrintPlan, PrintAction } from "./autoPrintPlan";
 import { classifyPrintError } from "./printErrors";
 

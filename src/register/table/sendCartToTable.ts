@@ -2,7 +2,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
+import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";

@@ -4,7 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { sendTableItemsToKitchen } from "@/kitchen/sendTableItems";
+import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";

@@ -7,7 +7,7 @@ import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { printKitchenTickets } from "@/kitchen/kitchenJobs";
+import { printKitchenTickets } from "@/kitchen/tickets/kitchenJobs";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

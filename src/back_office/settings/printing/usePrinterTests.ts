@@ -4,7 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { printKitchenTestTicket } from "@/kitchen/kitchenJobs";
+import { printKitchenTestTicket } from "@/kitchen/tickets/kitchenJobs";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { testPrinter } from "@/printing/service/printBridge";

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { settleTableSends } from "@/kitchen/sendTableItems";
+import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { tableStore } from "@/tables/store/tableStore";

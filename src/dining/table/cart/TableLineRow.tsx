@@ -1,6 +1,6 @@
 import { memo } from "react";
 import type { Product } from "@/core/menu/menu";
-import { discardLineChanges } from "@/kitchen/tableChanges";
+import { discardLineChanges } from "@/kitchen/table/tableChanges";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";

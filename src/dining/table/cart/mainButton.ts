@@ -1,5 +1,5 @@
 import { tr } from "@/i18n";
-import { countPendingModifications } from "@/kitchen/tableChanges";
+import { countPendingModifications } from "@/kitchen/table/tableChanges";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 

@@ -3,7 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { getCurrency } from "@/i18n";
-import { buildKitchenPayload } from "@/kitchen/kitchenPayload";
+import { buildKitchenPayload } from "@/kitchen/tickets/kitchenPayload";
 import { itemBasePrice } from "@/printing/model/itemBasePrice";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PrintPayload } from "@/printing/model/printPayload";

@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import type { MenuCategory } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { routeKitchenTickets } from "@/kitchen/kitchenPlanner";
+import { routeKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { newKitchenRoute } from "@/settings/printers/kitchenZones";
 import { type FlatCategory, type FlatProduct, flattenMenuCategories, flattenMenuProducts } from "@/settings/printers/menuLists";

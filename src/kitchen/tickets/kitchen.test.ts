@@ -10,7 +10,7 @@ import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
-import { autoPrintKitchenTicket, printKitchenModification, printTableKitchenTicket } from "./tableKitchenPrints";
+import { autoPrintKitchenTicket, printKitchenModification, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 
 const category = (id: string, productIds: string[], children: unknown[] = []) => ({ id, name: id, parentId: null, image: null, items: productIds.map((product) => ({ id: product, name: product, categoryId: id })), children });
 const MENU = [category("Boissons", ["cola"]), category("Burgers", ["burger", "veggie"]), category("Menus", ["menu"]), category("Desserts", ["tarte"]), category("Plats", [], [category("Pâtes", ["lasagnes"])])] as never;

@@ -7,13 +7,13 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
-import { claimPrint, kitchenPrintClaims } from "./kitchenPrintClaims";
+import { claimPrint, kitchenPrintClaims } from "@/kitchen/queue/kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { sayDelayed } from "./kitchenRetries";
-import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "./kitchenRetryQueue";
+import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
+import { sayDelayed } from "@/kitchen/queue/kitchenRetries";
+import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
-import { keepTicket, type KitchenTicket, printKeptTicket } from "./printTicket";
+import { keepTicket, type KitchenTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 
 const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;

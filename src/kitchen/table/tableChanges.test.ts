@@ -9,7 +9,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { COMPTOIR } from "../../server/demo/signIn";
+import { COMPTOIR } from "../../../server/demo/signIn";
 import { sendTableItemsToKitchen } from "./sendTableItems";
 import { countPendingModifications, discardLineChanges, flushTableChanges, partitionUnsentLines, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
 

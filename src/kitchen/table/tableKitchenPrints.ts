@@ -3,11 +3,11 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "./ticketDiff";
+import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/kitchen/tickets/ticketDiff";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
-import { planKitchenTickets } from "./kitchenPlanner";
-import { printOwnTicket } from "./printTicket";
+import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
+import { printOwnTicket } from "@/kitchen/queue/printTicket";
 import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");

@@ -12,11 +12,11 @@ import { resolveBackendLine } from "@/tables/server/backendLine";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { buildKitchenModificationLines } from "./modificationLines";
+import { buildKitchenModificationLines } from "@/kitchen/tickets/modificationLines";
 import type { TableSendRequest } from "./openTableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 import { printKitchenModification } from "./tableKitchenPrints";
-import { type KitchenLine, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine } from "./ticketDiff";
+import { type KitchenLine, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine } from "@/kitchen/tickets/ticketDiff";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's

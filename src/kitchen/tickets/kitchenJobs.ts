@@ -7,7 +7,7 @@ import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
-import { askToCheckTicket } from "./ticketsToCheck";
+import { askToCheckTicket } from "@/kitchen/queue/ticketsToCheck";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
 

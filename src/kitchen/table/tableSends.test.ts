@@ -3,8 +3,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { tableStore } from "@/tables/store/tableStore";
-import { COMPTOIR } from "../../server/demo/signIn";
-import { kinds } from "../../server/model";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;

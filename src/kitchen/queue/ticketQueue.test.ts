@@ -13,7 +13,7 @@ async function openPage() {
     import("@/core/notify/notifStore"),
     import("./printTicket"),
     import("./kitchenRetries"),
-    import("./tableKitchenPrints"),
+    import("@/kitchen/table/tableKitchenPrints"),
     import("./kitchenBacklog"),
     import("./kitchenRetryQueue"),
     import("@/settings/device/deviceSettingsStore"),

@@ -6,11 +6,11 @@ import type { OrderItemOption } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { waiterTicketId } from "./kitchenPrintClaims";
-import { readKitchenRetryQueue } from "./kitchenRetryQueue";
-import { keepTicket, printKeptTicket } from "./printTicket";
-import { claimWaiterTicket, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "./waiterTicketClaims";
+import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
+import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
+import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
+import { claimWaiterTicket, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 
 /** What a waiter sent to the kitchen from the waiter app. */
 export interface WaiterKitchenTicket {

@@ -25,6 +25,6 @@ export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void =>
 export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
   if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
   if (!supportsDirectPrinting()) return undefined;
-  const [jobs, planner] = await Promise.all([import("./kitchenJobs"), import("./kitchenPlanner")]);
+  const [jobs, planner] = await Promise.all([import("@/kitchen/tickets/kitchenJobs"), import("@/kitchen/tickets/kitchenPlanner")]);
   return { supportsDirectPrinting, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
 }
