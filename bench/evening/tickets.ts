@@ -47,7 +47,7 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
   };
   /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
   const wasSaidOfTable = (table: string) => {
-    const index = failures.findIndex((text) => text.includes(`cuisine non imprime pour ${table} :`));
+    const index = failures.findIndex((text) => text.includes(`cuisine non imprime pour ${table} :`) || text.includes(`commande Table ${table} `));
     if (index >= 0) failures.splice(index, 1);
     return index >= 0;
   };

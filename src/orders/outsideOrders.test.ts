@@ -14,6 +14,8 @@ import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/ki
 import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { tableStore } from "@/tables/store/tableStore";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outside/outsideOrders";
+import { claimWaiterKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
+import { announceWaiterTicket } from "../../server/routes/orders/waiterTickets";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
@@ -166,6 +168,13 @@ describe("on a till with printers", () => {
     await pay("Soupe");
     expect(shell.tickets(KITCHEN)).toHaveLength(2);
     expect(toasts()).toEqual(expect.arrayContaining(["Paiement confirme", "Ticket non imprime — Imprimante non connectee (comptoir)", "Tiroir caisse : ouverture echouee, ouvrir manuellement"]));
+  });
+
+  it("calls a waiter's ticket by its table: an order of that number is somebody else's", async () => {
+    shell.setState(KITCHEN, "maybe-sent");
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });
+    await claimWaiterKitchenTicket(id);
+    expect(toasts()).toEqual([expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/)]);
   });
 
   // Last: what is loaded on demand belongs to the new page from here on.

@@ -11,6 +11,7 @@ import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { claimWaiterTicket, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
+import { tableLabel } from "@/kitchen/tickets/tableLabel";
 
 /** What a waiter sent to the kitchen from the waiter app. */
 export interface WaiterKitchenTicket {
@@ -56,7 +57,7 @@ const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (devic
 /** Prints a ticket that this till has been granted. Never fails: somebody is told. */
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   const label = order.kitchenTableName ?? "";
-  const ticket = { orderId: order.id, label, order, token: eventId };
+  const ticket = { orderId: order.id, label: tableLabel(label), order, token: eventId };
   keepTicket(ticket);
   try {
     await printKeptTicket(ticket, printer);

@@ -8,6 +8,7 @@ import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { printOwnTicket } from "@/kitchen/queue/printTicket";
+import { tableLabel } from "@/kitchen/tickets/tableLabel";
 import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
@@ -24,7 +25,7 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string)
       warn(tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", { p0: label }));
       return;
     }
-    await printOwnTicket(order, label);
+    await printOwnTicket(order, order.kitchenTableName ? tableLabel(label) : label);
   } catch (error) {
     reportError("printer:tableKitchenTicket", error);
     warn(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }));

@@ -8,6 +8,7 @@ import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import { askToCheckTicket } from "@/kitchen/queue/ticketsToCheck";
+import { tableLabel } from "./tableLabel";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
 
@@ -72,7 +73,7 @@ export async function printKitchenTickets(order: KitchenOrder, path?: string | n
       }
     }
   }
-  if (unconfirmed.size > 0) askToCheckTicket(names(unconfirmed), order.kitchenTableName || getDisplayOrderNumber(order), order.id);
+  if (unconfirmed.size > 0) askToCheckTicket(names(unconfirmed), order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order), order.id);
   if (failures.size > 0) {
     // Several copies of a ticket mostly fail for one reason.
     const details = [...new Set([...failures.values()].flat())].join(" | ");
