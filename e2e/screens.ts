@@ -69,7 +69,15 @@ export async function visit(page: Page, { address, open }: Screen): Promise<void
 
 /** What somebody with poor sight, a screen reader or no mouse would stumble over on the screen that is shown, light and dark. */
 export async function findViolations(page: Page): Promise<string[]> {
-  if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axe.source);
+  if (!(await page.evaluate(() => "axe" in window))) {
+    await page.evaluate(axe.source);
+    await page.evaluate(() => {
+      // The other theme's colours would arrive one element after the other.
+      const still = new CSSStyleSheet();
+      still.replaceSync("*, ::before, ::after { transition: none !important }");
+      document.adoptedStyleSheets.push(still);
+    });
+  }
   return page.evaluate(async () => {
     const { axe: checker } = window as unknown as { axe: typeof axe };
     const everything: axe.RunOptions = {
@@ -78,16 +86,10 @@ export async function findViolations(page: Page): Promise<string[]> {
       rules: { "label-content-name-mismatch": { enabled: false } },
     };
     const { classList } = document.documentElement;
-    // Colours pass on to what inherits them one transition after the other.
-    const changeTheme = async () => {
-      classList.toggle("dark");
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      while (document.getAnimations().some((animation) => animation instanceof CSSTransition)) await new Promise((resolve) => setTimeout(resolve, 20));
-    };
     const own = await checker.run(document, everything);
-    await changeTheme();
+    classList.toggle("dark");
     const other = await checker.run(document, { runOnly: ["color-contrast"] });
-    await changeTheme();
+    classList.toggle("dark");
     return [...own.violations, ...other.violations]
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ""}`));
