@@ -157,7 +157,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
         <div className="@container flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
-          {variant === "overview" && <OverviewMenuHeader menus={menus} tree={tree} />}
+          {variant === "overview" && status !== "failed" && <OverviewMenuHeader menus={menus} tree={tree} />}
           <TreeToolbar canExpand={status === "ready" && (showsInlineProducts ? cards.length > 0 : cards.some(({ children }) => children.length > 0))} allExpanded={expansion.allExpanded} onToggleAll={expansion.toggleAllExpanded} onAdd={() => setChoosingKind(true)} />
           {content()}
         </div>
