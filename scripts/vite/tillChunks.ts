@@ -6,6 +6,8 @@ const TILL = source("app/routes/till.ts");
 const DISPLAY = source("displays/customer/CustomerDisplayPage.tsx");
 
 const ICON = /lucide-react\/.*\/icons\/(.+)\.m?js$/;
+const ICON_DOOR = /lucide-react\/.*\/lucide-react\.m?js$/;
+const ICON_EXPORT = /export\s*\{([^}]*)\}\s*from\s*["']\.\/icons\/([\w-]+)\.m?js/g;
 /** The shared controls come through one door, which names them all. */
 const CONTROL = /\/src\/ui\/kit\/([A-Z]\w+)\.tsx$/;
 const DOOR = /\/index\.ts$/;
@@ -29,19 +31,33 @@ function namedBy(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<
   return new Set(names.map((name) => name.trim().split(" ")[0]?.toLowerCase() ?? ""));
 }
 
+/** Every name that an icon's file goes by. */
+function iconNames(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlyMap<string, readonly string[]> {
+  const door = [...modules].find((id) => ICON_DOOR.test(id));
+  const code = (door && graph.getModuleInfo(door)?.code) ?? "";
+  return new Map([...code.matchAll(ICON_EXPORT)].map(([, list = "", file = ""]) => [file, list.split(",").map((name) => name.replace("default as", "").trim().toLowerCase())]));
+}
+
 /**
  * The file that a module of the till is built into. Left to itself the bundler makes a file of every part that two
  * pages share, and a slow tablet asks for thirty of them before it shows the register.
  */
 export function tillChunks(): (id: string, graph: ModuleGraph) => string | null {
-  let sets: Record<"page" | "till" | "display" | "pageNames", ReadonlySet<string>> | undefined;
+  let icons: ReadonlyMap<string, readonly string[]> = new Map();
+  let sets: Record<"page" | "till" | "display" | "pageNames" | "tillNames", ReadonlySet<string>> | undefined;
   return (id, graph) => {
     if (!sets) {
       const page = reachedFrom(PAGE, graph);
-      sets = { page, till: reachedFrom(TILL, graph), display: reachedFrom(DISPLAY, graph), pageNames: namedBy(page, graph) };
+      icons = iconNames(page, graph);
+      const till = reachedFrom(TILL, graph);
+      const display = reachedFrom(DISPLAY, graph);
+      sets = { page, till, display, pageNames: namedBy(page, graph), tillNames: namedBy(new Set([...till, ...display]), graph) };
     }
-    const named = (ICON.exec(id)?.[1]?.replaceAll("-", "") ?? CONTROL.exec(id)?.[1])?.toLowerCase();
-    if (named && !sets.pageNames.has(named)) return "selling";
+    const control = CONTROL.exec(id)?.[1]?.toLowerCase();
+    const names = control ? [control] : icons.get(ICON.exec(id)?.[1] ?? "");
+    const isNamedBy = (wanted: ReadonlySet<string>) => names?.some((name) => wanted.has(name));
+    // What only the back office shows is one file too, which its pages share.
+    if (names && !isNamedBy(sets.pageNames)) return isNamedBy(sets.tillNames) ? "selling" : "office";
     if (sets.page.has(id)) return "app";
     if (!sets.till.has(id)) return null;
     return sets.display.has(id) ? "selling" : "till";

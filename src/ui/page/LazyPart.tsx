@@ -1,8 +1,21 @@
+import { useEffect, useState } from "react";
 import type { LazyComponent } from "./lazyComponent";
 import { useLazyComponent } from "./useLazyComponent";
 
-/** Something that a screen can do without: it appears once its code is there. */
+/** Until then the network is the page's own. */
+const PAGE_FIRST_MS = 1500;
+
+function Part({ component }: { component: LazyComponent }) {
+  const { component: Loaded } = useLazyComponent(component);
+  return Loaded ? <Loaded /> : null;
+}
+
+/** Something that a screen can do without: its code is fetched after the page's, and it appears once that is there. */
 export function LazyPart({ component }: { component: LazyComponent }) {
-  const { component: Part } = useLazyComponent(component);
-  return Part ? <Part /> : null;
+  const [isDue, setDue] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setDue(true), PAGE_FIRST_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isDue ? <Part component={component} /> : null;
 }
