@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { FiscalPanel } from "@/payments/fiscal/FiscalPanel";
 import { type Period, usePeriodRange } from "@/ui/date";
 import { ds, ErrorRetry, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { CustomerStats } from "./customers/CustomerStats";
 import { fetchLegacyReports } from "./data/statsService";
 import { useAsyncData } from "./data/useAsyncData";
@@ -123,7 +124,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
     }
   };
   const hasFigures = active !== "customers" && active !== "offers" && active !== "fiscal";
-  const isUnreadable = stats.isIncomplete && !stats.comparison && !stats.periodComparison && !stats.operationalStats && !stats.heatmap;
+  const isUnread = !stats.comparison && !stats.periodComparison && !stats.operationalStats && !stats.heatmap;
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
@@ -143,7 +144,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
           </p>
           {hasPeriod && stats.isIncomplete && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {/* Zeros would pass for figures. */}
-          {!(hasPeriod && hasFigures && isUnreadable) && body()}
+          {hasPeriod && hasFigures && isUnread ? isLoading && <PlaceholderRows count={5} /> : body()}
         </div>
       </div>
     </div>

@@ -141,7 +141,7 @@ export function ArticlesTab() {
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
               {tr("Produits (")}
-              {status === "failed" ? "…" : productCountLabel(search, shown.length, products.length)})
+              {status === "ready" ? productCountLabel(search, shown.length, products.length) : "…"})
             </h2>
             <div className="flex flex-wrap items-center gap-2">
               <SegmentedControl role="group" aria-label={tr("Statut")}>

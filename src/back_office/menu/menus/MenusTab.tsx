@@ -110,7 +110,7 @@ export function MenusTab() {
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
             <UtensilsCrossed aria-hidden size={20} />
-            {tr("Menus & horaires")} <span className="text-muted tabular-nums">({menus.length})</span>
+            {tr("Menus & horaires")} {status !== "failed" && <span className="text-muted tabular-nums">({menus.length})</span>}
           </h2>
           <div className="flex gap-2">
             <button
