@@ -13,7 +13,7 @@ const SEARCHES = ["saumon", "chocolat 12", "tomate maison", "poulet rôti", "cit
 
 /** The time from the next click to the paint that shows the last text it changed in the cart. */
 function armTapTimer(settleMs: number) {
-  const watched = document.querySelector("section:has(h2)");
+  const watched = document.querySelector("section:has(> header h2)");
   if (!watched) throw new Error("The register shows no cart");
   const timed = window as Window & { paintTime?: Promise<number> };
   timed.paintTime = new Promise((resolve) => {
