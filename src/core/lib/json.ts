@@ -23,3 +23,8 @@ export function toNumber(value: unknown, fallback = 0): number {
  * room. All that is stored is read in one go before the till's first line runs.
  */
 export const storedJson = (value: unknown): string => `${JSON.stringify(value)}`.replace(/[\u0100-\uffff]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`);
+
+/** The same content, whatever is missing or undefined. */
+export const isSameJson = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
+
+export const definedOnly = <T extends object>(fields: T): T => Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T;

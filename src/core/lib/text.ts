@@ -7,3 +7,6 @@ export const wordsOf = (text: string): string =>
     .replace(/['’]s\b/g, "")
     .replace(/[^a-z0-9]+/g, " ")
     .trim();
+
+/** The French mark of the plural. */
+export const plural = (count: number): string => (count > 1 ? "s" : "");

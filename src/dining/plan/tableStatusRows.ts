@@ -1,3 +1,4 @@
+import { byTableName } from "@/tables/byTableName";
 import { round2 } from "@/core/lib/money";
 import { formatElapsed, isTableOverdue, OVERDUE_MS } from "@/floor/planTexts";
 import { tr } from "@/i18n";
@@ -38,8 +39,6 @@ export interface WaiterBill {
 const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
 
 // T2 before T10. Built once: a list of 150 tables compares a thousand times.
-const byName = new Intl.Collator("fr", { numeric: true });
-
 function lastClosings(history: readonly ClosedTableSession[]): Map<string, string> {
   const last = new Map<string, string>();
   for (const { tableId, closedAt } of history) if (closedAt > (last.get(tableId) ?? "")) last.set(tableId, closedAt);
@@ -103,7 +102,7 @@ export function buildTableStatusRows(tables: readonly FloorTable[], { sessions, 
       byWaiterApp: true,
     };
   };
-  return tables.map(rowOf).sort((a, b) => RANK[a.status] - RANK[b.status] || byName.compare(a.name, b.name));
+  return tables.map(rowOf).sort((a, b) => RANK[a.status] - RANK[b.status] || byTableName.compare(a.name, b.name));
 }
 
 const LABELS: Readonly<Record<TableStatus, () => string>> = {

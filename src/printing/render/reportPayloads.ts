@@ -1,6 +1,6 @@
 import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { GrandTotal, ReportSalesFigures } from "@/core/cash/reports";
-import { toNumber } from "@/core/lib/json";
+import { definedOnly, toNumber } from "@/core/lib/json";
 import type { RestaurantInfo } from "@/core/session/user";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload, PrintRestaurant } from "../model/printPayload";
@@ -42,8 +42,6 @@ export const printRestaurant = ({ name, address, phone, siret, tvaNumber }: Rest
 });
 
 /** Without the fields that have no value: they would print as empty lines on the shell's side. */
-const definedOnly = <T extends object>(fields: T): T => Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T;
-
 function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization>, restaurantInfo: RestaurantInfo | null | undefined, printerPath: string | undefined): Omit<PrintPayload, "orderNumber"> {
   const reportedAt = reportTimestamp(report);
   const totalRevenue = toNumber(report.totalRevenue);

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from "@/core/lib/json";
+import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { readLegacyDeviceSettings } from "./deviceConfig";
@@ -75,12 +75,10 @@ export function addUnsentSettings(context: DeviceContext, patch: DeviceSettingsP
   if (key) writeUnsent(key, { ...readUnsentSettings(context), ...patch });
 }
 
-export const isSameSetting = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
-
 /** Forgets what has arrived. A setting that was changed again meanwhile stays. */
 export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsPatch): void {
   const key = scopeKey(context);
   if (!key) return;
-  const left = Object.entries(readUnsentSettings(context) ?? {}).filter(([field, value]) => !(field in sent) || !isSameSetting(value, sent[field as keyof DeviceSettingsPatch]));
+  const left = Object.entries(readUnsentSettings(context) ?? {}).filter(([field, value]) => !(field in sent) || !isSameJson(value, sent[field as keyof DeviceSettingsPatch]));
   writeUnsent(key, Object.fromEntries(left));
 }

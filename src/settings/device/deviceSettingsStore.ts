@@ -1,3 +1,4 @@
+import { isSameJson } from "@/core/lib/json";
 import { createStore } from "zustand/vanilla";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
@@ -8,7 +9,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeLegacyDeviceSettings } from "./deviceConfig";
-import { addUnsentSettings, type DeviceContext, isSameSetting, keepPlainSettings, readScopedDeviceSettings, SCOPES_KEY, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import { addUnsentSettings, type DeviceContext, keepPlainSettings, readScopedDeviceSettings, SCOPES_KEY, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";
 import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import type { OrderNumberSettings } from "../receipts/layoutDefaults";
@@ -95,7 +96,7 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
       const context = signedInContext();
       const known = readScopedDeviceSettings(context);
       // Somebody set the shell up anew: the server's older copy must not undo it.
-      const news = Object.entries(config).filter(([field, value]) => !isSameSetting(value, known[field as keyof DeviceSettingsPatch]));
+      const news = Object.entries(config).filter(([field, value]) => !isSameJson(value, known[field as keyof DeviceSettingsPatch]));
       if (news.length > 0) addUnsentSettings(context, Object.fromEntries(news));
       keepPlainSettings(context);
       writeScopedDeviceSettings(context, config);

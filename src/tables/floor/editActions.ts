@@ -1,3 +1,4 @@
+import { definedOnly } from "@/core/lib/json";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -100,8 +101,6 @@ function shiftIntoRoom(items: readonly Rect[], room: FloorRoom | undefined): Poi
   };
   return { x: along(items.map(({ x }) => x), items.map(({ x, width }) => x + width), plan.width), y: along(items.map(({ y }) => y), items.map(({ y, height }) => y + height), plan.height) };
 }
-
-const definedOnly = <T extends object>(fields: T): Partial<T> => Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>;
 
 export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" | "change">, sync: FloorSync, isShared: () => boolean): FloorEditActions {
   const { currentId } = sync;

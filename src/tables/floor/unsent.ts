@@ -1,3 +1,4 @@
+import { isSameJson } from "@/core/lib/json";
 import type { FloorDecor, FloorRoom, FloorTable, UnsentChanges } from "@/tables/store/floorData";
 import type { TableData } from "@/tables/store/tableData";
 
@@ -28,8 +29,6 @@ const PLACE = ["x", "y"];
 
 type Fields = Readonly<Record<string, unknown>>;
 const fieldsOf = (item: object): Fields => item as Fields;
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
-
 const pick = (item: object, fields: readonly string[]): Fields => Object.fromEntries(fields.map((field) => [field, fieldsOf(item)[field]]));
 
 function withUnsent<T extends AnyItem>({ unsent: _before, ...item }: T, unsent: UnsentChanges): T {
@@ -40,7 +39,7 @@ export const unsentFields = (item: AnyItem): string[] => Object.keys(item.unsent
 
 /** The item changed, with a note of what the server must be told. */
 export function edited<T extends AnyItem>(kind: FloorKind, item: T, changes: Partial<T>): T {
-  const changed = SHARED_FIELDS[kind].filter((field) => field in changes && !isSame(fieldsOf(changes)[field], fieldsOf(item)[field]));
+  const changed = SHARED_FIELDS[kind].filter((field) => field in changes && !isSameJson(fieldsOf(changes)[field], fieldsOf(item)[field]));
   const fields = PLACE.some((field) => changed.includes(field)) ? [...new Set([...changed, ...PLACE])] : changed;
   const unsent = Object.fromEntries(fields.map((field) => [field, item.unsent?.[field] ?? (kind === "tables" ? [fieldsOf(item)[field] ?? null] : [])]));
   return withUnsent({ ...item, ...changes }, { ...item.unsent, ...unsent });
@@ -59,7 +58,7 @@ export const keepingUnsent = <T extends AnyItem>(item: T | undefined, server: T)
 export function afterSent<T extends AnyItem>(kind: FloorKind, item: T, sent: Fields): T {
   const left = Object.entries(item.unsent ?? {}).flatMap(([field, known]) => {
     if (!(field in sent)) return [[field, known] as const];
-    return isSame(sent[field], fieldsOf(item)[field]) ? [] : [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
+    return isSameJson(sent[field], fieldsOf(item)[field]) ? [] : [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
   });
   return withUnsent(item, Object.fromEntries(left));
 }
@@ -72,7 +71,7 @@ export function maybeSent(table: FloorTable, sent: Fields): FloorTable {
 
 /** The table after somebody else changed it first. Their changes hold; ours of other fields go on. */
 export function reconciled(table: FloorTable, server: FloorTable): { table: FloorTable; isGivenUp: boolean } {
-  const isTheirs = ([field, known]: readonly [string, readonly unknown[]]) => ![...known, fieldsOf(table)[field]].some((value) => isSame(value, fieldsOf(server)[field]));
+  const isTheirs = ([field, known]: readonly [string, readonly unknown[]]) => ![...known, fieldsOf(table)[field]].some((value) => isSameJson(value, fieldsOf(server)[field]));
   const entries = Object.entries(table.unsent ?? {});
   const theirs = entries.filter(isTheirs).map(([field]) => field);
   const givenUp = PLACE.some((field) => theirs.includes(field)) ? [...theirs, ...PLACE] : theirs;
@@ -85,7 +84,7 @@ export function createdAs(kind: FloorKind, item: AnyItem, news: Fields): boolean
   const isOfKind = kind === "tables" ? "seats" in item : kind === "decor" ? "type" in item : !("roomId" in item);
   // It may have been moved or renamed since: the first value is the one that was sent.
   const asMade = (field: string) => item.unsent?.[field]?.[0] ?? fieldsOf(item)[field];
-  const isAlike = (field: string, fallback: unknown) => isSame(news[field] ?? fallback, asMade(field));
+  const isAlike = (field: string, fallback: unknown) => isSameJson(news[field] ?? fallback, asMade(field));
   if (!isOfKind) return false;
   if (kind === "rooms") return isAlike("name", "") && isAlike("order", 0);
   return isAlike("x", 0) && isAlike("y", 0) && (kind === "tables" ? isAlike("name", "") : (news.kind ?? "wall") === fieldsOf(item).type);

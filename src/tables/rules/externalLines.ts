@@ -1,3 +1,4 @@
+import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { TableDiscount, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
@@ -39,10 +40,7 @@ export function tableLineFromBackend(item: TableBillItem): Pick<TableLine, "name
   };
 }
 
-/** The same content, whatever is missing or undefined. */
-const isSame = (first: unknown, second: unknown): boolean => JSON.stringify(first ?? null) === JSON.stringify(second ?? null);
-
-const changes = (line: TableLine, fields: Partial<TableLine>): boolean => Object.entries(fields).some(([key, value]) => !isSame(line[key as keyof TableLine], value));
+const changes = (line: TableLine, fields: Partial<TableLine>): boolean => Object.entries(fields).some(([key, value]) => !isSameJson(line[key as keyof TableLine], value));
 
 const externalLine = (order: Pick<TableBillOrder, "id">, item: TableBillItem, id: string, isPaid = false): TableLine => ({
   id,
@@ -109,7 +107,7 @@ export function reconcileExternalLines(lines: readonly TableLine[], { orders }: 
 export function discountFromBill(session: TableSession, bill: Pick<TableBill, "id" | "discount">): TableDiscount | null | undefined {
   const said = bill.discount ?? null;
   const before = session.externalBillTerms?.[bill.id]?.discount ?? null;
-  if (isSame(said, before) || isSame(said, session.discount)) return undefined;
+  if (isSameJson(said, before) || isSameJson(said, session.discount)) return undefined;
   return said || session.discountFromApp ? said : undefined;
 }
 

@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { useState } from "react";
 import { bulkUpdateProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
@@ -15,8 +16,6 @@ interface BulkOptions {
   confirm: Confirm;
   onDone: () => void;
 }
-
-const plural = (count: number) => (count > 1 ? "s" : "");
 
 /** What the article list does with all that is selected, shown or not. */
 export function useArticleBulkActions({ selected, products, confirm, onDone }: BulkOptions) {

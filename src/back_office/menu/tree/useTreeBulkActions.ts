@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { useState } from "react";
 import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
@@ -7,8 +8,6 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { Confirm } from "@/ui/dialogs";
-
-const plural = (count: number) => (count > 1 ? "s" : "");
 
 function tellOutcome(count: number, failed: number) {
   if (failed === 0) toast(tr("{{p0}} article{{p1}} mis a jour", { p0: count, p1: plural(count) }), "success");

@@ -1,3 +1,4 @@
+import { changedFields } from "@/ui/settings";
 import { Plus, Ticket } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
@@ -10,7 +11,6 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
-import { changedFields } from "../shared/changedFields";
 import { useCreateOnce } from "../shared/createOnce";
 import { menuCatalogue } from "../shared/catalogueTree";
 import { FormulaEditor } from "./FormulaEditor";

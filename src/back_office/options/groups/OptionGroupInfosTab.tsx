@@ -1,3 +1,4 @@
+import { changedFields } from "@/ui/settings";
 import { FolderTree, Package } from "lucide-react";
 import { useId, useState } from "react";
 import { updateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
@@ -7,7 +8,6 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { changedFields } from "../shared/changedFields";
 import { groupAttachments } from "./attachments";
 import type { GroupTabProps } from "./OptionGroupDetailPanel";
 

@@ -1,9 +1,9 @@
+import { changedFields } from "@/ui/settings";
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import { wordsOf } from "@/core/lib/text";
-import { changedFields } from "../shared/changedFields";
 import { mergedSelection } from "../shared/mergedSelection";
 import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
 import { findItemByName } from "./catalogRows";

@@ -1,3 +1,4 @@
+import { changedFields } from "@/ui/settings";
 import { useId, useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field, missingFrame } from "@/back_office/shared/Field";
@@ -8,7 +9,6 @@ import { DateField, ScheduleFields, todayKey } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { changedFields } from "../shared/changedFields";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
 import { discountFault, offerForm, type OfferForm, offerPayload } from "./offerForm";

@@ -1,3 +1,4 @@
+import { changedFields } from "@/ui/settings";
 import { ChefHat, Plus } from "lucide-react";
 import { useState } from "react";
 import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
@@ -11,7 +12,6 @@ import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
-import { changedFields } from "../shared/changedFields";
 import { DailySpecialCalendar } from "./DailySpecialCalendar";
 import { DailySpecialEditor } from "./DailySpecialEditor";
 import { buildDailySpecialPayload, dailySpecialToForm, type DailySpecialForm, emptyDailySpecialForm, specialDisplayName } from "./dailySpecialForm";

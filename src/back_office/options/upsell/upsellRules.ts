@@ -1,8 +1,8 @@
+import { changedFields } from "@/ui/settings";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { getClient } from "@/core/http/client";
 import { tr } from "@/i18n";
-import { changedFields } from "../shared/changedFields";
 
 /** What is suggested after something was ordered. */
 export interface UpsellRule {

@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { Infinity as InfinityIcon } from "lucide-react";
 import { useMemo, useState } from "react";
 import { updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
@@ -12,8 +13,6 @@ import type { OverviewViewProps } from "./OverviewTab";
 import { StatusFilters } from "./StatusFilters";
 import { StockAlertBanner, StockSummaryCards } from "./StockSummary";
 import { StockTable } from "./StockTable";
-
-const plural = (count: number) => (count > 1 ? "s" : "");
 
 /** Products and shared options in one list. */
 export function OverviewAllTable({ stock, lists, search, opened, onOpen, scroller }: OverviewViewProps) {

@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { LayoutList, Rows3, ScanBarcode, X } from "lucide-react";
 import { useMemo, useState } from "react";
 import { type SortState, sortedBy } from "@/back_office/shared/SortableColumnHeader";
@@ -14,7 +15,6 @@ import { notice, StockAlertBanner, StockSummaryCards } from "./StockSummary";
 import { StockTable, type TableEntry } from "./StockTable";
 import { useBulkStock } from "./useBulkStock";
 
-const plural = (count: number) => (count > 1 ? "s" : "");
 const bulkButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm");
 
 const grouped = (rows: readonly StockOverviewRow[]): TableEntry[] =>

@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { Plus, UserPlus } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
@@ -9,8 +10,6 @@ import { countRoles, employeeSales } from "../people";
 import { useEmployees } from "../useEmployees";
 import { EmployeeCard } from "./EmployeeCard";
 import { EmployeeSidePanel } from "./EmployeeSidePanel";
-
-const plural = (count: number) => (count > 1 ? "s" : "");
 
 /** The staff, and the way to add somebody. */
 export function EmployeesTab() {

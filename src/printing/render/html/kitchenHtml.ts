@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { OrderItem } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -5,7 +6,6 @@ import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
-import { plural } from "../templates/shared";
 import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./receiptHtml";
 

@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
@@ -8,7 +9,6 @@ import { printDateLine } from "../receiptTimes";
 import {
   euros,
   lineUnitPrice,
-  plural,
   printCovers,
   printLarge,
   printLineDiscount,

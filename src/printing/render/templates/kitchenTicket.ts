@@ -1,9 +1,10 @@
+import { plural } from "@/core/lib/text";
 import type { KitchenTextSize } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveKitchenCustomization, effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
-import { feedAndCut, optionLabel, plural, printBold, printCovers, printLarge } from "./shared";
+import { feedAndCut, optionLabel, printBold, printCovers, printLarge } from "./shared";
 
 /** Extra width and height of the item lines. Even the smallest is read from a metre away. */
 export const KITCHEN_ITEM_SIZES: Readonly<Record<KitchenTextSize, readonly [number, number]>> = {

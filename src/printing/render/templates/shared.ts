@@ -1,3 +1,4 @@
+import { plural } from "@/core/lib/text";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { itemBasePrice } from "../../model/itemBasePrice";
@@ -57,8 +58,6 @@ const textLines = (text: string | null | undefined): string[] =>
 export function printLines(builder: ReceiptBuilder, text: string | null | undefined): void {
   for (const line of textLines(text)) builder.println(line);
 }
-
-export const plural = (count: number): string => (count > 1 ? "s" : "");
 
 export function printCovers(builder: ReceiptBuilder, covers: number | undefined): void {
   if (covers) builder.println(`${covers} couvert${plural(covers)}`);
