@@ -9,6 +9,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { guardedNavigate } from "@/ui/unsaved";
 import { canOpen } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
@@ -33,14 +34,16 @@ export function BottomNav() {
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
   // Beside a column that a page keeps for itself, and beside the keyboard button there.
   const column = useStore(floatingPlaceStore, ({ places }) => places[0]?.end ?? "0px");
-  if (isKeyboardShown || !showsBottomNav(pathname, features.tables)) return null;
+  const isShown = !isKeyboardShown && showsBottomNav(pathname, features.tables);
+  usePageMark("bottom-nav", isShown);
+  if (!isShown) return null;
 
   const open = (path: string) => () => guardedNavigate(() => void navigate(path));
   const offers = (path: string) => canOpen(path, features);
   return (
     <nav
       aria-label={tr("Navigation principale")}
-      className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface/95 p-1.5 shadow-float backdrop-blur-md"
+      className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface p-1.5 shadow-float"
       style={{ "--page-end": `calc(${column} + min(64px, ${column}))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
     >
       {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}

@@ -52,7 +52,7 @@ export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, indica
           <span className="absolute -top-1 end-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-warning-solid px-1 text-[11px] font-bold tabular-nums text-varno-green-900">{badge}</span>
         )}
       </span>
-      <span className="max-w-full truncate px-0.5">{label}</span>
+      <span className="max-w-full px-0.5 whitespace-nowrap">{label}</span>
     </button>
   );
 }

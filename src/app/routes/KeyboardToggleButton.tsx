@@ -4,6 +4,8 @@ import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
+import { usePageMark } from "@/ui/page/usePageMark";
+import { useDialogTakesText } from "./useDialogTakesText";
 
 /** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner keeps it away with `useFloatingPlace`. */
 export function KeyboardToggleButton() {
@@ -11,7 +13,11 @@ export function KeyboardToggleButton() {
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
   const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
   const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
-  if (visible || !wanted || place?.isFull) return null;
+  const dialogTakesText = useDialogTakesText(isOverDialog);
+  // A dialog without a field has no use for the keyboard, and on a phone the button would lie on the dialog's own.
+  const isShown = wanted && !visible && !place?.isFull && (!isOverDialog || dialogTakesText);
+  usePageMark("keyboard-button", isShown);
+  if (!isShown) return null;
   const label = tr("Afficher le clavier a l'ecran");
   return (
     <button

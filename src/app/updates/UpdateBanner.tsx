@@ -6,6 +6,7 @@ import { scheduleUpdateNotification } from "@/core/platform/notifications";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { dateLocale, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { appUpdateStore } from "./appUpdateStore";
 import { isUpdateBannerVisible, mandatoryDeadline, UPDATE_VERSION } from "./updateOffer";
 import { openUpdateDownload } from "./updateService";
@@ -26,12 +27,14 @@ export function UpdateBanner() {
   const isLocked = useStore(staffLockStore, (state) => state.locked);
   const titleId = useId();
   // On the lock screen it would cover the names of the team. It is shown again once somebody signs in.
-  if (isLocked || !update || !tracking || !isUpdateBannerVisible(tracking, now)) return null;
+  const isShown = !isLocked && update !== null && tracking !== null && isUpdateBannerVisible(tracking, now);
+  usePageMark("update-card", isShown);
+  if (!isShown) return null;
   const deadline = mandatoryDeadline(tracking);
   return (
     <section
       aria-labelledby={titleId}
-      className={cn(ds.card, "caisse-update-card fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+var(--cart-toggle-height)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in")}
+      className={cn(ds.card, "fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+var(--cart-toggle-height)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in")}
     >
       <div className="flex items-start gap-3">
         <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-md bg-action/10 text-action-text">

@@ -10,6 +10,7 @@ import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { AssistantPanel } from "./AssistantPanel";
 import { assistantContextFor } from "./pageContexts";
 import { useAssistantEnabled } from "./useAssistantEnabled";
@@ -27,6 +28,7 @@ function Launcher() {
   const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
   const hasKeyboardButton = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
   const isTyping = useStore(virtualKeyboardStore, (state) => state.visible);
+  usePageMark("assistant-button", true);
   useEffect(() => {
     const timer = setTimeout(() => setTooltipShown(false), TOOLTIP_MS);
     return () => clearTimeout(timer);
@@ -56,7 +58,7 @@ function Launcher() {
           setTooltipShown(false);
           setOpen(!isOpen);
         }}
-        className="caisse-assistant-button focus-halo fixed end-(--assistant-end) bottom-(--assistant-bottom) z-39 flex size-12 items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
+        className="focus-halo fixed end-(--assistant-end) bottom-(--assistant-bottom) z-39 flex size-12 items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
       >
         {isOpen ? <X aria-hidden size={22} /> : <img src={appIconUrl} alt="" className="size-8 rounded-md" />}
       </button>

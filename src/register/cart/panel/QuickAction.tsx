@@ -25,7 +25,7 @@ export function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionP
         {icon}
       </span>
       {/* A name may be any length; the till's own words are short enough for two lines. */}
-      <span className={cn("max-w-full text-center", isOn ? "truncate" : "line-clamp-2")}>{label}</span>
+      <span className={cn("max-w-full text-center", isOn && "truncate")}>{label}</span>
     </button>
   );
 }

@@ -51,6 +51,9 @@ interface TabProps {
   onSelect: (id: string) => void;
 }
 
+/** A name up to this length shows whole. One that may be cut off costs every frame a clip. */
+const SHORT_NAME = 16;
+
 function Pill({ category, position, isActive, onSelect }: TabProps) {
   const subCount = subCategoriesOf(category).length;
   const accent = categoryAccentColor(position);
@@ -67,7 +70,7 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
       )}
     >
       <span aria-hidden className={cn("h-5 w-1 shrink-0 rounded-full", isActive && "bg-white")} style={isActive ? undefined : { backgroundColor: accent }} />
-      <span className="truncate">{category.name}</span>
+      <span className={category.name.length > SHORT_NAME ? "truncate" : undefined}>{category.name}</span>
       {subCount > 0 && <span className={cn("text-xs tabular-nums", isActive ? "text-white" : "text-muted")}>{subCount}</span>}
     </button>
   );

@@ -8,6 +8,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { DisplayOptions } from "@/settings/device/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
 import { tilePrice } from "./tilePrice";
+import { fitsTwoLines } from "./titleRoom";
 import "./tiles.css";
 
 export interface ProductTileProps {
@@ -39,18 +40,21 @@ export function ProductTile({ compact, titleSize, ...rest }: ProductTileProps) {
 interface PlainProductTileProps extends Pick<ProductTileProps, "item" | "onAdd" | "onShowInfo"> {
   hasPhoto: boolean;
   options: DisplayOptions;
+  /** The width of a line of its name, in sizes of that text; unknown before the grid is measured. */
+  lineWidth?: number;
 }
 
 /**
  * The tile itself. A key in the search may bring a hundred of them: every element, icon and subscription here costs
  * a hundredfold, so the looks are in one style sheet and the settings come from the grid.
  */
-export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, onShowInfo, hasPhoto, options }: PlainProductTileProps) {
+export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, onShowInfo, hasPhoto, options, lineWidth = 0 }: PlainProductTileProps) {
   const status = getAvailabilityStatus(item);
   const isAvailable = status === "available";
   const { shown, struck, isSpecial, badge } = tilePrice(item);
   const hasBadge = !isAvailable || badge !== null;
   const hasOptions = options.optionsLabel && hasOptionGroups(item);
+  const hasAllergens = item.allergens.length > 0 && options.allergenBadge;
   const hasInfo = onShowInfo !== undefined && options.productInfoButton;
   return (
     <div className="tile">
@@ -65,7 +69,7 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
         }}
       >
         {hasPhoto && <span className="tile-photo">{item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />}</span>}
-        <span className="tile-name" data-allergens={(item.allergens.length > 0 && options.allergenBadge) || undefined}>
+        <span className="tile-name" data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined} data-allergens={hasAllergens || undefined}>
           {item.name}
         </span>
         <span className="tile-price" data-special={isSpecial || undefined} data-info={hasInfo || undefined} data-more={struck !== null || hasOptions || undefined}>

@@ -19,13 +19,17 @@ interface TileGridProps {
   onShowInfo?: (product: Product) => void;
 }
 
+/** Left and right of a tile's name, its border included. */
+const TILE_PADDING = 18;
+
 const UNMEASURED: CSSProperties = { gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))", gridAutoRows: "minmax(150px, auto)" };
 
 /** A grid of tiles that draws only those in or near the view: a search may find two thousand. */
 export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, part, onAdd, onShowInfo }: TileGridProps) {
   const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
   const compact = layout?.compact ?? false;
-  const tile = (item: Product) => <PlainProductTile key={item.id} item={item} onAdd={onAdd} onShowInfo={onShowInfo} hasPhoto={!compact && showProductImages} options={displayOptions} />;
+  const lineWidth = layout ? (layout.tileWidth - TILE_PADDING) / layout.titleSize : 0;
+  const tile = (item: Product) => <PlainProductTile key={item.id} item={item} onAdd={onAdd} onShowInfo={onShowInfo} hasPhoto={!compact && showProductImages} options={displayOptions} lineWidth={lineWidth} />;
   const sizes = tileSizes(compact, layout?.titleSize);
   if (!layout) {
     return (

@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import { computeTileGrid, maxFittingTiles, TILE_GAP } from "./tileGrid";
 import { tilePrice } from "./tilePrice";
 import { drawnPart, tileRange } from "./tileWindow";
+import { fitsTwoLines } from "./titleRoom";
 
 const area = { width: 800, height: 600 };
 
@@ -52,4 +53,14 @@ describe("the price on a tile", () => {
   ])("%s", (_, item, price) => {
     expect(tilePrice({ priceLabel: null, ...item })).toEqual(price);
   });
+});
+
+it.each([
+  ["Saumon grillé 2", true],
+  ["Fondant au chocolat", true],
+  ["Saumon à l'ancienne 182", false],
+  ["Croustillantissimo", false],
+  ["WWWW MMMM WWWW", false],
+])("leaves only names without a clip that surely show whole: %s", (name, isWhole) => {
+  expect(fitsTwoLines(name, 86 / 11)).toBe(isWhole);
 });
