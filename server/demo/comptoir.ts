@@ -1,3 +1,4 @@
+import { BLANK_PRODUCT } from "../menu/blankRecords";
 import type { ComboRecord, CustomerGroupRecord, FormulaRecord, OptionGroupRecord, ProductRecord } from "../model";
 import { type Drawing, picture } from "./pictures";
 
@@ -136,21 +137,15 @@ export const productsOf = (createdAt: string): ProductRecord[] =>
     rows.map(([id, name, price, description, { art, ...extra } = {}], order): ProductRecord => {
       const [drawing, ground, ...colours] = art ?? [];
       return {
+        ...BLANK_PRODUCT,
         id,
         name,
         description: description || null,
         price,
-        takeawayPrice: null,
         vatRate: 10,
         image: drawing && ground ? picture(drawing, ground, ...colours) : null,
         categoryId,
-        categoryLinks: [],
-        optionGroupIds: [],
-        active: true,
         order,
-        allergens: [],
-        pricingType: "UNIT",
-        tieredPricing: null,
         visibleOnKiosk: true,
         visibleOnline: true,
         createdAt,
@@ -256,7 +251,7 @@ export const combosOf = (createdAt: string): ComboRecord[] => [
   },
 ];
 
-const formula = (id: string, createdAt: string, order: number, fields: Partial<FormulaRecord> & Pick<FormulaRecord, "name" | "kind" | "groups">): FormulaRecord => ({
+export const formula = (id: string, createdAt: string, order: number, fields: Partial<FormulaRecord> & Pick<FormulaRecord, "name" | "kind" | "groups">): FormulaRecord => ({
   id,
   description: null,
   image: null,

@@ -1,3 +1,4 @@
+import { BLANK_CATEGORY, BLANK_PRODUCT } from "../menu/blankRecords";
 import type { CategoryRecord, ProductRecord } from "../model";
 import { type Drawing, picture } from "./pictures";
 
@@ -19,24 +20,17 @@ const PRODUCTS: ReadonlyArray<readonly [categoryId: string, id: string, name: st
 ];
 
 export const kiosqueCategories = (createdAt: string): CategoryRecord[] =>
-  CATEGORIES.map(([id, name], order) => ({ id, name, description: null, image: null, order, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt }));
+  CATEGORIES.map(([id, name], order) => ({ ...BLANK_CATEGORY, id, name, order, createdAt }));
 
 export const kiosqueProducts = (createdAt: string): ProductRecord[] =>
   PRODUCTS.map(([categoryId, id, name, price, [drawing, ground, ...colours]], order) => ({
+    ...BLANK_PRODUCT,
     id,
     name,
-    description: null,
     price,
-    takeawayPrice: null,
     vatRate: 5.5,
     image: picture(drawing, ground, ...colours),
     categoryId,
-    categoryLinks: [],
-    optionGroupIds: [],
-    active: true,
     order,
-    allergens: [],
-    pricingType: "UNIT",
-    tieredPricing: null,
     createdAt,
   }));

@@ -1,5 +1,6 @@
 import type { Context } from "../kernel/api";
 import { digestSecret } from "../kernel/secrets";
+import { BLANK_CATEGORY, BLANK_PRODUCT } from "../menu/blankRecords";
 import { Catalogue } from "../menu/catalogue";
 import { type FormulaRecord, kinds, type OptionGroupRecord } from "../model";
 import { createOrder } from "../orders/create";
@@ -7,6 +8,7 @@ import { Desk } from "../orders/desk";
 import { moveOrder } from "../orders/kitchen";
 import { newOrder } from "../orders/requests";
 import { saveRestaurantInfo } from "../settings/restaurantInfo";
+import { formula } from "./comptoir";
 
 export interface LargeRestaurant {
   restaurantId: string;
@@ -43,7 +45,7 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
     // A third of the categories stand below another one, as in a real menu of that size.
     for (let index = 0; index < size.categories; index++) {
       const parentId = index % 3 === 2 ? categoryId(index - 1) : null;
-      shared.categories.put(restaurantId, { id: categoryId(index), name: `Catégorie ${index + 1}`, description: null, image: null, order: index, active: true, parentId, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+      shared.categories.put(restaurantId, { ...BLANK_CATEGORY, id: categoryId(index), name: `Catégorie ${index + 1}`, order: index, parentId, createdAt });
     }
     for (const [id, type, freeCount] of [["sauces", "MULTIPLE", 1], ["supplements", "QUANTITY", 0]] as const) {
       const items = WORDS.slice(0, 8).map((name, order) => ({ id: `${id}-${order}`, name, price: 0.5 + order / 4, image: null, isDefault: false, active: true, order, productId: null, maxQuantity: null, catalogId: null }));
@@ -52,21 +54,16 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
     }
     for (let index = 0; index < size.products; index++) {
       shared.products.put(restaurantId, {
+        ...BLANK_PRODUCT,
         id: productId(index),
         name: `${WORDS[index % WORDS.length]} ${WAYS[Math.floor(index / WORDS.length) % WAYS.length]} ${index + 1}`,
         description: "Préparé sur place",
         price: 2 + ((index * 37) % 240) / 10,
-        takeawayPrice: null,
         vatRate: index % 5 === 0 ? 20 : 10,
-        image: null,
         categoryId: categoryId(index),
-        categoryLinks: [],
         optionGroupIds: index % 4 === 0 ? ["sauces", "supplements"] : [],
-        active: true,
         order: index,
         allergens: index % 3 === 0 ? ["gluten"] : [],
-        pricingType: "UNIT",
-        tieredPricing: null,
         createdAt,
       });
     }
@@ -86,31 +83,20 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
 function dealOf(index: number, categoryId: (index: number) => string, createdAt: string): FormulaRecord {
   const group = (role: "COMPONENT" | "TRIGGER" | "TARGET", category: number) => ({ role, name: `Choix ${category}`, quantity: 1, categoryIds: [categoryId(category)], productIds: [] });
   const kind = (["FIXED_PRICE", "BUY_X_GET_Y", "PERCENT"] as const)[index % 3] ?? "PERCENT";
-  return {
-    id: `formule-${index}`,
+  return formula(`formule-${index}`, createdAt, index, {
     name: `Formule ${index + 1}`,
-    description: null,
-    image: null,
     kind,
     price: kind === "FIXED_PRICE" ? 12 + (index % 7) : null,
     buyQuantity: kind === "BUY_X_GET_Y" ? 2 : null,
     getQuantity: kind === "BUY_X_GET_Y" ? 1 : null,
     getPercent: kind === "BUY_X_GET_Y" ? 100 : null,
     percent: kind === "PERCENT" ? 20 : null,
-    stackable: true,
-    autoApply: true,
-    active: true,
-    availableFrom: null,
-    availableTo: null,
-    availableDays: [],
     categoryId: kind === "FIXED_PRICE" ? categoryId(index) : null,
-    order: index,
     groups:
       kind === "FIXED_PRICE"
         ? [group("COMPONENT", index), group("COMPONENT", index + 7), group("COMPONENT", index + 21)]
         : kind === "BUY_X_GET_Y"
           ? [group("COMPONENT", index * 2)]
           : [group("TRIGGER", index), group("TARGET", index + 11)],
-    createdAt,
-  };
+  });
 }

@@ -1,3 +1,4 @@
+import { BLANK_DAILY_SPECIAL, BLANK_OFFER } from "../menu/blankRecords";
 import type { Kinds, OfferRecord } from "../model";
 import { COMPTOIR } from "./signIn";
 
@@ -11,20 +12,8 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
     offers.put(COMPTOIR.id, {
       id,
       name,
-      description: null,
-      image: null,
-      badgeText: null,
-      discountType: null,
-      discountValue: null,
-      productIds: [],
-      categoryIds: [],
+      ...BLANK_OFFER,
       startsAt: midnight(-30),
-      endsAt: null,
-      availableFrom: null,
-      availableTo: null,
-      availableDays: [],
-      active: true,
-      priority: 0,
       createdAt,
       ...fields,
     });
@@ -36,17 +25,8 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
   const special = (id: string, productId: string, fields: { date?: string; dayOfWeek?: number; badge: string; specialPrice?: number }) =>
     dailySpecials.put(COMPTOIR.id, {
       id,
+      ...BLANK_DAILY_SPECIAL,
       productId,
-      customName: null,
-      customDescription: null,
-      customImageUrl: null,
-      customPrice: null,
-      specialPrice: null,
-      discountPercent: null,
-      date: null,
-      dayOfWeek: null,
-      highlightColor: null,
-      isActive: true,
       createdAt,
       updatedAt: createdAt,
       ...fields,

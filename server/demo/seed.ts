@@ -2,6 +2,7 @@ import { computeDayStartMinutes } from "@/core/time/openingHours";
 import type { Context } from "../kernel/api";
 import type { Row } from "../kernel/database";
 import { digestSecret } from "../kernel/secrets";
+import { BLANK_CATEGORY } from "../menu/blankRecords";
 import { kinds, type Kinds, LOYALTY_SETTING, phoneDigits } from "../model";
 import { saveBusinessSettings } from "../settings/business";
 import { saveKioskConfig } from "../settings/kioskConfig";
@@ -72,7 +73,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   });
 
   CATEGORIES.forEach(({ parentId = null, description = null, ...category }, order) => {
-    shared.categories.put(id, { ...category, parentId, description, image: null, order, active: true, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+    shared.categories.put(id, { ...BLANK_CATEGORY, ...category, parentId, description, order, createdAt });
   });
   for (const group of optionGroupsOf(createdAt)) shared.optionGroups.put(id, group);
   for (const product of productsOf(createdAt)) shared.products.put(id, product);

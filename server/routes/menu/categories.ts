@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { BLANK_CATEGORY } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { clock, days, id, ids, image, text } from "../../menu/fields";
 import { type CategoryRecord, kinds } from "../../model";
@@ -58,14 +59,8 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
     requireParent(restaurantId, null, body.parentId);
     const category = categories.put(restaurantId, {
       id: randomUUID(),
-      description: null,
-      image: null,
+      ...BLANK_CATEGORY,
       order: nextOrder(categories.list(restaurantId)),
-      active: true,
-      parentId: null,
-      availableFrom: null,
-      availableTo: null,
-      availableDays: [],
       ...body,
       createdAt: now.toISOString(),
     });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { BLANK_DAILY_SPECIAL } from "../../menu/blankRecords";
 import { id, image, price, text } from "../../menu/fields";
 import { type DailySpecialRecord, kinds } from "../../model";
 
@@ -40,18 +41,7 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
     const at = now.toISOString();
     const special = dailySpecials.put(restaurantId, {
       id: randomUUID(),
-      productId: null,
-      customName: null,
-      customDescription: null,
-      customImageUrl: null,
-      customPrice: null,
-      specialPrice: null,
-      discountPercent: null,
-      date: null,
-      dayOfWeek: null,
-      badge: null,
-      highlightColor: null,
-      isActive: true,
+      ...BLANK_DAILY_SPECIAL,
       ...body,
       createdAt: at,
       updatedAt: at,

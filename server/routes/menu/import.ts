@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { BLANK_CATEGORY, BLANK_PRODUCT } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { id, text } from "../../menu/fields";
 import { analysisOf, createdBy, type ImportPlan, type PlannedCategory, type PlannedGroup, planImport } from "../../menu/importPlan";
@@ -54,7 +55,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       categoryIds.set(category, categoryId);
       if (existingId) continue;
       const parentId = (parent && categoryIds.get(parent)) ?? null;
-      categories.put(restaurantId, { id: categoryId, name, description, image: null, order: order++, active: true, parentId, availableFrom: null, availableTo: null, availableDays: [], createdAt });
+      categories.put(restaurantId, { ...BLANK_CATEGORY, id: categoryId, name, description, order: order++, parentId, createdAt });
     }
     const groupIds = new Map<PlannedGroup, string>();
     for (const group of plan.optionGroups) {
@@ -70,14 +71,12 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       const place = places.get(categoryId) ?? nextOrder(products.list(restaurantId, { state: categoryId }));
       places.set(categoryId, place + 1);
       products.put(restaurantId, {
+        ...BLANK_PRODUCT,
         id: randomUUID(),
         ...fields,
         categoryId,
-        categoryLinks: [],
         optionGroupIds: [...new Set(groups.map((group) => groupIds.get(group) ?? ""))],
         order: place,
-        pricingType: "UNIT",
-        tieredPricing: null,
         visibleOnKiosk: true,
         visibleOnline: true,
         createdAt,

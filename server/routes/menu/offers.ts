@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { BLANK_OFFER } from "../../menu/blankRecords";
 import { clock, days, ids, image } from "../../menu/fields";
 import { kinds } from "../../model";
 
@@ -35,20 +36,8 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
     emit("menu:updated", {});
     return {
       offer: offers.create(restaurantId, {
-        description: null,
-        image: null,
-        badgeText: null,
-        discountType: null,
-        discountValue: null,
-        productIds: [],
-        categoryIds: [],
+        ...BLANK_OFFER,
         startsAt: createdAt,
-        endsAt: null,
-        availableFrom: null,
-        availableTo: null,
-        availableDays: [],
-        active: true,
-        priority: 0,
         ...body,
         createdAt,
       }),

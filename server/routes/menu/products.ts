@@ -2,6 +2,7 @@ import { z } from "zod";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { BLANK_PRODUCT } from "../../menu/blankRecords";
 import { Catalogue } from "../../menu/catalogue";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
@@ -102,17 +103,9 @@ export const productRoutes: RouteFamily = (api, { store }) => {
       throw new ApiError(409, "DUPLICATE_NAME", "Un article de ce nom existe déjà dans cette catégorie.", { error: "DUPLICATE_NAME", product: { id: twin.id, name: twin.name } });
     }
     const product = products.create(restaurantId, {
-      description: null,
-      takeawayPrice: null,
+      ...BLANK_PRODUCT,
       vatRate: menuSettings(store, restaurantId).defaultVatRate,
-      image: null,
-      categoryLinks: [],
-      optionGroupIds: [],
-      active: true,
       order: nextOrder(siblings),
-      allergens: [],
-      pricingType: "UNIT",
-      tieredPricing: null,
       visibleOnKiosk: true,
       visibleOnline: true,
       ...toRecord(fields),

@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { ds, ModuleSettingsLink, ModuleTabs, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { ModuleHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CampaignList } from "./campaigns/CampaignList";
 import { CustomersScope } from "./CustomersScope";
@@ -30,13 +30,7 @@ export function ClientsHubPage() {
   const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "customers";
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
-        <div className="flex items-center justify-between gap-3">
-          <h1 className={ds.text.pageTitle}>{tr("Clients")}</h1>
-          <ModuleSettingsLink section="fidelite" />
-        </div>
-        <ModuleTabs aria-label={tr("Clients")} tabs={tabs} active={active} onChange={(tab) => setQuery({ tab }, { replace: true })} className="mt-1" />
-      </header>
+      <ModuleHeader title={tr("Clients")} settings="fidelite" tabs={tabs} active={active} onChange={(tab) => setQuery({ tab }, { replace: true })} />
       {active === "customers" && <CustomersTab initialSearch={query.get("search") ?? ""} />}
       {active === "groups" && (
         <ScrollingTab>

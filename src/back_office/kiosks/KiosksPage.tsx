@@ -1,7 +1,7 @@
 import { LayoutTemplate, MonitorSmartphone, SlidersHorizontal, Tags } from "lucide-react";
 import { useState } from "react";
 import { tr } from "@/i18n";
-import { ds, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { ModuleHeader } from "@/ui/kit";
 import { WelcomeCarousel } from "./carousel/WelcomeCarousel";
 import { KioskSettings } from "./display/KioskSettings";
 import { KioskControlTab } from "./KioskControlTab";
@@ -28,13 +28,7 @@ export function KiosksPage() {
   const fleet = useKioskFleet();
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
-        <div className="flex items-center justify-between gap-3">
-          <h1 className={ds.text.pageTitle}>{tr("Borne")}</h1>
-          <ModuleSettingsLink section="borne" />
-        </div>
-        <ModuleTabs aria-label={tr("Borne")} tabs={kioskTabs()} active={active} onChange={setActive} className="mt-1" />
-      </header>
+      <ModuleHeader title={tr("Borne")} settings="borne" tabs={kioskTabs()} active={active} onChange={setActive} />
       <div key={active} className="min-h-0 flex-1 overflow-y-auto">
         {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
         <div className="flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">

@@ -7,7 +7,7 @@ import { getGrowthVsYesterday, getPaymentTotals, getPeakHour, getPresetRange, is
 import { tr } from "@/i18n";
 import { FiscalPanel } from "@/payments/fiscal/FiscalPanel";
 import { type Period, usePeriodRange } from "@/ui/date";
-import { ds, ErrorRetry, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { ErrorRetry, ModuleHeader } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { CustomerStats } from "./customers/CustomerStats";
 import { fetchLegacyReports } from "./data/statsService";
@@ -128,13 +128,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
-      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6 print:hidden">
-        <div className="flex items-center justify-between gap-3">
-          <h1 className={ds.text.pageTitle}>{tr("Statistiques")}</h1>
-          <ModuleSettingsLink section="statistiques" />
-        </div>
-        <ModuleTabs aria-label={tr("Statistiques")} tabs={tabs} active={active} onChange={open} className="mt-1" />
-      </header>
+      <ModuleHeader title={tr("Statistiques")} settings="statistiques" tabs={tabs} active={active} onChange={open} className="print:hidden" />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
         {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
         <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">

@@ -1,6 +1,6 @@
 import { useSearchParams } from "react-router";
 import { tr } from "@/i18n";
-import { ds, ModuleSettingsLink, ModuleTabs } from "@/ui/kit";
+import { ModuleHeader } from "@/ui/kit";
 import { EmployeesTab } from "./employees/EmployeesTab";
 import { normalizeTeamTab, teamTabs } from "./people";
 import { PerformanceTab } from "./PerformanceTab";
@@ -12,13 +12,7 @@ export function TeamPage() {
   const active = normalizeTeamTab(query.get("tab"));
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
-        <div className="flex items-center justify-between gap-3">
-          <h1 className={ds.text.pageTitle}>{tr("Équipes")}</h1>
-          <ModuleSettingsLink section="equipe" />
-        </div>
-        <ModuleTabs aria-label={tr("Équipes")} tabs={teamTabs()} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />
-      </header>
+      <ModuleHeader title={tr("Équipes")} settings="equipe" tabs={teamTabs()} active={active} onChange={(tab) => setQuery({ tab })} />
       {active === "employees" ? (
         <EmployeesTab />
       ) : (

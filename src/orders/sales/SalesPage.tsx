@@ -3,7 +3,7 @@ import { useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { formatDayAndTime, tr } from "@/i18n";
-import { cn, ds, ModuleSettingsLink, ModuleTabs, POSButton } from "@/ui/kit";
+import { cn, ModuleHeader, POSButton } from "@/ui/kit";
 import { ZReportModal } from "@/payments/closing/ZReportModal";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { UnpaidOrdersTab } from "../unpaid/UnpaidOrdersTab";
@@ -67,13 +67,7 @@ export function SalesPage() {
   const active = all.find(({ id }) => id === query.get("tab"))?.id ?? "credits";
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
-        <div className="flex items-center justify-between gap-3">
-          <h1 className={ds.text.pageTitle}>{tr("Ventes")}</h1>
-          <ModuleSettingsLink section="ventes" />
-        </div>
-        <ModuleTabs aria-label={tr("Ventes")} tabs={all} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />
-      </header>
+      <ModuleHeader title={tr("Ventes")} settings="ventes" tabs={all} active={active} onChange={(tab) => setQuery({ tab })} />
       {active === "unpaid" ? (
         <UnpaidOrdersTab />
       ) : (

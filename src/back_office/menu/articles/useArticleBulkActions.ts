@@ -42,22 +42,22 @@ export function useArticleBulkActions({ selected, products, confirm, onDone }: B
   };
   return {
     isBusy,
-    markAvailable: () =>
+    onMarkAvailable: () =>
       run("bulk:available", async () => {
         const affected = await setStocks((product) => backOnSale(product?.stock));
         return tr("{{p0}} article{{p1}} disponible{{p2}}", { p0: affected, p1: plural(affected), p2: plural(affected) });
       }),
-    markTemporaryUnavailable: (until: string, reason: string) =>
+    onMarkTemporaryUnavailable: (until: string, reason: string) =>
       run("bulk:temporary-unavailable", async () => {
         await setStocks(() => offSaleUntil(until, reason));
         return tr("{{p0}} article{{p1}} en rupture temporaire", { p0: count, p1: plural(count) });
       }),
-    markUnavailable: () =>
+    onMarkUnavailable: () =>
       run("bulk:unavailable", async () => {
         await setStocks(() => OFF_SALE);
         return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
       }),
-    remove: async () => {
+    onDelete: async () => {
       if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} article{{p1}} ?", { p0: count, p1: plural(count) }), "danger"))) return;
       await run("bulk:delete", async () => {
         const { affected } = await bulkUpdateProducts({ action: "delete", productIds });

@@ -3,14 +3,15 @@ import { Field } from "@/back_office/shared/Field";
 import { type Menu, type MenuProductOverride, readMenuEntries } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
+import { RefusedEntry } from "@/ui/settings";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { type MenuSelection, menuSelection } from "./menuSelectionForm";
 import { MenuSelectionFields } from "./MenuSelectionFields";
 import { menuForm, type MenuFormState, saveMenu } from "./saveMenu";
@@ -68,20 +69,16 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
   const [loadedForm, setLoadedForm] = useState(() => menuForm(menu));
   const [form, setForm] = useState(loadedForm);
   const [created, setCreated] = useState<Menu>();
-  const [isSaving, setSaving] = useState(false);
   const [isUploading, setUploading] = useState(false);
   const { content, hasFailed, choose, retry } = useMenuContent(menu, categories, products);
   const set = (changes: Partial<MenuFormState>) => setForm((current) => ({ ...current, ...changes }));
   const isDirty = JSON.stringify(form) !== JSON.stringify(loadedForm) || (content !== undefined && content.now !== content.before);
 
-  const save = async (): Promise<boolean> => {
-    if (isUploading || isSaving) return false;
-    if (form.name.trim() === "") {
-      toast(tr("Nom requis"), "error");
-      return false;
-    }
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty,
+    canSave: !isUploading,
+    write: async () => {
+      if (form.name.trim() === "") throw new RefusedEntry(tr("Nom requis"));
       await saveMenu({
         menu: created ?? menu,
         form,
@@ -94,15 +91,9 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       });
       toast(tr("Menu enregistre"), "success");
       onSaved();
-      return true;
-    } catch (error) {
-      toast(apiErrorMessage(error, tr("Erreur")), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(isDirty, save);
+    },
+    onFailed: (error) => toast(apiErrorMessage(error, tr("Erreur")), "error"),
+  });
 
   const saveLabel = () => {
     if (isUploading) return tr("Upload...");

@@ -164,15 +164,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
         {showsInlineProducts && (
           <FloatingBars>
             <PriceDraftBar drafts={drafts} />
-            <BulkActionBar
-              count={selection.ids.size}
-              isBusy={bulk.isBusy}
-              onMarkAvailable={() => void bulk.markAvailable()}
-              onMarkTemporaryUnavailable={(until, reason) => void bulk.markTemporaryUnavailable(until, reason)}
-              onMarkUnavailable={() => void bulk.markUnavailable()}
-              onDelete={() => void bulk.remove()}
-              onClear={selection.clear}
-            />
+            <BulkActionBar count={selection.ids.size} {...bulk} onClear={selection.clear} />
           </FloatingBars>
         )}
         {suggestion && (

@@ -47,10 +47,10 @@ export function useTreeBulkActions({ selected, products, confirm, onDone }: Bulk
   };
   return {
     isBusy,
-    markAvailable: () => run("activate", setStock((product) => backOnSale(product?.stock))),
-    markTemporaryUnavailable: (until: string, reason: string) => run("temporary-unavailable", setStock(() => offSaleUntil(until, reason))),
-    markUnavailable: () => run("rupture", setStock(() => OFF_SALE)),
-    remove: async () => {
+    onMarkAvailable: () => run("activate", setStock((product) => backOnSale(product?.stock))),
+    onMarkTemporaryUnavailable: (until: string, reason: string) => run("temporary-unavailable", setStock(() => offSaleUntil(until, reason))),
+    onMarkUnavailable: () => run("rupture", setStock(() => OFF_SALE)),
+    onDelete: async () => {
       const question = tr("Supprimer {{p0}} article{{p1}} ?", { p0: selected.size, p1: plural(selected.size) });
       if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);
     },

@@ -1,9 +1,9 @@
 import { Clock, Pencil, Trash2 } from "lucide-react";
-import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { tr } from "@/i18n";
 import type { Formula } from "@/pricing/formulas";
 import { cn, ds, ToggleSwitch } from "@/ui/kit";
 import { type CategoryOption, categoryLabel } from "../shared/catalogueTree";
+import { RowPicture } from "../shared/RowPicture";
 import { FORMULA_KIND_LABELS, formatTimeWindow, summarizeFormula } from "./formulaForm";
 import { KIND_ICONS } from "./kindIcons";
 
@@ -25,17 +25,10 @@ function TilePlace({ formula, categories }: Pick<FormulaRowProps, "formula" | "c
 export function FormulaRow({ formula, categories, isBusy, onToggle, onEdit, onDelete }: FormulaRowProps) {
   const { name, kind, active } = formula;
   const Icon = KIND_ICONS[kind];
-  const image = resolveApiImageUrl(formula.image);
   return (
     <li className={cn(ds.card, "flex flex-wrap items-center gap-x-3 gap-y-1 p-3")}>
       <div className={cn("flex min-w-0 flex-1 basis-56 items-center gap-3", !active && "dimmed")}>
-        {image ? (
-          <img src={image} alt="" loading="lazy" className="size-14 shrink-0 rounded-md bg-white object-cover" />
-        ) : (
-          <span className="flex size-14 shrink-0 items-center justify-center rounded-md bg-surface-2 text-muted">
-            <Icon aria-hidden size={24} />
-          </span>
-        )}
+        <RowPicture image={formula.image} icon={Icon} />
         <div className="min-w-0">
           <p className="break-words font-semibold">{name}</p>
           <p className="break-words text-sm">{summarizeFormula(formula)}</p>

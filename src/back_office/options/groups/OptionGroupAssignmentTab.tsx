@@ -2,11 +2,11 @@ import { FolderTree, Package } from "lucide-react";
 import { useMemo, useState } from "react";
 import { fetchOptionGroups, setOptionGroupAssignments } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { foldText } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, POSButton, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { categoryOptions } from "../shared/catalogueTree";
 import { mergedSelection } from "../shared/mergedSelection";
 import { type CategoryTreeRow, categoryTreeRows, toggleAll } from "./assignment";
@@ -91,31 +91,23 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
   const [mode, setMode] = useState<"category" | "product">("category");
   const [search, setSearch] = useState("");
   const [edited, setEdited] = useState<{ before: string[]; chosen: string[] }>();
-  const [isSaving, setSaving] = useState(false);
   const rows = useMemo(() => categoryTreeRows(categoryOptions(categories), products), [categories, products]);
   // Those that have it through their category are ticked too: saving would take it from them.
   const offering = useMemo(() => offeringProductIds(group, products), [group, products]);
   const chosen = edited?.chosen ?? offering;
   const choose = (ids: string[]) => setEdited((current) => ({ before: current?.before ?? offering, chosen: ids }));
 
-  const save = async (): Promise<boolean> => {
-    if (isSaving) return false;
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: edited !== undefined && (edited.chosen.length !== edited.before.length || edited.chosen.some((id) => !edited.before.includes(id))),
+    write: async () => {
       const current = (await fetchOptionGroups()).find(({ id }) => id === group.id) ?? group;
       await setOptionGroupAssignments(group.id, { categoryIds: [], productIds: mergedSelection(edited?.before ?? offering, chosen, offeringProductIds(current, products)) });
       await onReload();
       setEdited(undefined);
       toast(tr("Assignation mise a jour"), "success");
-      return true;
-    } catch {
-      toast(tr("Erreur"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(edited !== undefined && (edited.chosen.length !== edited.before.length || edited.chosen.some((id) => !edited.before.includes(id))), save);
+    },
+    onFailed: () => toast(tr("Erreur"), "error"),
+  });
 
   const searchLabel = mode === "category" ? tr("Rechercher une categorie") : tr("Rechercher un article");
   const choice = { rows, search, chosen, choose };

@@ -4,10 +4,10 @@ import { useId, useState } from "react";
 import { updateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminCategory, AdminOptionGroup, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field } from "@/back_office/shared/Field";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { groupAttachments } from "./attachments";
 import type { GroupTabProps } from "./OptionGroupDetailPanel";
 
@@ -55,28 +55,20 @@ export function OptionGroupInfosTab({ group, onReload, ...usage }: GroupTabProps
   const id = useId();
   // Only what was edited: the rest follows the group.
   const [edits, setEdits] = useState<Partial<Record<"name" | "description" | "notes", string>>>({});
-  const [isSaving, setSaving] = useState(false);
   const form = { name: group.name, description: group.description ?? "", notes: group.notes ?? "", ...edits };
   const changes = changedFields(fieldsOf(group), fieldsOf(form));
   const isDirty = Object.keys(changes).length > 0;
-
-  const save = async (): Promise<boolean> => {
-    if (isSaving || fieldsOf(form).name === "") return false;
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty,
+    canSave: fieldsOf(form).name !== "",
+    write: async () => {
       await updateOptionGroup(group.id, changes);
       await onReload();
       setEdits({});
       toast(tr("Modifie"), "success");
-      return true;
-    } catch {
-      toast(tr("Erreur"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(isDirty, save);
+    },
+    onFailed: () => toast(tr("Erreur"), "error"),
+  });
   const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) => setEdits((current) => ({ ...current, [name]: event.target.value }));
   return (
     <div className="flex flex-col gap-4">

@@ -2,10 +2,10 @@ import { useId, useState } from "react";
 import { updateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
 import { OPTION_TYPE_ICONS } from "@/back_office/shared/catalogue/optionTypes";
 import { Field } from "@/back_office/shared/Field";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { groupRules, OPTION_TYPE_CHOICES, type RulesForm, rulesForm } from "./groupRules";
 import type { GroupTabProps } from "./OptionGroupDetailPanel";
 
@@ -13,28 +13,20 @@ import type { GroupTabProps } from "./OptionGroupDetailPanel";
 export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
   const id = useId();
   const [edits, setEdits] = useState<Partial<RulesForm>>({});
-  const [isSaving, setSaving] = useState(false);
   const loaded = rulesForm(group);
   const form = { ...loaded, ...edits };
   const set = (changes: Partial<RulesForm>) => setEdits((current) => ({ ...current, ...changes }));
 
-  const save = async (): Promise<boolean> => {
-    if (isSaving) return false;
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    write: async () => {
       await updateOptionGroup(group.id, groupRules(form, group.minSelect));
       await onReload();
       setEdits({});
       toast(tr("Regles enregistrees"), "success");
-      return true;
-    } catch {
-      toast(tr("Erreur"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+    },
+    onFailed: () => toast(tr("Erreur"), "error"),
+  });
 
   const count = (field: "maxSelect" | "freeCount" | "maxQtyPerItem", label: string, hint: string, min: number, placeholder: string) => (
     <Field label={label} htmlFor={id + field} hint={hint}>

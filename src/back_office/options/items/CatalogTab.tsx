@@ -171,16 +171,7 @@ export function CatalogTab() {
           </LoadedList>
         </div>
         <FloatingBars>
-          <BulkActionBar
-            count={selection.ids.size}
-            countText={(count) => trPlural(count, "{{n}} élément sélectionné", "{{n}} éléments sélectionnés")}
-            isBusy={bulk.isBusy}
-            onMarkAvailable={() => void bulk.markAvailable()}
-            onMarkTemporaryUnavailable={(until, reason) => void bulk.markTemporaryUnavailable(until, reason)}
-            onMarkUnavailable={() => void bulk.markUnavailable()}
-            onDelete={() => void bulk.remove()}
-            onClear={selection.clear}
-          />
+          <BulkActionBar count={selection.ids.size} countText={(count) => trPlural(count, "{{n}} élément sélectionné", "{{n}} éléments sélectionnés")} {...bulk} onClear={selection.clear} />
         </FloatingBars>
       </div>
       {target && (

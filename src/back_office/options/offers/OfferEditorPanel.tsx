@@ -1,14 +1,14 @@
-import { changedFields } from "@/ui/settings";
 import { useId, useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { DateField, ScheduleFields, todayKey } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { changedFields, RefusedEntry } from "@/ui/settings";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
 import { discountFault, offerForm, type OfferForm, offerPayload } from "./offerForm";
@@ -94,39 +94,25 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
   const id = useId();
   const [loaded] = useState(() => offerForm(offer, todayKey()));
   const [form, setForm] = useState(loaded);
-  const [isSaving, setSaving] = useState(false);
   const [isUploading, setUploading] = useState(false);
   const [showsErrors, setShowsErrors] = useState(false);
   const createOnce = useCreateOnce(OFFERS_PATH);
   const set = (changes: Partial<OfferForm>) => setForm((current) => ({ ...current, ...changes }));
 
-  const save = async (): Promise<boolean> => {
-    if (isUploading || isSaving) return false;
-    if (form.name.trim() === "") {
-      toast(tr("Nom requis"), "error");
-      return false;
-    }
-    setShowsErrors(true);
-    const fault = discountFault(form);
-    if (fault) {
-      toast(fault, "error");
-      return false;
-    }
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    canSave: !isUploading,
+    write: async () => {
+      if (form.name.trim() === "") throw new RefusedEntry(tr("Nom requis"));
+      setShowsErrors(true);
+      const fault = discountFault(form);
+      if (fault) throw new RefusedEntry(fault);
       if (offer) await updateOffer(offer.id, changedFields(offerPayload(loaded), offerPayload(form)));
       else await createOnce(offerPayload(form));
       toast(tr("Offre enregistrée"), "success");
       onSaved();
-      return true;
-    } catch (error) {
-      toast((error instanceof Error && error.message) || tr("Erreur"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+    },
+  });
 
   const saveLabel = () => {
     if (isUploading) return tr("Envoi…");

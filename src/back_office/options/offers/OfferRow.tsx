@@ -1,8 +1,8 @@
 import { CalendarDays, Clock, Eye, EyeOff, Megaphone, Pencil, Trash2 } from "lucide-react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
-import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { tr, trPlural } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { RowPicture } from "../shared/RowPicture";
 import { countOfferTargets, discountBadge, formatOfferDates, formatOfferSlot } from "./offerList";
 import type { Offer } from "./offers";
 
@@ -30,7 +30,6 @@ function Targets({ offer, products, categories }: Pick<OfferRowProps, "offer" | 
 
 export function OfferRow({ offer, products, categories, isOpen, isBusy, onToggle, onEdit, onDelete }: OfferRowProps) {
   const { name, active, badgeText, priority, description } = offer;
-  const image = resolveApiImageUrl(offer.image);
   const discount = discountBadge(offer);
   const slot = formatOfferSlot(offer);
   const action = (label: string, Icon: typeof Eye, run: () => void, disabled = false) => (
@@ -41,13 +40,7 @@ export function OfferRow({ offer, products, categories, isOpen, isBusy, onToggle
   return (
     <li className={cn(ds.card, "flex flex-wrap items-center gap-x-3 gap-y-1 p-3", isOpen && "inset-ring-2 inset-ring-action/40")}>
       <div className="flex min-w-0 flex-1 basis-56 items-center gap-3">
-        {image ? (
-          <img src={image} alt="" loading="lazy" className="size-14 shrink-0 rounded-md bg-white object-cover" />
-        ) : (
-          <span className="flex size-14 shrink-0 items-center justify-center rounded-md bg-surface-2 text-muted">
-            <Megaphone aria-hidden size={24} />
-          </span>
-        )}
+        <RowPicture image={offer.image} icon={Megaphone} />
         <div className="min-w-0">
           <p className="flex flex-wrap items-center gap-1.5">
             <span className={cn("break-words font-semibold", !active && "text-muted line-through")}>{name}</span>

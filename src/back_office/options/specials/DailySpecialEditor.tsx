@@ -4,13 +4,14 @@ import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { Field, missingFrame } from "@/back_office/shared/Field";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { currencySymbol, tr } from "@/i18n";
 import { specialPriceOf } from "@/pricing/productPrice";
 import { DateField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton, SearchInput, SegmentButton, SegmentedControl, ToggleSwitch } from "@/ui/kit";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate } from "@/ui/unsaved";
 import { amountFaults, buildDailySpecialPayload, type DailySpecialForm, isDailySpecialFormValid, SPECIAL_BADGES, WEEKDAY_OPTIONS } from "./dailySpecialForm";
 
 interface DailySpecialEditorProps {
@@ -114,26 +115,19 @@ function Amounts({ form, set, product }: PartProps & { product: AdminProduct | u
 export function DailySpecialEditor({ initialForm, isNew, products, categories, onSave, onDelete, onClose }: DailySpecialEditorProps) {
   const id = useId();
   const [form, setForm] = useState(initialForm);
-  const [isSaving, setSaving] = useState(false);
   const [failure, setFailure] = useState("");
   const set = (changes: Partial<DailySpecialForm>) => setForm((current) => ({ ...current, ...changes }));
   const isValid = isDailySpecialFormValid(form);
 
-  const save = async (): Promise<boolean> => {
-    if (!isValid || isSaving) return false;
-    setSaving(true);
-    setFailure("");
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(initialForm),
+    canSave: isValid,
+    write: async () => {
+      setFailure("");
       await onSave(form);
-      return true;
-    } catch (error) {
-      setFailure((error instanceof Error && error.message) || tr("Erreur"));
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(initialForm), save);
+    },
+    onFailed: (error) => setFailure((error instanceof Error && error.message) || tr("Erreur")),
+  });
   const close = () => guardedNavigate(onClose);
   return (
     <ModalShell

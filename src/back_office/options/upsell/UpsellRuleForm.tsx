@@ -2,10 +2,12 @@ import { X } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field } from "@/back_office/shared/Field";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { RefusedEntry } from "@/ui/settings";
+import { guardedNavigate } from "@/ui/unsaved";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
 import { EMPTY_UPSELL_FORM, MAX_SUGGESTIONS, updateUpsellRule, UPSELL_PATH, upsellBody, type UpsellForm, upsellForm, type UpsellRule } from "./upsellRules";
@@ -49,7 +51,6 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
   const id = useId();
   const [loaded] = useState(() => (rule ? upsellForm(rule) : EMPTY_UPSELL_FORM));
   const [form, setForm] = useState(loaded);
-  const [isSaving, setSaving] = useState(false);
   const createOnce = useCreateOnce(UPSELL_PATH);
   // An article that left the menu would hold a place that nobody sees.
   const suggested = products.length === 0 ? form.suggestedProductIds : form.suggestedProductIds.filter((each) => products.some((product) => product.id === each));
@@ -61,27 +62,16 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
     void frame.current?.scrollIntoView?.({ block: "nearest" });
   }, []);
 
-  const save = async (): Promise<boolean> => {
-    if (isSaving) return false;
-    if (form.name.trim() === "" || suggested.length === 0) {
-      toast(tr("Nom et au moins un produit propose requis"), "error");
-      return false;
-    }
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    write: async () => {
+      if (form.name.trim() === "" || suggested.length === 0) throw new RefusedEntry(tr("Nom et au moins un produit propose requis"));
       if (rule) await updateUpsellRule(rule.id, loaded, written);
       else await createOnce(upsellBody(written));
       toast(tr("Règle upsell enregistrée"), "success");
       onSaved();
-      return true;
-    } catch (error) {
-      toast((error instanceof Error && error.message) || tr("Erreur"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+    },
+  });
 
   const title = rule ? tr("Modifier la règle") : tr("Nouvelle règle upsell");
   return (

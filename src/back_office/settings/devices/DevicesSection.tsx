@@ -1,4 +1,4 @@
-import { MonitorSmartphone, RefreshCw } from "lucide-react";
+import { MonitorSmartphone } from "lucide-react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { KIOSK_STATUS_LABELS, kioskStatus } from "@/back_office/kiosks/kiosk";
@@ -9,10 +9,10 @@ import { getDeviceId, getDeviceName } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DRAWER_MODE_LABELS } from "@/settings/device/preferenceOptions";
-import { cn } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsRow, SettingsSection, ToneIcon } from "@/ui/settings";
 import { useSectionLink } from "../screen/offeredSections";
+import { RefreshRow } from "../screen/RefreshRow";
 import { DeviceGroup, DeviceStatusRow } from "./DeviceGroup";
 
 async function loadDevices() {
@@ -91,12 +91,7 @@ export function DevicesSection() {
       </SettingsSection>
       <PeripheralsOfTill />
       <SettingsSection footer={tr("Les bornes se gèrent dans le module Borne.")}>
-        <SettingsRow
-          label={isLoading ? tr("Actualisation...") : tr("Actualiser")}
-          icon={<RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin motion-reduce:animate-none")} />}
-          disabled={isLoading}
-          onClick={reload}
-        />
+        <RefreshRow isLoading={isLoading} onRefresh={reload} />
       </SettingsSection>
     </>
   );

@@ -1,13 +1,13 @@
-import { RefreshCw } from "lucide-react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { IntegrationStatus } from "@/back_office/shared/tpeStatus";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { useSectionLink } from "../screen/offeredSections";
+import { RefreshRow } from "../screen/RefreshRow";
 import { countActiveIntegrations } from "./integrationStatus";
 import { BOOKING_PROVIDERS, type IntegrationProvider, IntegrationProviderTiles } from "./IntegrationProviderTiles";
 import { useIntegrationsOverview } from "./useIntegrationsOverview";
@@ -68,12 +68,7 @@ export function IntegrationsSection() {
         );
       })}
       <SettingsSection>
-        <SettingsRow
-          label={isLoading ? tr("Actualisation...") : tr("Actualiser")}
-          icon={<RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin motion-reduce:animate-none")} />}
-          disabled={isLoading}
-          onClick={reload}
-        />
+        <RefreshRow isLoading={isLoading} onRefresh={reload} />
       </SettingsSection>
     </>
   );

@@ -2,11 +2,11 @@ import { Infinity as InfinityIcon } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { isReturnPast } from "@/back_office/shared/saleStop";
-import { reportError } from "@/core/errors/reportError";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { refusal, RefusedEntry } from "@/ui/settings";
 import type { StockRecord, StockUpdate } from "./records";
 import { ShortageForm } from "./ShortageForm";
 import { parseStockInteger, stockChanges, type StockForm, stockForm } from "./stockForm";
@@ -24,39 +24,25 @@ interface StockEditorProps {
 export function StockEditor({ stock, save, context, children }: StockEditorProps) {
   const [loaded, setLoaded] = useState(() => stockForm(stock));
   const [form, setForm] = useState(loaded);
-  const [isSaving, setSaving] = useState(false);
   const id = useId();
   const set = (changes: Partial<StockForm>) => setForm((current) => ({ ...current, ...changes }));
   const quantity = parseStockInteger(form.quantity);
   const threshold = parseStockInteger(form.threshold);
 
-  const submit = async (): Promise<boolean> => {
-    if (isSaving || quantity === undefined || threshold === undefined) return false;
-    if (!form.isAvailable && !form.until) {
-      toast(tr("Choisis une date de retour pour la rupture temporaire"), "error");
-      return false;
-    }
-    // One that was there before may have passed meanwhile: it says nothing any more, and stands in no other edit's way.
-    if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) {
-      toast(tr("La date de retour est déjà passée."), "error");
-      return false;
-    }
-    setSaving(true);
-    try {
+  const { isSaving, save: submit } = useGuardedSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    canSave: quantity !== undefined && threshold !== undefined,
+    write: async () => {
+      if (!form.isAvailable && !form.until) throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
+      // One that was there before may have passed meanwhile: it says nothing any more, and stands in no other edit's way.
+      if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) throw new RefusedEntry(tr("La date de retour est déjà passée."));
       const saved = stockForm(await save(stockChanges(form, loaded)));
       setLoaded(saved);
       setForm(saved);
       toast(tr("Stock mis a jour"), "success");
-      return true;
-    } catch (error) {
-      reportError(context, error);
-      toast(tr("Erreur lors de la mise a jour du stock"), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), submit);
+    },
+    onFailed: refusal(context, tr("Erreur lors de la mise a jour du stock")),
+  });
   return (
     <div className="flex flex-col gap-4">
       <h3 className={ds.text.sectionTitle}>{tr("Etat du stock")}</h3>

@@ -1,11 +1,11 @@
 import { useId, useState } from "react";
 import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
-import { reportError } from "@/core/errors/reportError";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { refusal, RefusedEntry } from "@/ui/settings";
 import { createSupplier, type Supplier, type SupplierFields, updateSupplier } from "./suppliers";
 
 interface SupplierPanelProps {
@@ -34,30 +34,20 @@ const typed = ({ name, ...others }: Form): SupplierFields => {
 export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps) {
   const [loaded] = useState(() => supplierForm(supplier));
   const [form, setForm] = useState(loaded);
-  const [isSaving, setSaving] = useState(false);
   const id = useId();
   const changed = (Object.keys(form) as Array<keyof Form>).filter((field) => form[field] !== loaded[field]);
 
-  const save = async (): Promise<boolean> => {
-    const fields = typed(form);
-    if (fields.name === "") {
-      toast(tr("Nom du fournisseur requis"), "error");
-      return false;
-    }
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: changed.length > 0,
+    write: async () => {
+      const fields = typed(form);
+      if (fields.name === "") throw new RefusedEntry(tr("Nom du fournisseur requis"));
       const edited = Object.fromEntries(changed.map((field) => [field, fields[field]])) as Partial<SupplierFields>;
       onSaved(supplier ? await updateSupplier(supplier.id, supplier, edited) : await createSupplier(fields));
       toast(supplier ? tr("Fournisseur mis a jour") : tr("Fournisseur cree"), "success");
-      return true;
-    } catch (error) {
-      reportError("SuppliersTab:save", error);
-      toast(tr("Erreur lors de l'enregistrement"), "error");
-      setSaving(false);
-      return false;
-    }
-  };
-  useUnsavedGuard(changed.length > 0, save);
+    },
+    onFailed: refusal("SuppliersTab:save", tr("Erreur lors de l'enregistrement")),
+  });
 
   const inputs: ReadonlyArray<readonly [field: Exclude<keyof Form, "notes">, label: string, placeholder: string, type: string]> = [
     ["name", tr("Nom"), tr("Ex : Grossiste du Sud, Primeurs des Halles"), "text"],

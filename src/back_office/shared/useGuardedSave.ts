@@ -1,0 +1,38 @@
+import { useState } from "react";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { RefusedEntry } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
+
+interface GuardedSave {
+  isDirty: boolean;
+  /** False while nothing may be sent, such as before a photo has arrived. */
+  canSave?: boolean;
+  /** Sends what was edited, and ends with what follows. Throws `RefusedEntry` for what has to be corrected first. */
+  write: () => Promise<void>;
+  /** Tells the person why nothing was saved. */
+  onFailed?: (error: unknown) => void;
+}
+
+const tellFailure = (error: unknown) => toast((error instanceof Error && error.message) || tr("Erreur"), "error");
+
+/** Saves a form, once at a time. Leaving it with edits asks first, and a save that fails keeps the person there with what was typed. */
+export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tellFailure }: GuardedSave): { isSaving: boolean; save: () => Promise<boolean> } {
+  const [isSaving, setSaving] = useState(false);
+  const save = async (): Promise<boolean> => {
+    if (isSaving || !canSave) return false;
+    setSaving(true);
+    try {
+      await write();
+      return true;
+    } catch (error) {
+      if (error instanceof RefusedEntry) toast(error.message, "error");
+      else onFailed(error);
+      return false;
+    } finally {
+      setSaving(false);
+    }
+  };
+  useUnsavedGuard(isDirty, save);
+  return { isSaving, save };
+}
