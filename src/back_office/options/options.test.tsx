@@ -167,3 +167,23 @@ it("makes one offer of two tries, and none of a reduction that cannot be read", 
   await said("Offre enregistrée");
   expect(records().offers.list(R).filter(({ name }) => name === "Flash")).toMatchObject([{ discountValue: 10, startsAt: `${todayKey()}T00:00:00.000Z`, endsAt: null }]);
 });
+
+it("asks before the edits of a rule are dropped, and stays with them when they could not be saved", async () => {
+  open("customizations", "upsell");
+  await press("Modifier Une boisson avec le burger");
+  type("Nom de la règle", "Une bière avec le burger");
+  const leaveSaving = async () => {
+    await press("Annuler");
+    await press("Enregistrer et continuer");
+  };
+  let lost = 0;
+  backEnd.faults.dropAnswer = ({ url, method }) => method === "PUT" && url.includes("/upsell/") && lost++ === 0;
+  await leaveSaving();
+  await waitFor(() => expect(lost).toBe(1));
+  await waitFor(() => expect(toasts()).toHaveLength(1));
+  expect(screen.getByLabelText<HTMLInputElement>("Nom de la règle").value).toBe("Une bière avec le burger");
+  await leaveSaving();
+  await said("Règle upsell enregistrée");
+  await waitFor(() => expect(screen.queryByLabelText("Nom de la règle")).toBeNull());
+  expect(records().upsellRules.get(R, "burger-boisson").name).toBe("Une bière avec le burger");
+});
