@@ -1,14 +1,17 @@
 import { COMPTOIR } from "../../server/demo/signIn";
 import { type Kinds, kinds, type OrderRecord, type PaymentRecord } from "../../server/model";
+import { loyaltyProgram } from "../../server/orders/money/loyalty";
 import { startServer } from "../../server/server";
 import { demoClient } from "../../server/testing/demoClient";
 import { isSold, type Sale } from "./cashier";
 import { wallClock } from "./clock";
 import type { Evening } from "./evening";
+import { loyaltyProblems } from "./loyalty";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money, sum } from "./money";
 import { checkReports } from "./reports";
 import { stockProblems } from "./stock";
+import { tableProblems } from "./tables";
 import { checkTickets, type Tickets } from "./tickets";
 
 /** What an order costs that was not paid after all: without the credit note, and by the server's prices where the till had old ones. */
@@ -25,10 +28,11 @@ export async function disagreements(dataDir: string, evenings: readonly Evening[
     const shared = kinds(server.context.store);
     const orders = shared.orders.list(COMPTOIR.id);
     const legs = shared.payments.list(COMPTOIR.id);
+    const program = loyaltyProgram({ store: server.context.store, restaurantId: COMPTOIR.id });
     checkOrders(evenings, orders, legs, problems);
     for (const evening of evenings) checkTickets(evening, tickets, orders, problems);
     await checkReports(demoClient(server), evenings, orders, legs, problems);
-    return [...problems, ...loyaltyProblems(shared), ...stockProblems(shared, orders), ...reservationProblems(shared)];
+    return [...problems, ...loyaltyProblems(shared, program, orders), ...tableProblems(evenings.flatMap((evening) => evening.parties), orders), ...stockProblems(shared, orders), ...reservationProblems(shared)];
   } finally {
     await server.close();
   }
@@ -64,14 +68,6 @@ function checkOrders(evenings: readonly Evening[], orders: readonly OrderRecord[
     if (isSold(sale) !== order.isFinalized) problems.push(`${name} is ${order.status}, ${order.paymentStatus}`);
     if (isSold(sale) && sum(paid, (leg) => leg.amount) !== cents(order.total + order.tip)) problems.push(`${name}: its payments are not its total`);
   }
-}
-
-function loyaltyProblems(shared: Kinds): string[] {
-  const moves = shared.loyaltyTransactions.list(COMPTOIR.id);
-  return shared.loyaltyAccounts.list(COMPTOIR.id).flatMap(({ id, customerName, points }) => {
-    const history = moves.filter(({ accountId }) => accountId === id).reduce((total, move) => total + move.points, 0);
-    return points !== history || points < 0 ? [`${customerName} has ${points} points, ${history} by their history`] : [];
-  });
 }
 
 /** Whoever reserved came, and was seated. */

@@ -94,13 +94,12 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, troubl
       if (sale.payment === "table") eating.push({ mark, deviceId });
       if (own % PARTY_EVERY === 1 && !party) {
         const arrival = random() < 0.4 ? "served" : own === 1 ? "reserved" : "free";
-        if (arrival === "served") await visitors.serveTable(served, `P${mark}`);
         if (arrival === "reserved") await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
         const isCut = isTroubled && random() < 0.3;
         const beforeLastPayment = () => {
           if (isCut) void backEnd.cutPower(2000);
         };
-        party = dine(cashier, random, `P${mark}`, arrival === "served" ? [served] : [table, other], { arrival, beforeLastPayment });
+        party = dine(cashier, random, `P${mark}`, [arrival === "served" ? served : table, other], { arrival, waiter: visitors, beforeLastPayment });
       }
       await attend();
       // The menu changes while its dishes lie in carts.

@@ -42,7 +42,7 @@ export const DISHES: ReadonlyArray<readonly Touch[]> = [
   [tap("^Menu enfant"), tap("^Petit steak"), tap("^Sirop"), tap("Grenadine"), add, tap("^Boule"), tap("Vanille"), add],
 ];
 
-const CUSTOMERS = ["Camille Roux", "Nadia Benali", "Paul Marchand", "Yuki Tanaka"];
+export const CUSTOMERS = ["Camille Roux", "Nadia Benali", "Paul Marchand", "Yuki Tanaka"];
 const TABLES = ["1", "4", "7", "10"];
 
 export const PAYMENTS = ["cash", "exact", "card", "external", "split", "voucher", "credit-note", "later", "table"] as const;

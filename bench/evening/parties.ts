@@ -1,7 +1,7 @@
 import type { Cashier } from "./cashier";
-import { DISHES, pick, type Random, tap } from "./guests";
-import { touch, type Touch } from "./hands";
-import { centsOf } from "./money";
+import { CUSTOMERS, pick, type Random } from "./guests";
+import { TableService } from "./tableService";
+import type { Visitors } from "./visitors";
 
 /** People who sit down at a table, order more than once and pay in parts, as the waiter saw it. */
 export interface Party {
@@ -13,6 +13,17 @@ export interface Party {
   sends: number;
   /** Where they sat: the till calls their tickets by it. */
   tables: readonly string[];
+  /** Who was named at the table, and has the points. */
+  customer?: string;
+  /** What the waiter's app left them to pay for, where nobody else took their orders. */
+  served?: Served;
+}
+
+export interface Served {
+  /** So many of each product. */
+  dishes: Record<string, number>;
+  /** On the whole table. */
+  percentOff: number;
 }
 
 /** A waiter with the app may have served them already. */
@@ -20,107 +31,93 @@ export type Arrival = "free" | "reserved" | "served";
 
 export interface Visit {
   arrival: Arrival;
+  waiter: Visitors;
   /** What goes wrong as the last guest holds out the money. */
   beforeLastPayment: () => void;
 }
 
-const SEND = "^Envoyer en cuisine \\(";
-const BILL = "^Appeler l'addition";
-const TRIES = 12;
-const A_MOMENT_MS = 5000;
-
-const amount = (label: string): Touch => ({ read: `${label} ?([\\d\\s]+,\\d\\d)` });
+const PERCENT_OFF = 10;
 
 /** What a table asks of the till, one thing after the other, while the till serves others between them. */
-export async function* dine(cashier: Cashier, random: Random, mark: string, tables: readonly string[], { arrival, beforeLastPayment }: Visit): AsyncGenerator<void, Party> {
-  const party: Party = { mark, paid: 0, sends: arrival === "served" ? 1 : 0, tables };
+export async function* dine(cashier: Cashier, random: Random, mark: string, tables: readonly string[], visit: Visit): AsyncGenerator<void, Party> {
+  const party: Party = { mark, paid: 0, sends: 0, tables };
   const [table = "", other = ""] = tables;
-  const { heard } = cashier;
-  let place = table;
-
-  const go = (hash: string) => cashier.page.evaluate((next) => void (location.hash = next), hash);
-  /** The counter looks much like a table: whoever is served next must not order there. */
-  const leave = async () => {
-    await go("/manual");
-    await cashier.register.waitFor();
-  };
-  const look = async (name: string, state = "(?!Libre)") => {
-    await go("/tables");
-    await touch(cashier.page, [tap(`^${name}, ${state}`)], 60_000);
-  };
-  /** Presses until it is done: the back end may be down. */
-  const until = async <T>(look: () => Promise<T | undefined>, press: readonly Touch[]): Promise<T> => {
-    for (let left = TRIES; ; left -= 1) {
-      const found = await look();
-      if (found !== undefined) return found;
-      if (left === 0) throw new Error(`${mark}: nothing comes of ${JSON.stringify(press)}`);
-      heard.push(`(again) ${mark}`);
-      await touch(cashier.page, press, 1000).catch(() => undefined);
-    }
-  };
-  const hear = async (from: number, text: string): Promise<true | undefined> => {
-    for (let left = A_MOMENT_MS / 50; left > 0; left -= 1) {
-      if (heard.slice(from).some((said) => said.includes(text))) return true;
-      await cashier.page.waitForTimeout(50);
-    }
-    return undefined;
-  };
-  const isAt = (name: string) => cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${name}`);
-  const order = async (at: string) => {
-    const dishes = [...pick(random, DISHES), ...pick(random, DISHES)];
-    await touch(cashier.page, [...dishes, { write: "Note pour toute la commande", text: mark }]);
-    const before = heard.length;
-    await touch(cashier.page, [tap(SEND)]);
-    await until(() => hear(before, `${at} : envoyé en cuisine`), [tap(SEND)]);
-    party.sends += 1;
-  };
-
-  if (arrival !== "served") {
-    await look(place, arrival === "reserved" ? "Réservée" : "Libre");
-    await touch(cashier.page, [tap("^Ouvrir la table")]);
-    await order(place);
-    await leave();
-    yield;
-    await look(place);
-    if (random() < 0.5) await order(place);
-    if (random() < 0.5) {
-      await touch(cashier.page, [tap("^Changer de table"), tap(`^${other}(?!\\d)`), tap("^Transferer$")]);
-      await isAt(other);
-      place = other;
-    } else if (random() < 0.7) {
-      // Friends who came later and sat down elsewhere.
-      await look(other, "Libre");
-      await touch(cashier.page, [tap("^Ouvrir la table")]);
-      await order(other);
-      await touch(cashier.page, [tap("^Fusionner avec une table"), tap(`^${place}(?!\\d)`), tap("^Fusionner$"), tap("^(Fusionner|Confirmer|Oui)")]);
-      await isAt(place);
-    }
-    await leave();
-    yield;
+  const service = new TableService(cashier, random, mark);
+  /** Where their bills are. */
+  const places = yield* visit.arrival === "served" ? eatWithWaiter(visit.waiter) : eat();
+  for (const [index, place] of places.entries()) {
+    const isLast = index === places.length - 1;
+    party.paid += await service.takePayment(place, index === 0 ? 2 : 1, isLast ? visit.beforeLastPayment : () => undefined);
   }
-
-  await look(place);
-  await touch(cashier.page, [tap(BILL)]);
-  const total = await until(async () => {
-    const [left] = await touch(cashier.page, [amount("Reste à payer")], A_MOMENT_MS).catch(() => []);
-    return left === undefined ? undefined : centsOf(left);
-  }, [tap("^Réessayer")]);
-  let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
-  if (random() < 0.5) {
-    await touch(cashier.page, [tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
-    last = [tap("^Reste$"), tap("^TPE externe")];
-  } else {
-    await touch(cashier.page, [tap("0 sur \\d+ sélectionné"), tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
-  }
-  party.paid = total;
-  beforeLastPayment();
-  await touch(cashier.page, last);
-  const isFree = () => cashier.page.waitForFunction(() => location.hash === "#/tables", undefined, { timeout: 2 * A_MOMENT_MS }).then(
-    () => true,
-    () => undefined,
-  );
-  // What a refused payment had chosen stays chosen.
-  await until(isFree, [{ try: BILL }, { try: "^Réessayer" }, { try: "^Valider sa part" }, { try: "^Reste$" }, { try: "^TPE externe" }]);
-  await leave();
   return party;
+
+  async function order(at: string): Promise<void> {
+    await service.order(at);
+    party.sends += 1;
+  }
+
+  async function* eat(): AsyncGenerator<void, string[]> {
+    await service.seat(table, visit.arrival === "reserved" ? "Réservée" : "Libre");
+    if (random() < 0.4) {
+      party.customer = pick(random, CUSTOMERS);
+      await service.nameCustomer(party.customer);
+    }
+    await order(table);
+    await service.leave();
+    yield;
+    await service.look(table);
+    const change = random();
+    if (change < 0.35 || random() < 0.5) await order(table);
+    let own = [table];
+    if (change < 0.35) {
+      // One of them joins people elsewhere, and takes a dish along.
+      await service.moveDish(other);
+      own = [table, other];
+    } else if (change < 0.6) {
+      await service.changeTable(other);
+      own = [other];
+    } else if (change < 0.85) {
+      // Friends who came later and sat down elsewhere.
+      await service.seat(other, "Libre");
+      await order(other);
+      await service.joinTable(table);
+    }
+    await service.leave();
+    yield;
+    return own;
+  }
+
+  /** The waiter takes the orders, and changes them before or after the till has taken the table over. */
+  async function* eatWithWaiter(waiter: Visitors): AsyncGenerator<void, string[]> {
+    const served: Served = { dishes: { linguine: 1, limonade: 2 }, percentOff: 0 };
+    party.served = served;
+    await waiter.serve(table, mark, "linguine", "2xlimonade");
+    party.sends += 1;
+    if (random() < 0.5) {
+      await service.look(table);
+      await service.leave();
+      yield;
+    }
+    if (random() < 0.5) {
+      await waiter.cancel(table, "limonade");
+      served.dishes.limonade = 1;
+      party.sends += 1;
+    }
+    if (random() < 0.5) {
+      // With its only dish the whole order is gone.
+      await waiter.serve(table, mark, "curry");
+      await waiter.cancel(table, "curry");
+      party.sends += 2;
+    }
+    if (random() < 0.5) {
+      await waiter.discount(table, PERCENT_OFF);
+      served.percentOff = PERCENT_OFF;
+    }
+    if (served.percentOff > 0 || random() < 0.5) return [table];
+    await service.look(table);
+    await service.moveDish(other);
+    await service.leave();
+    yield;
+    return [table, other];
+  }
 }

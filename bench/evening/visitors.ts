@@ -21,7 +21,17 @@ export class Visitors {
   }
 
   /** A waiter serves a table with the app. The till takes its money. */
-  async serveTable(table: string, mark: string): Promise<void> {
-    await this.play(playWaiter, ["order", table, `linguine=${mark}`, `2xlimonade=${mark}`]);
+  async serve(table: string, mark: string, ...dishes: readonly string[]): Promise<void> {
+    await this.play(playWaiter, ["order", table, ...dishes.map((dish) => `${dish}=${mark}`)]);
+  }
+
+  /** One of a dish goes back. */
+  async cancel(table: string, dish: string): Promise<void> {
+    await this.play(playWaiter, ["cancel", table, dish]);
+  }
+
+  /** On the whole table. */
+  async discount(table: string, percent: number): Promise<void> {
+    await this.play(playWaiter, ["discount", table, String(percent)]);
   }
 }

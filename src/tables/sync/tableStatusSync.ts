@@ -37,8 +37,10 @@ export function startTableStatusSync(): () => void {
 
 /** Takes a bill of the waiters' app onto a table of this till, which is opened for it. */
 export function adoptExternalBill(tableId: string, bill: TableBill): void {
-  const { openSession, adoptExternalOrders, recordHandoff } = tableStore.getState();
+  const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();
   openSession(tableId, Math.max(1, bill.covers || 1));
   adoptExternalOrders(tableId, bill);
+  // Its discount too.
+  syncExternalBill(tableId, bill);
   recordHandoff(tableId, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
 }

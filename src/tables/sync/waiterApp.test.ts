@@ -159,7 +159,9 @@ it("keeps the tip and discount that were given at the till", async () => {
   const billId = await openBill(T1);
   await takeOrder(billId, frites());
   await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 2, discount: { type: "percent", value: 10 } });
+  // At once: the bill may be printed or read out before the next pass.
   adoptExternalBill(T1, await billOf(billId));
+  expect(session()).toMatchObject({ discount: { value: 10 } });
   await reconcileTableBills();
   expect(session()).toMatchObject({ tip: 2, tipFromApp: true, discount: { value: 10 }, discountFromApp: true });
   await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 3 });

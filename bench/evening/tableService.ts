@@ -1,0 +1,142 @@
+import type { Cashier } from "./cashier";
+import { DISHES, pick, type Random, tap } from "./guests";
+import { touch, type Touch } from "./hands";
+import { centsOf } from "./money";
+
+const SEND = "^Envoyer en cuisine \\(";
+const BILL = "^Appeler l'addition";
+const TRIES = 12;
+const A_MOMENT_MS = 5000;
+
+/** "T3", not "T30". */
+const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);
+
+/** What a cashier does at the tables of one party, with the till that also serves the counter. */
+export class TableService {
+  constructor(
+    private readonly cashier: Cashier,
+    private readonly random: Random,
+    private readonly mark: string,
+  ) {}
+
+  private touch(touches: readonly Touch[], patienceMs?: number) {
+    return touch(this.cashier.page, touches, patienceMs);
+  }
+
+  private go(hash: string): Promise<void> {
+    return this.cashier.page.evaluate((next) => void (location.hash = next), hash);
+  }
+
+  /** The counter looks much like a table: whoever is served next must not order there. */
+  async leave(): Promise<void> {
+    await this.go("/manual");
+    await this.cashier.register.waitFor();
+  }
+
+  async look(table: string, state = "(?!Libre)"): Promise<void> {
+    await this.go("/tables");
+    await this.touch([tap(`^${table}, ${state}`)], 60_000);
+  }
+
+  async seat(table: string, state: string): Promise<void> {
+    await this.look(table, state);
+    await this.touch([tap("^Ouvrir la table")]);
+  }
+
+  /** Presses until it is done: the back end may be down. */
+  private async until<T>(look: () => Promise<T | undefined>, press: readonly Touch[]): Promise<T> {
+    for (let left = TRIES; ; left -= 1) {
+      const found = await look();
+      if (found !== undefined) return found;
+      if (left === 0) throw new Error(`${this.mark}: nothing comes of ${JSON.stringify(press)} in: ${await this.cashier.page.locator("body").innerText()}`);
+      this.cashier.heard.push(`(again) ${this.mark}`);
+      await this.touch(press, 1000).catch(() => undefined);
+    }
+  }
+
+  /** Touches, and again until the till has said it. */
+  private async untilSaid(text: RegExp, press: readonly Touch[]): Promise<void> {
+    const { heard, page } = this.cashier;
+    const from = heard.length;
+    await this.touch(press);
+    await this.until(async () => {
+      for (let left = A_MOMENT_MS / 50; left > 0; left -= 1) {
+        if (heard.slice(from).some((said) => text.test(said))) return true;
+        await page.waitForTimeout(50);
+      }
+      return undefined;
+    }, press);
+  }
+
+  private async isAt(table: string): Promise<void> {
+    await this.cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${table}`);
+  }
+
+  async order(table: string): Promise<void> {
+    const dishes = [...pick(this.random, DISHES), ...pick(this.random, DISHES)];
+    await this.touch([...dishes, { write: "Note pour toute la commande", text: this.mark }]);
+    await this.untilSaid(new RegExp(`${table} : envoyé en cuisine`), [tap(SEND)]);
+  }
+
+  async nameCustomer(name: string): Promise<void> {
+    await this.touch([tap("^Identifier le client"), { write: "Nom ou telephone", text: name }, tap(`^${name}`)]);
+  }
+
+  async changeTable(target: string): Promise<void> {
+    await this.touch([tap("^Changer de table"), chosen(target), tap("^Transferer$")]);
+    await this.isAt(target);
+  }
+
+  async joinTable(target: string): Promise<void> {
+    await this.touch([tap("^Fusionner avec une table"), chosen(target), tap("^Fusionner$"), tap("^(Fusionner|Confirmer|Oui)")]);
+    await this.isAt(target);
+  }
+
+  /** One unit of the first dish goes to another table, either way that the till offers. */
+  async moveDish(target: string): Promise<void> {
+    if (this.random() < 0.5) {
+      await this.touch([tap("^Transférer des articles"), tap("^Plus : "), chosen(target)]);
+      await this.untilSaid(/article\(s\) transféré\(s\) sur/, [tap("^Transférer 1 article")]);
+    } else {
+      await this.touch([tap("^Transférer sur une autre table"), chosen(target)]);
+      await this.untilSaid(/ transféré sur /, [tap(`^Transférer sur ${target}`)]);
+    }
+  }
+
+  /** What the server asks. Until the till knows it, nobody can pay, and it says its own estimate. */
+  private async readBill(): Promise<number | undefined> {
+    const { page } = this.cashier;
+    const isRead = await page.getByRole("button", { name: /^Partager par montant/, disabled: false }).waitFor({ timeout: A_MOMENT_MS }).then(
+      () => true,
+      () => false,
+    );
+    if (!isRead || (await page.getByRole("button", { name: "Réessayer" }).isVisible())) return undefined;
+    const [left] = await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]);
+    return centsOf(left);
+  }
+
+  /** Takes the money of a table, from two guests where there are so many, and gives back what it came to. */
+  async takePayment(table: string, guests: 1 | 2, beforeLast: () => void): Promise<number> {
+    await this.look(table);
+    await this.touch([tap(BILL)]);
+    const total = await this.until(() => this.readBill(), [tap("^Réessayer")]);
+    let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
+    if (guests === 2 && this.random() < 0.5) {
+      await this.touch([tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
+      last = [tap("^Reste$"), tap("^TPE externe")];
+    } else if (guests === 2) {
+      await this.touch([tap("0 sur \\d+ sélectionné"), tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
+    }
+    beforeLast();
+    await this.touch(last);
+    const isFree = () =>
+      this.cashier.page.waitForFunction(() => location.hash === "#/tables", undefined, { timeout: 2 * A_MOMENT_MS }).then(
+        () => true,
+        () => undefined,
+      );
+    // What a refused payment had chosen stays chosen.
+    await this.until(isFree, [{ try: BILL }, { try: "^Réessayer" }, { try: "^Valider sa part" }, { try: "^Reste$" }, { try: "^TPE externe" }]);
+    await this.leave();
+    return total;
+  }
+}

@@ -1,0 +1,22 @@
+import type { OrderRecord } from "../../server/model";
+import { markOfOrder } from "./marks";
+import type { Party } from "./parties";
+
+/** What a waiter cancelled or discounted, and whom the till named at a table, is what its orders say, also those of moved dishes. */
+export function tableProblems(parties: readonly Party[], orders: readonly OrderRecord[]): string[] {
+  const problems: string[] = [];
+  for (const { mark, served, customer } of parties) {
+    const own = orders.filter((order) => markOfOrder(order) === mark && order.status !== "CANCELLED");
+    for (const { displayOrderNumber, customerName } of own) if (customer !== undefined && customerName !== customer) problems.push(`#${displayOrderNumber} of ${mark} is of ${customerName} in place of ${customer}`);
+    if (!served) continue;
+    const dishes: Record<string, number> = {};
+    for (const { productId, quantity } of own.flatMap(({ items }) => items)) dishes[productId ?? ""] = (dishes[productId ?? ""] ?? 0) + quantity;
+    for (const id of new Set([...Object.keys(dishes), ...Object.keys(served.dishes)])) {
+      if (dishes[id] !== served.dishes[id]) problems.push(`${mark} paid for ${dishes[id] ?? 0} ${id} in place of ${served.dishes[id] ?? 0}`);
+    }
+    for (const { displayOrderNumber, discountType, discountValue = 0 } of own) {
+      if (discountValue !== served.percentOff || (discountValue > 0 && discountType !== "percent")) problems.push(`#${displayOrderNumber} of ${mark} has ${discountValue} % off in place of ${served.percentOff}`);
+    }
+  }
+  return problems;
+}
