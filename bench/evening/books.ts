@@ -29,10 +29,11 @@ export async function disagreements(dataDir: string, evenings: readonly Evening[
     const orders = shared.orders.list(COMPTOIR.id);
     const legs = shared.payments.list(COMPTOIR.id);
     const program = loyaltyProgram({ store: server.context.store, restaurantId: COMPTOIR.id });
+    const parties = evenings.flatMap((evening) => evening.parties);
     checkOrders(evenings, orders, legs, problems);
     for (const evening of evenings) checkTickets(evening, tickets, orders, problems);
     await checkReports(demoClient(server), evenings, orders, legs, problems);
-    return [...problems, ...loyaltyProblems(shared, program, orders), ...tableProblems(evenings.flatMap((evening) => evening.parties), orders), ...stockProblems(shared, orders), ...reservationProblems(shared)];
+    return [...problems, ...loyaltyProblems(shared, program, orders, parties), ...tableProblems(parties, orders), ...stockProblems(shared, orders), ...reservationProblems(shared)];
   } finally {
     await server.close();
   }

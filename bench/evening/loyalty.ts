@@ -1,12 +1,14 @@
 import { COMPTOIR } from "../../server/demo/signIn";
 import type { Kinds, OrderRecord } from "../../server/model";
 import { earnedBy, type loyaltyProgram } from "../../server/orders/money/loyalty";
+import { markOfOrder } from "./marks";
 import { cents } from "./money";
+import type { Party } from "./parties";
 
 type Program = ReturnType<typeof loyaltyProgram>;
 
 /** A balance is its history, and its history is what the orders earned and used. */
-export function loyaltyProblems(shared: Kinds, program: Program, orders: readonly OrderRecord[]): string[] {
+export function loyaltyProblems(shared: Kinds, program: Program, orders: readonly OrderRecord[], parties: readonly Party[]): string[] {
   const problems: string[] = [];
   const moves = shared.loyaltyTransactions.list(COMPTOIR.id);
   const accounts = shared.loyaltyAccounts.list(COMPTOIR.id);
@@ -18,11 +20,19 @@ export function loyaltyProblems(shared: Kinds, program: Program, orders: readonl
   for (const order of orders) {
     const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
     const isPartlyRefunded = refundedAmount > 0 && cents(refundedAmount) < cents(total);
-    if (isPartlyRefunded) continue;
-    const isKept = order.isFinalized && refundedAmount === 0;
-    const expected = isKept ? (order.customerPhone ? earnedBy(program, total - deliveryFee) : 0) - loyaltyPointsRedeemed : 0;
-    const points = sumOf(moves.filter(({ orderId }) => orderId === order.id));
-    if (points !== expected) problems.push(`#${order.displayOrderNumber} of ${order.customerName} (${order.status}, ${total}) moved ${points} points in place of ${expected}`);
+    if (isPartlyRefunded || order.hasLoyaltyShares) continue;
+    const isKept = order.status !== "CANCELLED" && refundedAmount === 0;
+    const earned = isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee) : 0;
+    const expected = earned - (isKept ? loyaltyPointsRedeemed : 0);
+    const own = moves.filter(({ orderId }) => orderId === order.id);
+    const said = own.map(({ type, points }) => `${type} ${points}`).join(", ");
+    if (sumOf(own) !== expected) problems.push(`#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`);
+  }
+  for (const { mark, customer, customerPaid = 0 } of parties) {
+    const shared = new Set(orders.flatMap((order) => (order.hasLoyaltyShares && markOfOrder(order) === mark ? [order.id] : [])));
+    const points = sumOf(moves.filter(({ orderId }) => orderId && shared.has(orderId)));
+    const expected = earnedBy(program, customerPaid / 100);
+    if (points !== expected) problems.push(`${customer} has ${points} points of ${mark} in place of ${expected}`);
   }
   return problems;
 }

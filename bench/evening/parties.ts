@@ -15,6 +15,8 @@ export interface Party {
   tables: readonly string[];
   /** Who was named at the table, and has the points. */
   customer?: string;
+  /** For dishes of their own, in cents. */
+  customerPaid?: number;
   /** What the waiter's app left them to pay for, where nobody else took their orders. */
   served?: Served;
 }
@@ -45,9 +47,13 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
   const service = new TableService(cashier, random, mark);
   /** Where their bills are. */
   const places = yield* visit.arrival === "served" ? eatWithWaiter(visit.waiter) : eat();
+  // Of what a waiter served there may be one dish left when another has moved.
+  const areFew = party.served !== undefined && places.length > 1;
   for (const [index, place] of places.entries()) {
     const isLast = index === places.length - 1;
-    party.paid += await service.takePayment(place, index === 0 ? 2 : 1, isLast ? visit.beforeLastPayment : () => undefined);
+    const { total, firstGuest } = await service.takePayment(place, index === 0 && !areFew ? 2 : 1, isLast ? visit.beforeLastPayment : () => undefined);
+    party.paid += total;
+    if (index === 0 && party.customer) party.customerPaid = firstGuest;
   }
   return party;
 

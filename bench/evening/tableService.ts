@@ -11,6 +11,13 @@ const A_MOMENT_MS = 5000;
 /** "T3", not "T30". */
 const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);
 
+export interface TablePaid {
+  /** In cents. */
+  total: number;
+  /** What the first guest paid for dishes of their own. Whoever is named at the table has the points of it. Zero where they share an amount. */
+  firstGuest: number;
+}
+
 /** What a cashier does at the tables of one party, with the till that also serves the counter. */
 export class TableService {
   constructor(
@@ -110,22 +117,28 @@ export class TableService {
       () => true,
       () => false,
     );
-    if (!isRead || (await page.getByRole("button", { name: "Réessayer" }).isVisible())) return undefined;
+    if (!isRead) return undefined;
+    if (await page.getByRole("button", { name: "Réessayer" }).isVisible()) {
+      await page.waitForTimeout(1000);
+      return undefined;
+    }
     const [left] = await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]);
     return centsOf(left);
   }
 
-  /** Takes the money of a table, from two guests where there are so many, and gives back what it came to. */
-  async takePayment(table: string, guests: 1 | 2, beforeLast: () => void): Promise<number> {
+  /** Takes the money of a table, from two guests where there are so many. */
+  async takePayment(table: string, guests: 1 | 2, beforeLast: () => void): Promise<TablePaid> {
     await this.look(table);
     await this.touch([tap(BILL)]);
     const total = await this.until(() => this.readBill(), [tap("^Réessayer")]);
+    let firstGuest = guests === 1 ? total : 0;
     let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
     if (guests === 2 && this.random() < 0.5) {
       await this.touch([tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
       last = [tap("^Reste$"), tap("^TPE externe")];
     } else if (guests === 2) {
-      await this.touch([tap("0 sur \\d+ sélectionné"), tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
+      const [part] = await this.touch([tap("0 sur \\d+ sélectionné"), { read: "Cette personne paie ?([\\d\\s]+,\\d\\d)" }, tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
+      firstGuest = centsOf(part);
     }
     beforeLast();
     await this.touch(last);
@@ -137,6 +150,6 @@ export class TableService {
     // What a refused payment had chosen stays chosen.
     await this.until(isFree, [{ try: BILL }, { try: "^Réessayer" }, { try: "^Valider sa part" }, { try: "^Reste$" }, { try: "^TPE externe" }]);
     await this.leave();
-    return total;
+    return { total, firstGuest };
   }
 }
