@@ -42,7 +42,12 @@ export class TableService {
 
   async look(table: string, state = "(?!Libre)"): Promise<void> {
     await this.go("/tables");
-    await this.touch([tap(`^${table}, ${state}`)], 60_000);
+    const opens = () => this.touch([tap(`^${table}, ${state}`)], A_MOMENT_MS).then(
+      () => true,
+      () => undefined,
+    );
+    // After a reload the plan itself comes from the back end, which may be down.
+    await this.until(opens, [{ try: "^Reessayer" }]);
   }
 
   async seat(table: string, state: string): Promise<void> {
