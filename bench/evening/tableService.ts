@@ -91,7 +91,13 @@ export class TableService {
   }
 
   async nameCustomer(name: string): Promise<void> {
-    await this.touch([tap("^Identifier le client"), { write: "Nom ou telephone", text: name }, tap(`^${name}`)]);
+    const search = [tap("^Identifier le client"), { write: "Nom ou telephone", text: name }];
+    await this.touch(search);
+    const isFound = () => this.touch([tap(`^${name}`)], A_MOMENT_MS).then(
+      () => true,
+      () => undefined,
+    );
+    await this.until(isFound, [tap("^Fermer$"), ...search]);
   }
 
   async changeTable(target: string): Promise<void> {
