@@ -13,6 +13,7 @@ import { PanelToggle } from "@/register/cart/PanelToggle";
 import { ProductInfoModal } from "@/register/catalog/ProductInfoModal";
 import { OptionsModal } from "@/register/options/OptionsModal";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { findExternalBillForTable } from "@/tables/sync/externalBills";
@@ -25,6 +26,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
+import { useTableFormulas } from "../shared/tableFormulas";
 import { printTableBill } from "./bill/printTableBill";
 import { TableCart } from "./cart/TableCart";
 import type { LineRequest } from "./cart/TableLineRow";
@@ -88,6 +90,9 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const [isReopening, setReopening] = useState(false);
   const [isCartShown, setCartShown] = useState(false);
   useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
+  // Worked out once for the whole screen: for sixty lines and forty deals it is most of what a tap costs.
+  const formulas = useTableFormulas(session);
+  const totals = computeSessionTotals(session, formulas.total);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
   const kitchenSend = { tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer: session.customer, kitchenNote };
@@ -145,6 +150,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
             {({ actionBar, free }) => (
               <TableCart
                 session={session}
+                formulas={formulas}
+                totals={totals}
                 tableName={tableName}
                 actionBar={actionBar}
                 isSending={isSending}
@@ -164,7 +171,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
           </TableActions>
         </div>
       </div>
-      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figuresOf(session).left), { compact: true })}`} />
+      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figuresOf(session, undefined, totals).left), { compact: true })}`} />
 
       {picked && <OptionsModal key={picked.id} item={picked.product} onConfirm={confirmOptions} onClose={closePicker} />}
       {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}

@@ -105,6 +105,8 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     updateInset();
   };
   const onFocusOut = () => {
+    // A button that loses the focus changes nothing, and measuring the window would lay the page out anew at every tap.
+    if (!focused) return;
     clearTimeout(settling);
     settling = setTimeout(() => {
       focused = isKeyboardTrackedField(document.activeElement) ? document.activeElement : undefined;

@@ -58,8 +58,8 @@ const isWholeRest = (session: TableSession, selection: readonly PaymentSelection
   wholeRest(session).every(({ itemId, quantity }) => selection.some((chosen) => chosen.itemId === itemId && chosen.quantity >= quantity));
 
 /** What the table owes, by what the server last said of it. */
-export function figuresOf(session: TableSession, orders = readBillOf(tableBillStore.getState().bills, session)): BillFigures {
-  return billFigures(session, currentTableTotals(session), orders ?? null);
+export function figuresOf(session: TableSession, orders = readBillOf(tableBillStore.getState().bills, session), totals = currentTableTotals(session)): BillFigures {
+  return billFigures(session, totals, orders ?? null);
 }
 
 function refuseChanged(now: number, shown: number): PaymentOutcome {

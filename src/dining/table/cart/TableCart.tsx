@@ -5,15 +5,15 @@ import type { Product } from "@/core/menu/menu";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import type { FormulaResult } from "@/pricing/formulas";
 import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { computeSessionTotals } from "@/tables/rules/totals";
+import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useTableFormulas } from "../../shared/tableFormulas";
 import { TableHistoryButton } from "../history/TableHistoryButton";
 import { BillRequestedBanner } from "./BillRequestedBanner";
 import { tableMainButton, tableProgress } from "./mainButton";
@@ -24,6 +24,9 @@ import { TableTotalRows } from "./TableTotalRows";
 
 export interface TableCartProps {
   session: TableSession;
+  /** The deals that its lines make, and what it comes to with them. */
+  formulas: FormulaResult;
+  totals: SessionTotals;
   tableName: string;
   /** Above the lines: what can be done with the whole table. */
   actionBar: ReactNode;
@@ -45,13 +48,11 @@ const KITCHEN_NOTE_LENGTH = 200;
 
 /** The bill of a table: what it ordered, what the kitchen knows of it, and what is left to pay. */
 export function TableCart(props: TableCartProps) {
-  const { session, tableName, isSending, kitchenNote, onSend, onPay, onShowInfo, onLineRequest } = props;
+  const { session, formulas, totals, tableName, isSending, kitchenNote, onSend, onPay, onShowInfo, onLineRequest } = props;
   const { tableId, items, couverts } = session;
   const { can } = usePermissions();
   const { anyLine } = useLineDiscountRights();
   const products = useStore(catalogStore, (state) => state.menuItemById);
-  const formulas = useTableFormulas(session);
-  const totals = computeSessionTotals(session, formulas.total);
   const progress = useMemo(() => tableProgress(session), [session]);
   const [noteLineId, setNoteLineId] = useState<string | null>(null);
   useEffect(loadLineIcons, []);

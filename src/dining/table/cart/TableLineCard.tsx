@@ -30,6 +30,9 @@ export interface TableLineCardProps {
   onDiscardModification?: (() => void) | undefined;
 }
 
+/** Not drawn while out of sight. The last one is about to be shown: found out only then, it would be laid out in a round of its own. */
+const SKIPPED_FAR = "not-last:[contain-intrinsic-height:auto_6rem] not-last:[content-visibility:auto]";
+
 type Tone = "modification" | "sent" | "held" | "new";
 
 const CHIPS: Readonly<Record<Tone, string>> = {
@@ -72,7 +75,7 @@ export function TableLineCard(props: TableLineCardProps) {
     <article
       ref={card}
       aria-label={name}
-      className={cn("flex flex-col gap-1 border-b border-border px-3 py-2.5 [contain-intrinsic-height:auto_6rem] [content-visibility:auto]", tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+      className={cn("flex flex-col gap-1 border-b border-border px-3 py-2.5", SKIPPED_FAR, tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
     >
       <div className="flex items-start gap-2">
         <button
