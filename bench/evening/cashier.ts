@@ -19,7 +19,6 @@ export interface Sale {
 /** An order whose card was refused awaits another payment. */
 export const isSold = ({ payment, said }: Sale): boolean => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
 
-
 const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
   cash: [tap("^Espèces"), tap("^2$"), tap("^0$"), tap("^0$"), tap("^Valider")],
   exact: [tap("^Espèces"), tap("^Valider")],

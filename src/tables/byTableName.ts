@@ -1,2 +1,2 @@
-/** Tables as people count them: T2 before T10. */
+/** Tables as people count them: T2 before T10. Built once: a list of 150 tables compares a thousand times. */
 export const byTableName = new Intl.Collator("fr", { numeric: true });

@@ -38,7 +38,6 @@ export interface WaiterBill {
 
 const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
 
-// T2 before T10. Built once: a list of 150 tables compares a thousand times.
 function lastClosings(history: readonly ClosedTableSession[]): Map<string, string> {
   const last = new Map<string, string>();
   for (const { tableId, closedAt } of history) if (closedAt > (last.get(tableId) ?? "")) last.set(tableId, closedAt);

@@ -41,7 +41,6 @@ export const printRestaurant = ({ name, address, phone, siret, tvaNumber }: Rest
   taxIdLabel: getTaxIdLabel(),
 });
 
-/** Without the fields that have no value: they would print as empty lines on the shell's side. */
 function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization>, restaurantInfo: RestaurantInfo | null | undefined, printerPath: string | undefined): Omit<PrintPayload, "orderNumber"> {
   const reportedAt = reportTimestamp(report);
   const totalRevenue = toNumber(report.totalRevenue);
@@ -68,6 +67,7 @@ function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization
 }
 
 export function buildXReportPayload(report: ReportRecord, layout: Partial<ReceiptCustomization>, restaurantInfo?: RestaurantInfo | null, printerPath?: string): PrintPayload {
+  // A field without a value would print as an empty line on the shell's side.
   return definedOnly<PrintPayload>({ ...commonFields(report, layout, restaurantInfo, printerPath), orderNumber: "TICKET X", title: "TICKET X", isXReport: true, reportType: "X" });
 }
 

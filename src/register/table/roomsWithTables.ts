@@ -3,7 +3,6 @@ import type { FloorRoom, FloorTable } from "@/tables/store/floorData";
 
 export const sortedRooms = (rooms: readonly FloorRoom[]): FloorRoom[] => [...rooms].sort((a, b) => a.order - b.order);
 
-// "T2" before "T10".
 /** The rooms that have tables, each with its own in the order in which people count them. */
 export const roomsWithTables = (rooms: readonly FloorRoom[], tables: readonly FloorTable[]): Array<{ room: FloorRoom; tables: FloorTable[] }> =>
   sortedRooms(rooms)
