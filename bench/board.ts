@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { demoPassword } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { type Figures, percentile } from "./figures";
-import { CPU_SLOWDOWN, type MeasuredTill, openRegister } from "./till";
+import { type MeasuredTill, openRegister } from "./till";
 
 const MOVES = 30;
 const PAUSE_MS = 300;
@@ -34,7 +34,7 @@ const openBoard = async (till: MeasuredTill): Promise<Page> => {
   await page.goto(`${till.server.url}#/`);
   await page.getByRole("region", { name: "Prêt" }).getByRole("article").first().waitFor();
   await page.waitForTimeout(3000);
-  await (await page.context().newCDPSession(page)).send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
+  await (await page.context().newCDPSession(page)).send("Emulation.setCPUThrottlingRate", { rate: till.slowdown });
   return page;
 };
 

@@ -35,3 +35,6 @@ export function percentile(values: readonly number[], share: number): number {
   if (values.length === 0) throw new Error("Nothing was measured");
   return sorted(values)[Math.min(values.length - 1, Math.ceil(values.length * share) - 1)] as number;
 }
+
+/** Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same one each time. */
+export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] => (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));

@@ -4,13 +4,14 @@ import { measureOfflineSales } from "./offlineSales";
 import { measurePricing } from "./pricing";
 import { measureRegister } from "./register";
 import { measureTable } from "./table";
+import { measureScrolling } from "./scrolling";
 import { startLargeTill } from "./till";
 
 const pricing = measurePricing();
 const till = await startLargeTill();
 let isMet = true;
 try {
-  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureTable(till)), ...(await measureOfflineSales(till)), ...(await measureBoard(till)) };
+  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureTable(till)), ...(await measureScrolling(till)), ...(await measureOfflineSales(till)), ...(await measureBoard(till)) };
   for (const { name, budget } of readBudgets()) {
     const figure = judge(budget, figures[name]);
     isMet &&= figure.isMet;

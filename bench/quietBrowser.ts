@@ -12,8 +12,10 @@ export const COMPILER_HELPER = "globalThis.__name = (named) => named";
 export interface QuietPage {
   run: <Result, Argument>(work: (argument: Argument) => Result, argument: Argument) => Promise<Awaited<Result>>;
   /** Waits for a function of the page to answer true. */
-  until: <Argument>(condition: (argument: Argument) => boolean, argument: Argument) => Promise<void>;
+  until: <Argument>(condition: (argument: Argument) => unknown, argument: Argument) => Promise<void>;
   press: (place: { x: number; y: number }, lastingMs: number) => Promise<void>;
+  /** A finger that pushes what lies under it up by so many pixels. */
+  swipe: (place: { x: number; y: number }, distance: number, pixelsPerSecond: number) => Promise<void>;
   type: (key: string) => Promise<void>;
   slowDown: (rate: number) => Promise<void>;
   close: () => Promise<void>;
@@ -66,11 +68,12 @@ function controlPage(send: Send, targetId: string, sessionId: string): QuietPage
       }
     },
     press: async (place, lastingMs) => {
-      const mouse = (type: string, buttons: number) => send("Input.dispatchMouseEvent", { ...place, type, button: type === "mouseMoved" ? "none" : "left", buttons, clickCount: 1 }, sessionId);
-      await mouse("mouseMoved", 0);
-      await mouse("mousePressed", 1);
+      await send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] }, sessionId);
       await wait(lastingMs);
-      await mouse("mouseReleased", 0);
+      await send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }, sessionId);
+    },
+    swipe: async (place, distance, pixelsPerSecond) => {
+      await send("Input.synthesizeScrollGesture", { ...place, yDistance: -distance, speed: pixelsPerSecond, gestureSourceType: "touch" }, sessionId);
     },
     type: async (key) => {
       await send("Input.dispatchKeyEvent", { type: "keyDown", key, text: key }, sessionId);
@@ -102,6 +105,7 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
       const { targetId } = (await send("Target.createTarget", { url: "about:blank" })) as { targetId: string };
       const { sessionId } = (await send("Target.attachToTarget", { targetId, flatten: true })) as { sessionId: string };
       await send("Emulation.setDeviceMetricsOverride", { ...DEVICE.viewport, deviceScaleFactor: 1, mobile: false }, sessionId);
+      await send("Emulation.setTouchEmulationEnabled", { enabled: true }, sessionId);
       const page = controlPage(send, targetId, sessionId);
       await page.slowDown(slowdown);
       await send("Page.navigate", { url: address }, sessionId);

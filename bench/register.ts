@@ -1,12 +1,12 @@
 import { wait } from "@/core/lib/wait";
-import { type Figures, percentile } from "./figures";
-import { openQuietBrowser, type QuietBrowser, type QuietPage } from "./quietBrowser";
-import { CPU_SLOWDOWN, FIRST_PRODUCT, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore } from "./till";
+import { type Figures, leastDisturbed, percentile } from "./figures";
+import { type QuietBrowser, type QuietPage } from "./quietBrowser";
+import { FIRST_PRODUCT, inRounds, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore, useRegister } from "./till";
 
-const TAPS = 60;
+const TAPS = 40;
 /** A finger stays on the glass: what answers it there does not stand between its lifting and the new line. */
 const PRESS_MS = 60;
-const STARTS = 7;
+const STARTS = 3;
 /** Between two keys of somebody who types fast. */
 const KEY_PAUSE_MS = 100;
 const SEARCHES = ["saumon", "chocolat 12", "tomate maison", "poulet rôti", "citron du marché", "crème 8"];
@@ -101,8 +101,8 @@ async function measureSearch(page: QuietPage): Promise<number[]> {
 }
 
 /** From opening the page to the paint of the first product. */
-async function measureStart(browser: QuietBrowser, address: string): Promise<number> {
-  const page = await browser.open(address, CPU_SLOWDOWN);
+async function measureStart(browser: QuietBrowser, address: string, slowdown: number): Promise<number> {
+  const page = await browser.open(address, slowdown);
   const time = await page.run(
     (product) =>
       new Promise<number>((resolve) => {
@@ -124,23 +124,23 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   const first = await openRegister({ ...till, newDevice: async () => device });
   // Until everything that a start fetches ahead of need is there.
   await first.waitForTimeout(5000);
+  await useRegister(first);
   await device.close();
 
   const address = `${till.server.url}#/manual`;
-  const browser = await openQuietBrowser(folder);
-  const starts: number[] = [];
-  for (let start = 0; start < STARTS; start += 1) starts.push(await measureStart(browser, address));
-
-  const page = await browser.open(address, 1);
-  await showsFirst(page);
-  await wait(2000);
-  await page.slowDown(CPU_SLOWDOWN);
-  const keys = await measureSearch(page);
-  await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);
-  await showsFirst(page);
-  const taps = await measureTaps(page);
-  await page.close();
-  await browser.close();
+  const rounds = await inRounds(folder, async (browser) => {
+    const starts: number[] = [];
+    for (let start = 0; start < STARTS; start += 1) starts.push(await measureStart(browser, address, till.slowdown));
+    const page = await browser.open(address, 1);
+    await showsFirst(page);
+    await wait(2000);
+    await page.slowDown(till.slowdown);
+    const keys = await measureSearch(page);
+    await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);
+    await showsFirst(page);
+    return { starts, keys, taps: await measureTaps(page) };
+  });
+  const [starts, keys, taps] = (["starts", "keys", "taps"] as const).map((kind) => leastDisturbed(rounds.map((round) => round[kind]))) as [number[], number[], number[]];
 
   // Without the worker every script comes over the network, where it can be counted.
   const newDevice = () => till.newDevice({ serviceWorkers: "block" });

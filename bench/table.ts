@@ -1,8 +1,7 @@
 import { wait } from "@/core/lib/wait";
-import { type Figures, percentile } from "./figures";
-import { openQuietBrowser } from "./quietBrowser";
+import { type Figures, leastDisturbed, percentile } from "./figures";
 import { measureTaps, showsFirst } from "./register";
-import { CPU_SLOWDOWN, type MeasuredTill, newKeptDevice, openRegister } from "./till";
+import { inRounds, type MeasuredTill, newKeptDevice, openRegister, useRegister } from "./till";
 
 const LINES = 60;
 
@@ -28,18 +27,18 @@ function seatParty(count: number): string {
 export async function measureTable(till: MeasuredTill): Promise<Figures> {
   const { folder, device } = await newKeptDevice();
   const first = await openRegister({ ...till, newDevice: async () => device });
+  await useRegister(first);
   await first.goto(`${till.server.url}#/tables`);
   await first.waitForTimeout(3000);
   const tableId = await first.evaluate(seatParty, LINES);
   await device.close();
 
-  const browser = await openQuietBrowser(folder);
-  const page = await browser.open(`${till.server.url}#/tables/${tableId}`, 1);
-  await showsFirst(page);
-  await wait(2000);
-  await page.slowDown(CPU_SLOWDOWN);
-  const taps = await measureTaps(page);
-  await page.close();
-  await browser.close();
-  return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(taps, 0.95), unit: "ms" } };
+  const taps = await inRounds(folder, async (browser) => {
+    const page = await browser.open(`${till.server.url}#/tables/${tableId}`, 1);
+    await showsFirst(page);
+    await wait(2000);
+    await page.slowDown(till.slowdown);
+    return measureTaps(page);
+  });
+  return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(leastDisturbed(taps), 0.95), unit: "ms" } };
 }

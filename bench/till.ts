@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
@@ -7,16 +7,18 @@ import { openCash, openProfile, signIn, startTill, type Till, unlock } from "../
 import { makeLargeRestaurant } from "../server/demo/large";
 import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
-import { COMPILER_HELPER } from "./quietBrowser";
+import { COMPILER_HELPER, openQuietBrowser, type QuietBrowser } from "./quietBrowser";
+import { findSlowdownRate } from "./slowdown";
 
-/** A tablet of some years ago against the machine of a developer. */
-export const CPU_SLOWDOWN = 4;
+const ROUNDS = 5;
 
 /** The first product that the register shows. */
 export const FIRST_PRODUCT = "Bœuf grillé 1";
 
 export interface MeasuredTill extends Till {
   restaurant: DemoRestaurant;
+  /** What makes a page run as slowly as on a tablet (`findSlowdownRate`). */
+  slowdown: number;
 }
 
 async function measurable(context: BrowserContext): Promise<BrowserContext> {
@@ -24,12 +26,35 @@ async function measurable(context: BrowserContext): Promise<BrowserContext> {
   return context;
 }
 
+const folders: string[] = [];
+// A browser goes on writing there for a moment after it was closed.
+process.once("exit", () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
+  folders.push(folder);
+  return folder;
+}
+
 /** A new device and the folder in which its browser keeps everything. A private window, as tests have it, would compile the till anew at every start. */
 export async function newKeptDevice(): Promise<{ folder: string; device: BrowserContext }> {
-  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
-  // The browser goes on writing there for a moment after it was closed.
-  process.once("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  const folder = newFolder();
   return { folder, device: await measurable(await openProfile(folder)) };
+}
+
+/** The same work several times, each on a copy of the device: no round finds what another left behind. */
+export async function inRounds<Result>(folder: string, work: (browser: QuietBrowser) => Promise<Result>): Promise<Result[]> {
+  const results: Result[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const copy = newFolder();
+    cpSync(folder, copy, { recursive: true, verbatimSymlinks: true });
+    const browser = await openQuietBrowser(copy);
+    results.push(await work(browser));
+    await browser.close();
+  }
+  return results;
 }
 
 /** The built till with the largest restaurant that it is made for. */
@@ -40,7 +65,7 @@ export async function startLargeTill(options: Parameters<typeof startTill>[0] = 
   const owner = { id: "patron", name: "Patron", email, role: "ADMIN", pin: "1234" } as const;
   sessions.accounts.patch(restaurantId, owner.id, { passwordDigest: digestSecret(demoPassword()), pinDigest: digestSecret(owner.pin) });
   const newDevice: Till["newDevice"] = async (device) => measurable(await till.newDevice(device));
-  return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] } };
+  return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] }, slowdown: await findSlowdownRate() };
 }
 
 export const firstTile = (page: Page) => page.getByRole("button", { name: new RegExp(`^${FIRST_PRODUCT}\\b`) }).first();
@@ -55,6 +80,19 @@ export async function openRegister({ newDevice, server, restaurant }: MeasuredTi
   await page.goto(`${server.url}#/manual`);
   await firstTile(page).waitFor();
   return page;
+}
+
+/** The browser keeps the compiled form of what ran, from the second time on. */
+export async function useRegister(page: Page): Promise<void> {
+  for (let time = 0; time < 2; time += 1) {
+    await page.reload();
+    await page.getByPlaceholder("Rechercher un article...").fill("saumon grillé 2");
+    // It has no options to choose.
+    await page.getByRole("button", { name: /^Saumon grillé 2\b/ }).first().click();
+    await page.getByLabel("Retirer Saumon grillé 2", { exact: true }).click();
+    await page.getByLabel("Effacer la recherche").click();
+    await page.waitForTimeout(1000);
+  }
 }
 
 /** The compressed size of every script that a page asks for before it shows this text on a control, in kB. */

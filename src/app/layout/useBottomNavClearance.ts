@@ -3,6 +3,8 @@ import { type RefObject, useEffect } from "react";
 const MARK = "caisse-bottom-nav-overflow-clearance";
 const SCROLLERS = ".overflow-y-auto, .overflow-auto";
 const OVERLAYS = '[role="dialog"], .fixed.inset-0';
+/** The room is missed by nobody that soon, a tap's new line is: the page is looked at once things are quiet. */
+const PAUSE_MS = 150;
 /** Pages settle their height a moment after they are drawn. */
 const LATE_LOOK_MS = 800;
 
@@ -21,11 +23,10 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     if (!container) return;
     let marked = new Set<HTMLElement>();
     const watched = new Set<HTMLElement>();
-    let frame = 0;
     let look: ReturnType<typeof setTimeout> | undefined;
 
     const evaluate = () => {
-      frame = 0;
+      look = undefined;
       const bar = document.querySelector(".caisse-bottom-nav")?.getBoundingClientRect();
       const found = new Set<HTMLElement>();
       for (const element of hasBottomNav ? container.querySelectorAll<HTMLElement>(SCROLLERS) : []) {
@@ -41,12 +42,9 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
       for (const element of found) if (!element.classList.contains(MARK)) element.classList.add(MARK);
       marked = found;
     };
-    // Never straight from an observer: what the evaluation changes would call it again within the same frame. And only
-    // once that frame is on its way: the room is missed by nobody until then, a tap's new line is.
+    // Never straight from an observer: what the evaluation changes would call it again within the same frame.
     const request = () => {
-      frame ||= requestAnimationFrame(() => {
-        look = setTimeout(evaluate);
-      });
+      look ??= setTimeout(evaluate, PAUSE_MS);
     };
 
     const sizes = new ResizeObserver(request);
@@ -57,7 +55,6 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     const lateLook = setTimeout(request, LATE_LOOK_MS);
     request();
     return () => {
-      cancelAnimationFrame(frame);
       clearTimeout(look);
       clearTimeout(lateLook);
       sizes.disconnect();

@@ -25,7 +25,7 @@ export function useScrollEnd() {
     };
     watch();
     const content = new MutationObserver(watch);
-    content.observe(element, { childList: true, subtree: true });
+    content.observe(element, { childList: true });
     element.addEventListener("scroll", check, { passive: true });
     check();
     return () => {

@@ -1,0 +1,51 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { percentile } from "./figures";
+import { openQuietBrowser } from "./quietBrowser";
+
+/** A tablet of some years ago against the machine of a developer. */
+const CPU_SLOWDOWN = 4;
+const ROUNDS = 10;
+
+/** What a page spends its time with: elements made, styled and laid out. */
+function timeWork(times: number): number[] {
+  return Array.from({ length: times }, () => {
+    const start = performance.now();
+    const list = document.createElement("div");
+    for (let line = 0; line < 60; line += 1) {
+      const row = document.createElement("div");
+      row.style.cssText = "display: flex; gap: 4px; padding: 4px; border: 1px solid";
+      for (let button = 0; button < 6; button += 1) row.append(Object.assign(document.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
+      list.append(row);
+    }
+    document.body.append(list);
+    const height = list.offsetHeight;
+    list.remove();
+    if (height === 0) throw new Error("The page lays nothing out");
+    return performance.now() - start;
+  });
+}
+
+/**
+ * What to ask of the browser so that a page really runs four times slower. Its brake stops the page thousands of times
+ * a second, which costs time of its own: asked for four on a virtual machine, it gives between five and six.
+ */
+export async function findSlowdownRate(): Promise<number> {
+  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
+  const browser = await openQuietBrowser(folder);
+  const page = await browser.open("about:blank", 1);
+  await page.run(timeWork, 50);
+  const free: number[] = [];
+  const slowed: number[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    await page.slowDown(1);
+    free.push(...(await page.run(timeWork, 10)));
+    await page.slowDown(CPU_SLOWDOWN);
+    slowed.push(...(await page.run(timeWork, 10)));
+  }
+  await browser.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  const given = percentile(slowed, 0.5) / percentile(free, 0.5);
+  return 1 + ((CPU_SLOWDOWN - 1) ** 2) / (given - 1);
+}
