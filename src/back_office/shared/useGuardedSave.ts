@@ -1,4 +1,6 @@
 import { useState } from "react";
+import { failedAnswer, isNetworkError } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { RefusedEntry } from "@/ui/settings";
@@ -14,7 +16,14 @@ interface GuardedSave {
   onFailed?: (error: unknown) => void;
 }
 
-const tellFailure = (error: unknown) => toast((error instanceof Error && error.message) || tr("Erreur"), "error");
+/** Why a save failed: in the server's words, or in ours where it gave none. */
+export function saveFailureText(error: unknown): string {
+  if (failedAnswer(error).status) return apiErrorMessage(error, tr("Erreur"));
+  if (isNetworkError(error)) return tr("Serveur injoignable. Réessayez dans un instant.");
+  return (error instanceof Error && error.message) || tr("Erreur");
+}
+
+const tellFailure = (error: unknown) => toast(saveFailureText(error), "error");
 
 /** Saves a form, once at a time. Leaving it with edits asks first, and a save that fails keeps the person there with what was typed. */
 export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tellFailure }: GuardedSave): { isSaving: boolean; save: () => Promise<boolean> } {

@@ -4,7 +4,7 @@ import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { Field, missingFrame } from "@/back_office/shared/Field";
-import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
+import { saveFailureText, useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { currencySymbol, tr } from "@/i18n";
 import { specialPriceOf } from "@/pricing/productPrice";
@@ -126,7 +126,7 @@ export function DailySpecialEditor({ initialForm, isNew, products, categories, o
       setFailure("");
       await onSave(form);
     },
-    onFailed: (error) => setFailure((error instanceof Error && error.message) || tr("Erreur")),
+    onFailed: (error) => setFailure(saveFailureText(error)),
   });
   const close = () => guardedNavigate(onClose);
   return (
