@@ -68,18 +68,38 @@ const placesOf = (page: QuietPage, text: string) =>
 export const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
   page.until((wanted) => [...document.querySelectorAll("main .tile")].at(0)?.textContent.startsWith(wanted) ?? false, product);
 
+/** Takes out of the cart what the first taps put there. */
+function emptyCart(): boolean {
+  const isOurs = (button: Element) => {
+    let line = button.parentElement;
+    while (line && !/Saumon|Plat de/.test(line.textContent)) line = line.parentElement;
+    return line?.textContent.includes("Saumon") && !line.textContent.includes("Plat de");
+  };
+  const line = [...document.querySelectorAll<HTMLButtonElement>("section button[aria-label^='Retirer']")].find(isOurs);
+  line?.click();
+  return !line;
+}
+
 /** Every tap adds a product of its own until the category is through, then another of each. */
-export async function measureTaps(page: QuietPage): Promise<number[]> {
+export async function measureTaps(page: QuietPage, slowdown: number): Promise<number[]> {
+  await page.slowDown(1);
   const [category] = await placesOf(page, "Catégorie 2");
   if (!category) throw new Error("The register shows no second category");
   await page.press(category, PRESS_MS);
   await showsFirst(page, "Saumon");
   // Looked for once: looking for each tile anew would be the test's work, not the till's.
   const places = await placesOf(page, "Saumon");
+  const press = (tap: number) => page.press(places[(tap * 7) % places.length] ?? { x: 0, y: 0 }, PRESS_MS);
+  // A till stands open all day: its first taps after a start are the few that the browser has not yet made fast.
+  for (let tap = 0; tap < places.length; tap += 1) await press(tap);
+  await wait(500);
+  await page.until(emptyCart, null);
+  await wait(500);
+  await page.slowDown(slowdown);
   const times: number[] = [];
   for (let tap = 0; tap < TAPS; tap += 1) {
     await page.run(armTapTimer, 350);
-    await page.press(places[(tap * 7) % places.length] ?? { x: 0, y: 0 }, PRESS_MS);
+    await press(tap);
     times.push(await paintTime(page));
   }
   return times;
@@ -138,7 +158,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
     const keys = await measureSearch(page);
     await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);
     await showsFirst(page);
-    return { starts, keys, taps: await measureTaps(page) };
+    return { starts, keys, taps: await measureTaps(page, till.slowdown) };
   });
   const [starts, keys, taps] = (["starts", "keys", "taps"] as const).map((kind) => leastDisturbed(rounds.map((round) => round[kind]))) as [number[], number[], number[]];
 

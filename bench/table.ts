@@ -37,8 +37,7 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
     const page = await browser.open(`${till.server.url}#/tables/${tableId}`, 1);
     await showsFirst(page);
     await wait(2000);
-    await page.slowDown(till.slowdown);
-    return measureTaps(page);
+    return measureTaps(page, till.slowdown);
   });
   return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(leastDisturbed(taps), 0.95), unit: "ms" } };
 }
