@@ -1,4 +1,7 @@
 import { spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { wait } from "@/core/lib/wait";
 import { BROWSER, DEVICE } from "../e2e/harness";
@@ -86,6 +89,19 @@ function controlPage(send: Send, targetId: string, sessionId: string): QuietPage
       await send("Target.closeTarget", { targetId });
     },
   };
+}
+
+const folders: string[] = [];
+// A browser goes on writing there for a moment after it was closed.
+process.once("exit", () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** A place for all that one browser keeps, until the bench ends. */
+export function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
+  folders.push(folder);
+  return folder;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { wait } from "@/core/lib/wait";
 import { type Figures, leastDisturbed, percentile } from "./figures";
-import { type QuietBrowser, type QuietPage } from "./quietBrowser";
+import type { QuietBrowser, QuietPage } from "./quietBrowser";
 import { FIRST_PRODUCT, inRounds, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore, useRegister } from "./till";
 
 const TAPS = 40;
@@ -160,7 +160,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
     await showsFirst(page);
     return { starts, keys, taps: await measureTaps(page, till.slowdown) };
   });
-  const [starts, keys, taps] = (["starts", "keys", "taps"] as const).map((kind) => leastDisturbed(rounds.map((round) => round[kind]))) as [number[], number[], number[]];
+  const timeOf = (kind: "starts" | "keys" | "taps", share: number) => percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
 
   // Without the worker every script comes over the network, where it can be counted.
   const newDevice = () => till.newDevice({ serviceWorkers: "block" });
@@ -171,9 +171,9 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   await Promise.all([stranger.close(), member.close()]);
 
   return {
-    "tap on a product → line and total painted, 95th percentile": { amount: percentile(taps, 0.95), unit: "ms" },
-    "typing in the catalogue search, per key": { amount: percentile(keys, 0.95), unit: "ms" },
-    "page opened → register usable, with a session and cached data": { amount: percentile(starts, 0.5) / 1000, unit: "s" },
+    "tap on a product → line and total painted, 95th percentile": { amount: timeOf("taps", 0.95), unit: "ms" },
+    "typing in the catalogue search, per key": { amount: timeOf("keys", 0.95), unit: "ms" },
+    "page opened → register usable, with a session and cached data": { amount: timeOf("starts", 0.5) / 1000, unit: "s" },
     "JavaScript before the sign-in screen, compressed": { amount: signInScripts, unit: "kB" },
     "JavaScript before the register, compressed, all together": { amount: registerScripts, unit: "kB" },
   };

@@ -1,8 +1,5 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { percentile } from "./figures";
-import { openQuietBrowser } from "./quietBrowser";
+import { newFolder, openQuietBrowser } from "./quietBrowser";
 
 /** A tablet of some years ago against the machine of a developer. */
 const CPU_SLOWDOWN = 4;
@@ -32,8 +29,7 @@ function timeWork(times: number): number[] {
  * a second, which costs time of its own: asked for four on a virtual machine, it gives between five and six.
  */
 export async function findSlowdownRate(): Promise<number> {
-  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
-  const browser = await openQuietBrowser(folder);
+  const browser = await openQuietBrowser(newFolder());
   const page = await browser.open("about:blank", 1);
   await page.run(timeWork, 50);
   const free: number[] = [];
@@ -45,7 +41,6 @@ export async function findSlowdownRate(): Promise<number> {
     slowed.push(...(await page.run(timeWork, 10)));
   }
   await browser.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   const given = percentile(slowed, 0.5) / percentile(free, 0.5);
   return 1 + ((CPU_SLOWDOWN - 1) ** 2) / (given - 1);
 }

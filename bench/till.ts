@@ -1,13 +1,11 @@
-import { cpSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { cpSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import type { BrowserContext, Page } from "playwright-core";
 import { openCash, openProfile, signIn, startTill, type Till, unlock } from "../e2e/harness";
 import { makeLargeRestaurant } from "../server/demo/large";
 import { type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
-import { COMPILER_HELPER, openQuietBrowser, type QuietBrowser } from "./quietBrowser";
+import { COMPILER_HELPER, newFolder, openQuietBrowser, type QuietBrowser } from "./quietBrowser";
 import { findSlowdownRate } from "./slowdown";
 
 const ROUNDS = 5;
@@ -24,18 +22,6 @@ export interface MeasuredTill extends Till {
 async function measurable(context: BrowserContext): Promise<BrowserContext> {
   await context.addInitScript(COMPILER_HELPER);
   return context;
-}
-
-const folders: string[] = [];
-// A browser goes on writing there for a moment after it was closed.
-process.once("exit", () => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-});
-
-function newFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "varno-bench-"));
-  folders.push(folder);
-  return folder;
 }
 
 /** A new device and the folder in which its browser keeps everything. A private window, as tests have it, would compile the till anew at every start. */
