@@ -51,8 +51,8 @@ interface FormulaUnit {
 /** A group with the units it could take, as the rounds go on. */
 interface Candidates {
   group: FormulaGroup;
-  /** By line: whether the group takes its units. */
-  takes: readonly boolean[];
+  /** By line: whether the group takes its units. Undefined where it takes none at all. */
+  takes: readonly boolean[] | undefined;
   /** Dearest first, or cheapest first for what must merely be bought. */
   units: readonly FormulaUnit[];
   /** Units before this one are gone for good. */
@@ -252,12 +252,45 @@ function toUnits(lines: readonly FormulaLineInput[]): FormulaUnit[] {
   return units;
 }
 
-function toContender(formula: Formula, lines: readonly FormulaLineInput[], dearestFirst: readonly FormulaUnit[], cheapestFirst: readonly FormulaUnit[]): Contender | null {
+/** Where each product and each category stands in a cart. Most groups of most formulas take nothing of it, and asking every line for each of them would slow every tap at a large table. */
+class LineIndex {
+  private readonly byProduct = new Map<string, number[]>();
+  private readonly byCategory = new Map<string, number[]>();
+
+  constructor(private readonly lines: readonly FormulaLineInput[]) {
+    lines.forEach(({ locked, productId, categoryIds }, line) => {
+      if (locked) return;
+      if (productId !== null) LineIndex.add(this.byProduct, productId, line);
+      for (const id of categoryIds) LineIndex.add(this.byCategory, id, line);
+    });
+  }
+
+  private static add(index: Map<string, number[]>, id: string, line: number): void {
+    const known = index.get(id);
+    if (known) known.push(line);
+    else index.set(id, [line]);
+  }
+
+  /** By line whether the group takes it; the same lines as `matchesFormulaGroup` finds. */
+  takenBy({ productIds, categoryIds }: FormulaGroup): boolean[] | undefined {
+    let takes: boolean[] | undefined;
+    const take = (found: readonly number[] | undefined) => {
+      if (!found) return;
+      takes ??= this.lines.map(() => false);
+      for (const line of found) takes[line] = true;
+    };
+    for (const id of productIds) take(this.byProduct.get(id));
+    for (const id of categoryIds) take(this.byCategory.get(id));
+    return takes;
+  }
+}
+
+function toContender(formula: Formula, index: LineIndex, dearestFirst: readonly FormulaUnit[], cheapestFirst: readonly FormulaUnit[]): Contender | null {
   const build = EVALUATIONS[formula.kind];
   if (!build) return null;
   const groups = formula.groups.map((group): Candidates => {
-    const takes = lines.map((line) => !line.locked && matchesFormulaGroup(line, group));
-    const units = (group.role === "TRIGGER" ? cheapestFirst : dearestFirst).filter((unit) => takes[unit.line]);
+    const takes = index.takenBy(group);
+    const units = takes ? (group.role === "TRIGGER" ? cheapestFirst : dearestFirst).filter((unit) => takes[unit.line]) : [];
     return { group, takes, units, start: 0, free: units.length };
   });
   const evaluate = build(formula, groups);
@@ -283,7 +316,8 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   if (units.length === 0) return EMPTY_FORMULA_RESULT;
   const dearestFirst = [...units].sort((a, b) => b.price - a.price || a.id - b.id);
   const cheapestFirst = [...units].sort((a, b) => a.price - b.price || a.id - b.id);
-  const contenders = formulas.map((formula) => toContender(formula, lines, dearestFirst, cheapestFirst)).filter((contender) => contender !== null);
+  const index = new LineIndex(lines);
+  const contenders = formulas.map((formula) => toContender(formula, index, dearestFirst, cheapestFirst)).filter((contender) => contender !== null);
 
   const rounds = new Rounds(units.length);
   const applications: FormulaApplication[] = [];
@@ -304,7 +338,7 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
     for (const contender of contenders) {
       for (const candidates of contender.groups) {
         for (const { unit } of offer.picks) {
-          if (!candidates.takes[unit.line]) continue;
+          if (!candidates.takes?.[unit.line]) continue;
           candidates.free -= 1;
           contender.stale = true;
         }

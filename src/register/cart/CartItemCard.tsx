@@ -75,7 +75,7 @@ export function CartItemCard(props: CartItemCardProps) {
                 onShowInfo();
               }}
               data-line-icon={LINE_ICONS.info}
-              className="touch-target focus-halo relative flex size-6 shrink-0 items-center justify-center rounded-full text-muted can-hover:bg-surface-2 active:bg-surface-2"
+              className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:10px] can-hover:bg-surface-2 active:bg-surface-2"
             />
           )}
         </div>

@@ -30,9 +30,6 @@ export interface TableLineCardProps {
   onDiscardModification?: (() => void) | undefined;
 }
 
-/** Not drawn while out of sight. The last one is about to be shown: found out only then, it would be laid out in a round of its own. */
-const SKIPPED_FAR = "not-last:[contain-intrinsic-height:auto_6rem] not-last:[content-visibility:auto]";
-
 type Tone = "modification" | "sent" | "held" | "new";
 
 const CHIPS: Readonly<Record<Tone, string>> = {
@@ -72,10 +69,11 @@ export function TableLineCard(props: TableLineCardProps) {
   const staged = sent ? pendingOptions?.selectedOptions : undefined;
 
   return (
+    // Contained, the other lines keep their layout and their painting when one changes.
     <article
       ref={card}
       aria-label={name}
-      className={cn("flex flex-col gap-1 border-b border-border px-3 py-2.5", SKIPPED_FAR, tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+      className={cn("flex [contain:layout_paint_style] flex-col gap-1 border-b border-border px-3 py-2.5", tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
     >
       <div className="flex items-start gap-2">
         <button
@@ -83,7 +81,7 @@ export function TableLineCard(props: TableLineCardProps) {
           title={tr("Voir la fiche produit")}
           disabled={!onShowInfo}
           onClick={onShowInfo}
-          className="focus-halo touch-target relative min-w-0 flex-1 rounded-xs text-start leading-snug font-semibold break-words"
+          className="-mt-2.5 -mb-3 min-w-0 flex-1 rounded-xs pt-2.5 pb-3 text-start leading-snug font-semibold break-words focus-visible:-outline-offset-2"
         >
           {quantity > 1 && <span className="tabular-nums">{quantity}× </span>}
           {name}
@@ -109,7 +107,7 @@ export function TableLineCard(props: TableLineCardProps) {
 function LineActions(props: TableLineCardProps & { quantity: number; chip: React.ReactNode }) {
   const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } = props;
   const { sent, isHeld, note, lineDiscount } = line;
-  const step = cn(ds.iconButton, "touch-target relative size-9 border border-border bg-surface text-main");
+  const step = cn(lineActionClass(false), "text-main");
   const action = (label: string, text: string, onClick: (() => void) | undefined, className: string) =>
     onClick && (
       <button type="button" aria-label={label} title={label} onClick={onClick} className={className}>

@@ -7,6 +7,7 @@ import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { DisplayOptions } from "@/settings/device/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
+import { showPressed } from "./showPressed";
 import { tilePrice } from "./tilePrice";
 import { fitsTwoLines } from "./titleRoom";
 import "./tiles.css";
@@ -63,6 +64,7 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
         disabled={!isAvailable}
         data-photo={hasPhoto || undefined}
         data-badge={hasBadge || undefined}
+        onPointerDown={showPressed}
         onClick={() => {
           void hapticLight();
           onAdd(item);
