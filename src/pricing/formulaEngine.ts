@@ -51,8 +51,8 @@ interface FormulaUnit {
 /** A group with the units it could take, as the rounds go on. */
 interface Candidates {
   group: FormulaGroup;
-  /** By line: whether the group takes its units. Undefined where it takes none at all. */
-  takes: readonly boolean[] | undefined;
+  /** The lines whose units it takes. */
+  lines: readonly number[];
   /** Dearest first, or cheapest first for what must merely be bought. */
   units: readonly FormulaUnit[];
   /** Units before this one are gone for good. */
@@ -242,57 +242,50 @@ interface Contender {
   stale: boolean;
 }
 
-function toUnits(lines: readonly FormulaLineInput[]): FormulaUnit[] {
-  const units: FormulaUnit[] = [];
-  lines.forEach((line, index) => {
-    if (line.locked || !(line.unitPrice > 0)) return;
-    const price = round2(line.unitPrice);
-    for (let count = Math.floor(line.quantity); count > 0; count -= 1) units.push({ id: units.length, line: index, price });
-  });
-  return units;
-}
+const DEAREST_FIRST = (a: FormulaUnit, b: FormulaUnit) => b.price - a.price || a.id - b.id;
+const CHEAPEST_FIRST = (a: FormulaUnit, b: FormulaUnit) => a.price - b.price || a.id - b.id;
 
-/** Where each product and each category stands in a cart. Most groups of most formulas take nothing of it, and asking every line for each of them would slow every tap at a large table. */
-class LineIndex {
+/**
+ * The units of a cart by where a group looks for them. Most groups take little of it, and asking every unit for each of
+ * them would be felt at every tap at a large table.
+ */
+class Units {
+  size = 0;
+  private readonly ofLine: FormulaUnit[][];
   private readonly byProduct = new Map<string, number[]>();
   private readonly byCategory = new Map<string, number[]>();
 
-  constructor(private readonly lines: readonly FormulaLineInput[]) {
-    lines.forEach(({ locked, productId, categoryIds }, line) => {
-      if (locked) return;
-      if (productId !== null) LineIndex.add(this.byProduct, productId, line);
-      for (const id of categoryIds) LineIndex.add(this.byCategory, id, line);
+  constructor(lines: readonly FormulaLineInput[]) {
+    this.ofLine = lines.map((line, index) => {
+      const units: FormulaUnit[] = [];
+      if (line.locked || !(line.unitPrice > 0)) return units;
+      const price = round2(line.unitPrice);
+      for (let count = Math.floor(line.quantity); count > 0; count -= 1) units.push({ id: this.size++, line: index, price });
+      if (line.productId !== null) Units.list(this.byProduct, line.productId, index);
+      for (const id of line.categoryIds) Units.list(this.byCategory, id, index);
+      return units;
     });
   }
 
-  private static add(index: Map<string, number[]>, id: string, line: number): void {
-    const known = index.get(id);
+  private static list(places: Map<string, number[]>, id: string, line: number): void {
+    const known = places.get(id);
     if (known) known.push(line);
-    else index.set(id, [line]);
+    else places.set(id, [line]);
   }
 
-  /** By line whether the group takes it; the same lines as `matchesFormulaGroup` finds. */
-  takenBy({ productIds, categoryIds }: FormulaGroup): boolean[] | undefined {
-    let takes: boolean[] | undefined;
-    const take = (found: readonly number[] | undefined) => {
-      if (!found) return;
-      takes ??= this.lines.map(() => false);
-      for (const line of found) takes[line] = true;
-    };
-    for (const id of productIds) take(this.byProduct.get(id));
-    for (const id of categoryIds) take(this.byCategory.get(id));
-    return takes;
+  /** The same lines as `matchesFormulaGroup` finds. */
+  candidatesFor(group: FormulaGroup): Candidates {
+    const found = [...group.productIds.map((id) => this.byProduct.get(id)), ...group.categoryIds.map((id) => this.byCategory.get(id))].filter((places) => places !== undefined);
+    const lines = [...new Set(found.flat())];
+    const units = lines.flatMap((line) => this.ofLine[line] ?? []).sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
+    return { group, lines, units, start: 0, free: units.length };
   }
 }
 
-function toContender(formula: Formula, index: LineIndex, dearestFirst: readonly FormulaUnit[], cheapestFirst: readonly FormulaUnit[]): Contender | null {
+function toContender(formula: Formula, units: Units): Contender | null {
   const build = EVALUATIONS[formula.kind];
   if (!build) return null;
-  const groups = formula.groups.map((group): Candidates => {
-    const takes = index.takenBy(group);
-    const units = takes ? (group.role === "TRIGGER" ? cheapestFirst : dearestFirst).filter((unit) => takes[unit.line]) : [];
-    return { group, takes, units, start: 0, free: units.length };
-  });
+  const groups = formula.groups.map((group) => units.candidatesFor(group));
   const evaluate = build(formula, groups);
   return evaluate && { formula, groups, evaluate, offer: null, stale: true };
 }
@@ -312,14 +305,16 @@ function toApplication(formula: Formula, { saving, picks }: Offer, lines: readon
  * equal savings the first of the list. The server does the same sum, so every rounding here is binding.
  */
 export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: readonly Formula[]): FormulaResult {
-  const units = formulas.length > 0 ? toUnits(lines) : [];
-  if (units.length === 0) return EMPTY_FORMULA_RESULT;
-  const dearestFirst = [...units].sort((a, b) => b.price - a.price || a.id - b.id);
-  const cheapestFirst = [...units].sort((a, b) => a.price - b.price || a.id - b.id);
-  const index = new LineIndex(lines);
-  const contenders = formulas.map((formula) => toContender(formula, index, dearestFirst, cheapestFirst)).filter((contender) => contender !== null);
+  const units = new Units(formulas.length > 0 ? lines : []);
+  if (units.size === 0) return EMPTY_FORMULA_RESULT;
+  const contenders = formulas.map((formula) => toContender(formula, units)).filter((contender) => contender !== null);
+  /** By line: who loses a candidate when one of its units is taken. */
+  const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
+  for (const contender of contenders) {
+    for (const candidates of contender.groups) for (const line of candidates.lines) takers[line]?.push({ contender, candidates });
+  }
 
-  const rounds = new Rounds(units.length);
+  const rounds = new Rounds(units.size);
   const applications: FormulaApplication[] = [];
   while (applications.length < MAX_FORMULA_ROUNDS) {
     let best: Contender | undefined;
@@ -334,14 +329,11 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
     if (!best?.offer) break;
     const { offer } = best;
     applications.push(toApplication(best.formula, offer, lines));
-    for (const { unit } of offer.picks) rounds.remove(unit);
-    for (const contender of contenders) {
-      for (const candidates of contender.groups) {
-        for (const { unit } of offer.picks) {
-          if (!candidates.takes?.[unit.line]) continue;
-          candidates.free -= 1;
-          contender.stale = true;
-        }
+    for (const { unit } of offer.picks) {
+      rounds.remove(unit);
+      for (const { contender, candidates } of takers[unit.line] ?? []) {
+        candidates.free -= 1;
+        contender.stale = true;
       }
     }
   }

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -44,7 +44,7 @@ it("keeps the mark of a changed line when options are not shown", () => {
   deviceSettingsStore.getState().setDisplayOption("cartOptions", true);
 });
 
-it("leads to the total while it is out of sight", () => {
+it("leads to the total while it is out of sight", async () => {
   const height = vi.spyOn(HTMLElement.prototype, "scrollHeight", "get").mockReturnValue(1000);
   vi.spyOn(HTMLElement.prototype, "clientHeight", "get").mockReturnValue(400);
   const frame = (footerInFlow: boolean) => <CartPanelShell title="Panier" items={<p>Cola</p>} totalLabel="Total" totalValue="3,00 €" payLabel="Encaisser" footerInFlow={footerInFlow} />;
@@ -54,12 +54,12 @@ it("leads to the total while it is out of sight", () => {
   expect(jump()).not.toBeNull();
   scroller.scrollTop = 580;
   fireEvent.scroll(scroller);
-  expect(jump()).toBeNull();
+  await waitFor(() => expect(jump()).toBeNull());
   // Without an action there is no pay button either.
   expect(screen.queryByRole("button")).toBeNull();
   height.mockReturnValue(1100);
   fireEvent.scroll(scroller);
-  expect(jump()).not.toBeNull();
+  await waitFor(() => expect(jump()).not.toBeNull());
   rerender(frame(false));
   expect(jump()).toBeNull();
   vi.restoreAllMocks();

@@ -2,6 +2,8 @@ import { useCallback, useRef, useState } from "react";
 
 /** Less than this below the view is not worth a button. */
 const NEAR_END_PX = 24;
+/** The way to the total is missed by nobody that soon, a tap's new line is. */
+const PAUSE_MS = 100;
 
 /** Watches whether the end of a scrolling element is out of sight. */
 export function useScrollEnd() {
@@ -11,12 +13,17 @@ export function useScrollEnd() {
   const ref = useCallback((element: HTMLElement | null) => {
     scroller.current = element;
     if (!element) return;
+    let look: ReturnType<typeof setTimeout> | undefined;
     const check = () => {
+      look = undefined;
       // The room that the frame leaves for its navigation bar hides nothing.
       const emptyEnd = Number.parseFloat(getComputedStyle(element).paddingBottom) || 0;
       setEndHidden(element.scrollHeight - emptyEnd - element.scrollTop - element.clientHeight > NEAR_END_PX);
     };
-    const sizes = new ResizeObserver(check);
+    const request = () => {
+      look ??= setTimeout(check, PAUSE_MS);
+    };
+    const sizes = new ResizeObserver(request);
     // What is newly watched is measured after the next layout. Measured right here, every tap on a product would
     // have the page laid out once more before its line is painted.
     const watch = () => {
@@ -26,12 +33,13 @@ export function useScrollEnd() {
     watch();
     const content = new MutationObserver(watch);
     content.observe(element, { childList: true });
-    element.addEventListener("scroll", check, { passive: true });
+    element.addEventListener("scroll", request, { passive: true });
     check();
     return () => {
+      clearTimeout(look);
       sizes.disconnect();
       content.disconnect();
-      element.removeEventListener("scroll", check);
+      element.removeEventListener("scroll", request);
       setEndHidden(false);
     };
   }, []);

@@ -7,7 +7,7 @@ import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { DisplayOptions } from "@/settings/device/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
-import { showPressed } from "./showPressed";
+import { hidePressed, showPressed } from "./showPressed";
 import { tilePrice } from "./tilePrice";
 import { fitsTwoLines } from "./titleRoom";
 import "./tiles.css";
@@ -65,6 +65,7 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
         data-photo={hasPhoto || undefined}
         data-badge={hasBadge || undefined}
         onPointerDown={showPressed}
+        onPointerCancel={hidePressed}
         onClick={() => {
           void hapticLight();
           onAdd(item);

@@ -1,23 +1,18 @@
 import type { PointerEvent } from "react";
 
-/** A short tap is seen too. */
-const SHOWN_MS = 150;
+const SHOWN_MS = 250;
+
+const clear = (touched: HTMLElement) => delete touched.dataset.pressed;
 
 /**
- * Marks what a finger touches with `data-pressed`, from the moment it lands. The browser's own `:active` waits to see
- * whether the page is scrolled: after a short tap it would have everything painted just before the sale is.
+ * Marks what a finger touches with `data-pressed` as soon as it lands. The browser's own `:active` waits to see whether
+ * the page is scrolled: after a short tap it would have everything painted just before the sale is. For the same reason
+ * nothing is done when the finger lifts.
  */
-export function showPressed({ currentTarget: touched, timeStamp }: PointerEvent<HTMLElement>): void {
-  const press = String(timeStamp);
-  touched.dataset.pressed = press;
-  const over = new AbortController();
-  const end = ({ type }: Event) => {
-    over.abort();
-    const clear = () => {
-      if (touched.dataset.pressed === press) delete touched.dataset.pressed;
-    };
-    setTimeout(clear, type === "pointercancel" ? 0 : SHOWN_MS);
-  };
-  window.addEventListener("pointerup", end, { signal: over.signal });
-  window.addEventListener("pointercancel", end, { signal: over.signal });
+export function showPressed({ currentTarget: touched }: PointerEvent<HTMLElement>): void {
+  touched.dataset.pressed = "";
+  setTimeout(clear, SHOWN_MS, touched);
 }
+
+/** The page is scrolled: nothing was chosen. */
+export const hidePressed = ({ currentTarget }: PointerEvent<HTMLElement>): void => void clear(currentTarget);
