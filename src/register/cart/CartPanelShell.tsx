@@ -66,7 +66,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
       </header>
       {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
       {footerInFlow ? (
-        <div ref={ref} className={cn("flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-40")}>
+        <div ref={ref} className={cn("isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-40")}>
           {lines}
           <CheckoutBlock {...props} />
           {endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-20" : undefined} />}
@@ -75,7 +75,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
         </div>
       ) : (
         <>
-          <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
+          <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
           <PayBlock {...props} />
         </>

@@ -115,9 +115,9 @@ export function TableCart(props: TableCartProps) {
           <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
           <TableCustomerButton tableId={tableId} session={session} />
           {canPayEarly && (
-            <QuickAction title={tr("Appeler l'addition")} icon={<WalletCards size={18} />} label={tr("Encaisser")} disabled={isSending} onClick={onPay} />
+            <QuickAction title={tr("Appeler l'addition")} icon={WalletCards} label={tr("Encaisser")} disabled={isSending} onClick={onPay} />
           )}
-          {items.length > 0 && <QuickAction title={tr("Imprimer addition")} icon={<ReceiptText size={18} />} label={tr("Addition")} onClick={props.onPrintBill} />}
+          {items.length > 0 && <QuickAction title={tr("Imprimer addition")} icon={ReceiptText} label={tr("Addition")} onClick={props.onPrintBill} />}
         </>
       }
       quickActionsGrid={canPayEarly ? "five" : true}

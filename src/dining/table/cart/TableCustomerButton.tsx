@@ -42,7 +42,7 @@ export function TableCustomerButton({ tableId, session }: { tableId: string; ses
         title={title}
         isOn={Boolean(customer)}
         onClick={() => setOpen(true)}
-        icon={<UserRound size={18} />}
+        icon={UserRound}
         label={
           <>
             {customer ? customer.name.trim().split(/\s+/)[0] : tr("Client")}

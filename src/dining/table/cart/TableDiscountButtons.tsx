@@ -58,7 +58,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
       {anyLine && (
         <QuickAction
           title={isBlocked && isPartlyPaid ? tr("Un paiement partiel a déjà été reçu") : tr("Remise sur la table")}
-          icon={<Percent size={18} />}
+          icon={Percent}
           isOn={Boolean(discount)}
           label={discountLabel ?? tr("Remise")}
           disabled={isBlocked}
@@ -68,7 +68,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
       {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
         <QuickAction
           title={creditNote ? tr("Retirer l’avoir") : tr("Utiliser ou creer un avoir")}
-          icon={<TicketPercent size={18} />}
+          icon={TicketPercent}
           isOn={Boolean(creditNote)}
           label={creditNote ? `${tr("Avoir")} ${creditNote.code}` : tr("Avoir")}
           disabled={isBlocked && !creditNote}

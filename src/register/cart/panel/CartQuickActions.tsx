@@ -30,12 +30,12 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
   const discountLabel = discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
   return (
     <>
-      {anyLine && <QuickAction title={tr("Remise")} icon={<Percent size={18} />} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
+      {anyLine && <QuickAction title={tr("Remise")} icon={Percent} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
       {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
-        <QuickAction title={tr("Utiliser ou creer un avoir")} icon={<TicketPercent size={18} />} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
+        <QuickAction title={tr("Utiliser ou creer un avoir")} icon={TicketPercent} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
       )}
-      <QuickAction title={tr("Client")} icon={<User size={18} />} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} disabled={!onCustomer} onClick={onCustomer} />
-      {onGroup && <QuickAction title={tr("Groupe client (Police, VTC...)")} icon={<Users size={18} />} isOn={groupName !== undefined} label={groupName ?? tr("Groupe")} onClick={onGroup} />}
+      <QuickAction title={tr("Client")} icon={User} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} disabled={!onCustomer} onClick={onCustomer} />
+      {onGroup && <QuickAction title={tr("Groupe client (Police, VTC...)")} icon={Users} isOn={groupName !== undefined} label={groupName ?? tr("Groupe")} onClick={onGroup} />}
     </>
   );
 }

@@ -1,12 +1,16 @@
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import type { LucideIcon } from "lucide-react";
+import { type ComponentPropsWithRef, memo, type ReactNode } from "react";
 import { cn, ds } from "@/ui/kit";
 
 export interface QuickActionProps extends ComponentPropsWithRef<"button"> {
   title: string;
-  icon: ReactNode;
+  icon: LucideIcon;
   isOn?: boolean;
   label: ReactNode;
 }
+
+/** Made once: every tap on a product draws the tiles again. */
+const ActionIcon = memo(({ of: Icon }: { of: LucideIcon }) => <Icon size={18} />);
 
 /** One of the tiles under the lines: what concerns the whole order. */
 export function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionProps) {
@@ -22,7 +26,7 @@ export function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionP
       {...rest}
     >
       <span aria-hidden className="shrink-0">
-        {icon}
+        <ActionIcon of={icon} />
       </span>
       {/* A name may be any length; the till's own words are short enough for two lines. */}
       <span className={cn("max-w-full text-center", isOn && "truncate")}>{label}</span>
