@@ -107,7 +107,8 @@ export function TableLineCard(props: TableLineCardProps) {
 function LineActions(props: TableLineCardProps & { quantity: number; chip: React.ReactNode }) {
   const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } = props;
   const { sent, isHeld, note, lineDiscount } = line;
-  const step = cn(lineActionClass(false), "text-main");
+  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
+  const step = cn(lineActionClass(false), "transition-none text-main");
   const action = (label: string, text: string, onClick: (() => void) | undefined, className: string) =>
     onClick && (
       <button type="button" aria-label={label} title={label} onClick={onClick} className={className}>
