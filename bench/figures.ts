@@ -38,3 +38,19 @@ export function percentile(values: readonly number[], share: number): number {
 
 /** Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same one each time. */
 export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] => (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));
+
+/** A time, and how long a fixed piece of work took just before and after it. */
+export interface PacedTime {
+  time: number;
+  pace: number;
+}
+
+/**
+ * Each step as it would have been on an undisturbed machine, the middle of all rounds. Others on the same machine slow it
+ * down by up to a half for seconds or minutes, and the fixed piece of work with it: what it took at its quickest is the
+ * machine's own pace.
+ */
+export function atQuietPace(rounds: readonly (readonly PacedTime[])[]): number[] {
+  const quiet = percentile(rounds.flat().map(({ pace }) => pace), 0.05);
+  return (rounds[0] ?? []).map((_, step) => percentile(rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * quiet) / pace), 0.5));
+}

@@ -1,6 +1,7 @@
 import { wait } from "@/core/lib/wait";
-import { type Figures, leastDisturbed, percentile } from "./figures";
+import { atQuietPace, type Figures, leastDisturbed, type PacedTime, percentile } from "./figures";
 import type { QuietBrowser, QuietPage } from "./quietBrowser";
+import { timeWork } from "./slowdown";
 import { FIRST_PRODUCT, inRounds, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore, useRegister } from "./till";
 
 const TAPS = 40;
@@ -28,7 +29,11 @@ function armTapTimer(settleMs: number) {
         };
         port2.postMessage(null);
       });
-    const changes = new MutationObserver(afterPaint);
+    // Once the cart is longer than its column, a way to the total appears a moment after the line.
+    const isWayToTotal = ({ addedNodes }: MutationRecord) => [...addedNodes].some((node) => node instanceof Element && node.querySelector("[aria-label='Aller au total']") !== null);
+    const changes = new MutationObserver((records) => {
+      if (!records.every(isWayToTotal)) afterPaint();
+    });
     changes.observe(watched, { subtree: true, childList: true, characterData: true });
     const onClick = ({ timeStamp }: Event) => {
       start = timeStamp;
@@ -81,7 +86,7 @@ function emptyCart(): boolean {
 }
 
 /** Every tap adds a product of its own until the category is through, then another of each. */
-export async function measureTaps(page: QuietPage, slowdown: number): Promise<number[]> {
+export async function measureTaps(page: QuietPage, slowdown: number): Promise<PacedTime[]> {
   await page.slowDown(1);
   const [category] = await placesOf(page, "Catégorie 2");
   if (!category) throw new Error("The register shows no second category");
@@ -96,11 +101,17 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<nu
   await page.until(emptyCart, null);
   await wait(500);
   await page.slowDown(slowdown);
-  const times: number[] = [];
+  // The browser makes the work itself fast first, as it does with the till's.
+  await page.run(timeWork, 20);
+  const times: PacedTime[] = [];
   for (let tap = 0; tap < TAPS; tap += 1) {
+    const [before = Number.NaN] = await page.run(timeWork, 1);
+    await wait(60);
     await page.run(armTapTimer, 350);
     await press(tap);
-    times.push(await paintTime(page));
+    const time = await paintTime(page);
+    const [after = Number.NaN] = await page.run(timeWork, 1);
+    times.push({ time, pace: (before + after) / 2 });
   }
   return times;
 }
@@ -160,7 +171,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
     await showsFirst(page);
     return { starts, keys, taps: await measureTaps(page, till.slowdown) };
   });
-  const timeOf = (kind: "starts" | "keys" | "taps", share: number) => percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
+  const timeOf = (kind: "starts" | "keys", share: number) => percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
 
   // Without the worker every script comes over the network, where it can be counted.
   const newDevice = () => till.newDevice({ serviceWorkers: "block" });
@@ -171,7 +182,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   await Promise.all([stranger.close(), member.close()]);
 
   return {
-    "tap on a product → line and total painted, 95th percentile": { amount: timeOf("taps", 0.95), unit: "ms" },
+    "tap on a product → line and total painted, 95th percentile": { amount: percentile(atQuietPace(rounds.map(({ taps }) => taps)), 0.95), unit: "ms" },
     "typing in the catalogue search, per key": { amount: timeOf("keys", 0.95), unit: "ms" },
     "page opened → register usable, with a session and cached data": { amount: timeOf("starts", 0.5) / 1000, unit: "s" },
     "JavaScript before the sign-in screen, compressed": { amount: signInScripts, unit: "kB" },

@@ -5,18 +5,26 @@ import { newFolder, openQuietBrowser } from "./quietBrowser";
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 10;
 
-/** What a page spends its time with: elements made, styled and laid out. */
-function timeWork(times: number): number[] {
+/** What a page spends its time with: elements made, styled and laid out. They stand in a frame of their own, so that the page around them stays as it is. */
+export function timeWork(times: number): number[] {
+  const frame = document.querySelector<HTMLIFrameElement>("iframe[name='work']") ?? document.createElement("iframe");
+  if (!frame.isConnected) {
+    frame.name = "work";
+    frame.style.cssText = "position: fixed; top: -700px; width: 600px; height: 600px";
+    document.body.append(frame);
+  }
+  const inside = frame.contentDocument;
+  if (!inside) throw new Error("The frame has no page");
   return Array.from({ length: times }, () => {
     const start = performance.now();
-    const list = document.createElement("div");
-    for (let line = 0; line < 60; line += 1) {
-      const row = document.createElement("div");
+    const list = inside.createElement("div");
+    for (let line = 0; line < 40; line += 1) {
+      const row = inside.createElement("div");
       row.style.cssText = "display: flex; gap: 4px; padding: 4px; border: 1px solid";
-      for (let button = 0; button < 6; button += 1) row.append(Object.assign(document.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
+      for (let button = 0; button < 6; button += 1) row.append(Object.assign(inside.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
       list.append(row);
     }
-    document.body.append(list);
+    inside.body.append(list);
     const height = list.offsetHeight;
     list.remove();
     if (height === 0) throw new Error("The page lays nothing out");

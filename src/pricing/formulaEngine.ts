@@ -269,15 +269,21 @@ class Units {
 
   private static list(places: Map<string, number[]>, id: string, line: number): void {
     const known = places.get(id);
-    if (known) known.push(line);
-    else places.set(id, [line]);
+    if (!known) places.set(id, [line]);
+    else if (known.at(-1) !== line) known.push(line);
   }
 
   /** The same lines as `matchesFormulaGroup` finds. */
   candidatesFor(group: FormulaGroup): Candidates {
-    const found = [...group.productIds.map((id) => this.byProduct.get(id)), ...group.categoryIds.map((id) => this.byCategory.get(id))].filter((places) => places !== undefined);
-    const lines = [...new Set(found.flat())];
-    const units = lines.flatMap((line) => this.ofLine[line] ?? []).sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
+    let lines: readonly number[] = [];
+    const add = (found: readonly number[] | undefined) => {
+      if (found) lines = lines.length === 0 ? found : [...new Set([...lines, ...found])];
+    };
+    for (const id of group.productIds) add(this.byProduct.get(id));
+    for (const id of group.categoryIds) add(this.byCategory.get(id));
+    const units: FormulaUnit[] = [];
+    for (const line of lines) units.push(...(this.ofLine[line] ?? []));
+    if (units.length > 1) units.sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
     return { group, lines, units, start: 0, free: units.length };
   }
 }
