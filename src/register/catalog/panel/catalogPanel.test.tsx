@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
@@ -40,6 +40,16 @@ it("sells what is in stock, and tells of everything", async () => {
   await user.click(button("Informations sur Bière"));
   expect(props.onShowItemInfo).toHaveBeenCalledExactlyOnceWith(props.displayedItems[1]);
   expect(props.onAddItem).toHaveBeenCalledTimes(1);
+});
+
+it("marks the tile that a finger touches, unless the finger scrolls", async () => {
+  const tile = open().button(/^Cola/);
+  fireEvent.pointerDown(tile);
+  expect(tile.dataset.pressed).toBe("");
+  fireEvent.pointerCancel(tile);
+  expect(tile.dataset.pressed).toBeUndefined();
+  fireEvent.pointerDown(tile);
+  await waitFor(() => expect(tile.dataset.pressed).toBeUndefined());
 });
 
 it("offers the sub-categories that hold something, and puts the tabs away for a search", async () => {
