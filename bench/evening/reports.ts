@@ -11,12 +11,16 @@ const NIGHT = 6 * 60;
 
 type Compare = (what: string, seen: number, expected: number) => void;
 
+/** Money that is no advance for an order still to be paid. */
+const isTurnover = ({ kind }: PaymentRecord): boolean => kind !== "DEPOSIT" && kind !== "TABLE_PARTIAL";
+const isWithin = ({ start, end }: { start: Date; end: Date }, { at }: PaymentRecord): boolean => at >= start.toISOString() && at < end.toISOString();
+
 /** Each closing against the money that its till took. */
 function checkClosings({ date, closings }: Evening, legs: readonly PaymentRecord[], compare: Compare): void {
   for (const { till, deviceId, x, z } of closings) {
     const name = `${till}, ${date}`;
     const own = legs.filter((leg) => leg.deviceId === deviceId);
-    const turnover = own.filter(({ kind }) => kind !== "DEPOSIT" && kind !== "TABLE_PARTIAL");
+    const turnover = own.filter(isTurnover);
     compare(`Revenue of ${name}`, cents(z.totalRevenue), sum(turnover, (leg) => leg.amount - leg.tip));
     compare(`Cash of ${name}`, cents(z.totalCash), sum(turnover, (leg) => (leg.method === "CASH" ? leg.amount : 0)));
     compare(`Drawer of ${name}`, cents(z.expectedCash), cents(150) + sum(own, (leg) => (leg.method === "CASH" ? leg.amount : 0)));
@@ -37,18 +41,18 @@ export async function checkReports(manager: DemoClient, evenings: readonly Eveni
   let revenue = 0;
   for (const [index, evening] of evenings.entries()) {
     const { date, closings } = evening;
-    const { start, end } = businessDayBounds(date, date, TIME_ZONE, NIGHT);
-    const ofDay = legs.filter(({ at }) => at >= start.toISOString() && at < end.toISOString());
+    const night = businessDayBounds(date, date, TIME_ZONE, NIGHT);
+    const ofDay = legs.filter((leg) => isWithin(night, leg));
     checkClosings(evening, ofDay, compare);
     const period = businessDayBounds(date, date, TIME_ZONE, 0);
     const { report } = await get(`/api/admin/cash/report?zLevel=DAILY&from=${period.start.toISOString()}&to=${new Date(period.end.getTime() - 1).toISOString()}`);
     for (const figure of ["totalRevenue", "totalCash", "totalOrders"] as const) compare(`${figure} of ${date}`, cents(report[figure]), sum(closings, ({ z }) => z[figure]));
     // What was paid on the web is in no drawer.
     const online = ofDay.filter(({ deviceId }) => deviceId === null);
-    const takings = cents(report.totalRevenue) + sum(online, (leg) => leg.amount - leg.tip);
-    revenue += takings;
-    // The last day is closed on the next one.
-    if (index < evenings.length - 1) compare(`Official closing of ${date}`, sum(official.filter((closing) => closing.date === date), ({ totalTTC }) => totalTTC), takings);
+    revenue += cents(report.totalRevenue) + sum(online, (leg) => leg.amount - leg.tip);
+    // What is sold after midnight is the next day's there, whoever sold it. The last day is closed on the next one.
+    const sold = legs.filter((leg) => isTurnover(leg) && isWithin(period, leg));
+    if (index < evenings.length - 1) compare(`Official closing of ${date}`, sum(official.filter((closing) => closing.date === date), ({ totalTTC }) => totalTTC), sum(sold, (leg) => leg.amount - leg.tip));
   }
 
   const sold = orders.filter((order) => order.isFinalized);

@@ -176,6 +176,18 @@ it("takes typed hours as they are, and freezes no day over a part of it", async 
   store.saveSetting(R, "business", settings);
 });
 
+it("counts an evening on its own day, even where the drawer is counted after midnight", async () => {
+  clock = new Date("2026-03-19T18:00:00Z");
+  const session = await openTill("till-9", 0);
+  await sell({}, "CASH", {}, "till-9");
+  // In Paris: ten past midnight, in a restaurant that closes at eleven.
+  clock = new Date("2026-03-19T23:10:00Z");
+  const { closureId } = await closeTill(session, 22);
+  const closingsOf = async (from: string, to: string) => (await cash("GET", `report?type=Z&zLevel=DAILY&from=${from}&to=${to}`)).body.report.sourceClosureIds;
+  expect(await closingsOf("2026-03-18T23:00:00.000Z", "2026-03-19T22:59:59.999Z")).toEqual([closureId]);
+  expect(await closingsOf("2026-03-19T23:00:00.000Z", "2026-03-20T22:59:59.999Z")).toEqual([]);
+});
+
 it("says the same of the VAT on receipts, in the order's panel, and on X and Z", async () => {
   clock = new Date("2026-03-20T10:00:00Z");
   const { products } = kinds(server.context.store);

@@ -60,10 +60,8 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   return businessDayBounds(first, last, timeZone, dayStartMinutes);
 }
 
-/** Typed hours are those hours. Midnight stands for the whole day, which may begin and end later. */
-function boundsOf(desk: Desk, period: Period): { from: string; to: string } {
-  const whole = wholeDays(desk, period);
-  if (whole) return { from: whole.start.toISOString(), to: whole.end.toISOString() };
+/** Typed hours are those hours. Midnight stands for the beginning or the end of the business day. */
+function typedHours(desk: Desk, period: Period): { from: string; to: string } {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const at = (moment: string, midnight: number, ms: number) => {
     const { date, minutes } = wallClockOf(new Date(moment), timeZone);
@@ -72,11 +70,17 @@ function boundsOf(desk: Desk, period: Period): { from: string; to: string } {
   return { from: new Date(at(period.from, 0, 0)).toISOString(), to: new Date(at(period.to, 1439, 1)).toISOString() };
 }
 
-/** The session closings of a period. A till closed after midnight belongs to the business day before. */
-const sessionClosings = (desk: Desk, period: Period): ClosureReport[] =>
-  cashKinds(desk.store)
-    .closures.list(desk.restaurantId, { state: "SESSION", ...boundsOf(desk, period) })
-    .map((closure) => closure.report);
+/**
+ * The session closings of a period. An evening belongs to the day on which its drawer was opened, however late it is
+ * counted; between typed hours it is the moment of the closing that counts.
+ */
+function sessionClosings(desk: Desk, period: Period): ClosureReport[] {
+  const { closures, sessions } = cashKinds(desk.store);
+  const days = wholeDays(desk, period);
+  if (!days) return closures.list(desk.restaurantId, { state: "SESSION", ...typedHours(desk, period) }).map(({ report }) => report);
+  const opened = sessions.list(desk.restaurantId, { from: days.start.toISOString(), to: days.end.toISOString() });
+  return opened.flatMap(({ closureId }) => (closureId ? [closures.get(desk.restaurantId, closureId).report] : []));
+}
 
 function consolidate(period: Period, sessions: readonly ClosureReport[]) {
   const total = (amount: (report: ClosureReport) => number) => round2(sessions.reduce((sum, report) => sum + amount(report), 0));
