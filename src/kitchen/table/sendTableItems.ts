@@ -1,4 +1,5 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -48,8 +49,8 @@ const mayHaveArrived = (error: unknown): boolean => {
   return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
 };
 
-/** One order for these lines, however often it is posted. Null when there is none, or nobody knows. */
-async function sendLines(request: TableSendRequest): Promise<Order | null> {
+/** One order for these lines, however often it is posted. Null when there is none, or nobody knows. Quiet: who waits for it was told already. */
+async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   const { tableName, items } = request;
   const { addNotif } = notifStore.getState();
   let order: Order;
@@ -58,9 +59,12 @@ async function sendLines(request: TableSendRequest): Promise<Order | null> {
     order = await postTableOrder(tableOrderInput(request));
   } catch (error) {
     const isOpen = mayHaveArrived(error);
-    if (isOpen) leaveTableSend(request);
-    else endTableSend(request);
+    if (isOpen) {
+      leaveTableSend(request);
+      resumeTableSendsLater();
+    } else endTableSend(request);
     console.error("[tableKitchen] send error", error);
+    if (isOpen && isQuiet) return null;
     const reason = apiErrorMessage(error, "");
     addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
     if (isOpen) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
@@ -76,7 +80,7 @@ async function sendLines(request: TableSendRequest): Promise<Order | null> {
 }
 
 /** Ends a send that no page waits for any more. It goes out whole, under its old key: the server may have it. */
-async function finishSend(request: TableSendRequest): Promise<Order | null> {
+async function finishSend(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   if (!isTableSendOpen(request)) return null;
   const { orderId, items } = request;
   if (orderId) {
@@ -85,7 +89,7 @@ async function finishSend(request: TableSendRequest): Promise<Order | null> {
   }
   const { sessions } = tableStore.getState();
   // A table that was closed in between orders nothing any more.
-  if (sessions[tableOf(request)]) return sendLines({ ...request, items });
+  if (sessions[tableOf(request)]) return sendLines({ ...request, items }, isQuiet);
   endTableSend(request);
   return null;
 }
@@ -141,16 +145,25 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   });
 }
 
+const LOOK_AGAIN_MS = 10_000;
 let nextLook: ReturnType<typeof setTimeout> | undefined;
+
+/** The server may answer again without the till's channel to it ever having closed: the kitchen must not wait for that. */
+function resumeTableSendsLater(): void {
+  clearTimeout(nextLook);
+  const { free, isSomeBusy } = abandonedTableSends(authStore.getState().user?.restaurantId);
+  const look = () => (ConnectionStore.getState().isServerReachable ? void resumeTableSends() : resumeTableSendsLater());
+  if (free.length > 0 || isSomeBusy) nextLook = setTimeout(look, free.length > 0 ? LOOK_AGAIN_MS : LONGEST_SEND_MS);
+}
 
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   clearTimeout(nextLook);
-  if (trainingModeStore.getState().isTraining) return;
-  const restaurantId = authStore.getState().user?.restaurantId;
-  // Two windows would each print the ticket.
-  await withWindowLock("table_sends", async () => {
-    for (const request of abandonedTableSends(restaurantId).free) await inTurn(tableOf(request), () => finishSend(request));
-  });
-  if (abandonedTableSends(restaurantId).isSomeBusy) nextLook = setTimeout(() => void resumeTableSends(), LONGEST_SEND_MS);
+  if (!trainingModeStore.getState().isTraining) {
+    // Two windows would each print the ticket.
+    await withWindowLock("table_sends", async () => {
+      for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free) await inTurn(tableOf(request), () => finishSend(request, true));
+    });
+  }
+  resumeTableSendsLater();
 }

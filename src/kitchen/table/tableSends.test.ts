@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -61,6 +62,27 @@ it("ends a send that was never answered before it sends what was added since", a
   expect(await settleTableSends(T1)).toBe(true);
   const orderOf = (id: string | undefined) => kinds(backEnd.context.store).orders.find(COMPTOIR.id, id ?? "");
   for (const { backendOrderId, backendLineId } of lines()) expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
+});
+
+it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
+  const { setTimeout: later } = globalThis;
+  const hurried = vi.spyOn(globalThis, "setTimeout").mockImplementation(((work: () => void, ms = 0) => later(work, ms / 100)) as typeof setTimeout);
+  loseAnswers();
+  await send();
+  const told = vi.spyOn(notifStore.getState(), "addNotif");
+  const failures = vi.mocked(console.error).mockClear();
+  const isReachable = () => ConnectionStore.setState({ isServerReachable: true });
+  isReachable();
+  await vi.waitFor(() => expect(failures).toHaveBeenCalled());
+  expect(lines()[0]?.sent).toBe(false);
+  expect(told).not.toHaveBeenCalled();
+  answer();
+  await vi.waitFor(() => {
+    isReachable();
+    expect(lines()[0]?.sent).toBe(true);
+  });
+  expect(dishes()).toBe(1);
+  hurried.mockRestore();
 });
 
 it("puts on the table that moved what was on its way", async () => {
