@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/orderService";
@@ -175,6 +176,17 @@ describe("on a till with printers", () => {
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });
     await claimWaiterKitchenTicket(id);
     expect(toasts()).toEqual([expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/)]);
+  });
+
+  it("prints a waiter's ticket that it could not ask for, although its channel to the server never closed", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "6", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("kitchen-claim");
+    await claimWaiterKitchenTicket(id);
+    expect(shell.tickets(KITCHEN)).toEqual([]);
+    backEnd.faults.dropAnswer = () => false;
+    ConnectionStore.getState().markServerReachable();
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Daube")]), 10_000);
   });
 
   // Last: what is loaded on demand belongs to the new page from here on.

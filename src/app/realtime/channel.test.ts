@@ -75,6 +75,20 @@ it("says that the server is gone, comes back by itself and catches up", async ()
   await vi.waitFor(() => expect(shown()).toEqual(["Gaufre PAID"]), 2000);
 }, 20_000);
 
+it("asks again for the orders that did not come although the channel is open", async () => {
+  channel.close();
+  ordersStore.setState({ orders: [] });
+  const { order } = await newOrder("Tian");
+  const { setTimeout: later } = globalThis;
+  const hurried = vi.spyOn(globalThis, "setTimeout").mockImplementation(((work: () => void, ms = 0) => later(work, ms === 10_000 ? 50 : ms)) as typeof setTimeout);
+  const reading = vi.spyOn(getClient(), "get").mockRejectedValueOnce(new Error("Bad gateway"));
+  await open();
+  await vi.waitFor(() => expect(ordersStore.getState().orders.map(({ id }) => id)).toContain(order.id));
+  expect(reading).toHaveBeenCalled();
+  reading.mockRestore();
+  hurried.mockRestore();
+});
+
 it("stays closed when the session is refused, until somebody looks at the till with a fresh one", async () => {
   channel.close();
   const { token } = authStore.getState();

@@ -1,6 +1,7 @@
 import { io, type Socket } from "socket.io-client";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -18,10 +19,15 @@ import { handleServerEvents } from "./serverEvents";
 const CONNECT_DELAY_MS = 50;
 const RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 5000;
+const LOOK_AGAIN_MS = 10_000;
+
+const ordersLook = createLook(catchUpOrders);
 
 async function catchUpOrders(): Promise<void> {
   try {
     await ordersStore.getState().initLoad();
+    // What was ordered meanwhile is not in the list yet, and nobody will announce it to the kitchen again.
+    if (ordersStore.getState().loadError) ordersLook.in(LOOK_AGAIN_MS);
     await sweepRecentExternalOrders(ordersStore.getState().orders);
     await catchUpWaiterKitchenTickets();
   } catch (error) {
@@ -129,6 +135,7 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     socket,
     close: () => {
       clearTimeout(timer);
+      ordersLook.stop();
       stopEvents();
       window.removeEventListener("online", reconnect);
       window.removeEventListener("focus", reconnect);

@@ -1,5 +1,7 @@
+import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
@@ -10,7 +12,7 @@ import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenP
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
-import { claimWaiterTicket, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
+import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/kitchen/tickets/tableLabel";
 
 /** What a waiter sent to the kitchen from the waiter app. */
@@ -83,6 +85,15 @@ async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<
   }
 }
 
+const LOOK_AGAIN_MS = 20_000;
+const nextLook = createLook(catchUpWaiterKitchenTickets);
+
+/** The server announces a ticket once. What it could not give to any till waits there to be asked for. */
+function reportFailure(context: string, error: unknown): void {
+  reportError(`waiterKitchenTickets:${context}`, error);
+  if (!["refused", "session"].includes(readFailure(error).kind)) nextLook.in(LOOK_AGAIN_MS);
+}
+
 const pendingKitchenClaims = new Set<string>();
 
 /** Prints one ticket, if the server grants it to this till. */
@@ -94,9 +105,10 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
     const printer = await automaticPrinter();
     if (printer) await claimAndPrint(eventId, printer);
   } catch (error) {
-    reportError("waiterKitchenTickets:claim", error);
+    reportFailure("claim", error);
   } finally {
     pendingKitchenClaims.delete(eventId);
+    if (hasForgottenClaims()) nextLook.in(LOOK_AGAIN_MS);
   }
 }
 
@@ -110,6 +122,6 @@ export async function catchUpWaiterKitchenTickets(): Promise<void> {
       if (typeof eventId === "string") await claimWaiterKitchenTicket(eventId);
     }
   } catch (error) {
-    reportError("waiterKitchenTickets:catchUp", error);
+    reportFailure("catchUp", error);
   }
 }

@@ -20,6 +20,8 @@ export async function releaseKitchenClaim(eventId: string): Promise<void> {
   }
 }
 
+export const hasForgottenClaims = (): boolean => unreleased.size > 0;
+
 export async function releaseForgottenClaims(): Promise<void> {
   const eventIds = [...unreleased];
   unreleased.clear();

@@ -1,5 +1,5 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
-import { ConnectionStore } from "@/core/connection/connectionStore";
+import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -146,19 +146,16 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
 }
 
 const LOOK_AGAIN_MS = 10_000;
-let nextLook: ReturnType<typeof setTimeout> | undefined;
+const nextLook = createLook(resumeTableSends);
 
-/** The server may answer again without the till's channel to it ever having closed: the kitchen must not wait for that. */
 function resumeTableSendsLater(): void {
-  clearTimeout(nextLook);
   const { free, isSomeBusy } = abandonedTableSends(authStore.getState().user?.restaurantId);
-  const look = () => (ConnectionStore.getState().isServerReachable ? void resumeTableSends() : resumeTableSendsLater());
-  if (free.length > 0 || isSomeBusy) nextLook = setTimeout(look, free.length > 0 ? LOOK_AGAIN_MS : LONGEST_SEND_MS);
+  if (free.length > 0 || isSomeBusy) nextLook.in(free.length > 0 ? LOOK_AGAIN_MS : LONGEST_SEND_MS);
 }
 
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
-  clearTimeout(nextLook);
+  nextLook.stop();
   if (!trainingModeStore.getState().isTraining) {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {

@@ -1,3 +1,4 @@
+import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -10,17 +11,16 @@ const LOOK_AGAIN_MS = 30_000;
 
 const paidTables = () => Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));
 
-let nextLook: ReturnType<typeof setTimeout> | undefined;
+const nextLook = createLook(resumeTableBookings);
 
-/** The server may hear again without the till noticing that it was gone. */
 export function resumeTableBookingsLater(): void {
-  clearTimeout(nextLook);
-  if (paidTables().length > 0) nextLook = setTimeout(() => void resumeTableBookings(), LOOK_AGAIN_MS);
+  nextLook.stop();
+  if (paidTables().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }
 
 /** Tells the server of tables whose guests have paid, and of which it could not hear: the day's figures must not wait for somebody to look at them. */
 export async function resumeTableBookings(): Promise<void> {
-  clearTimeout(nextLook);
+  nextLook.stop();
   if (trainingModeStore.getState().isTraining) return;
   for (const tableId of paidTables()) {
     const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
