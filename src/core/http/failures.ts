@@ -60,6 +60,9 @@ export function readFailure(error: unknown): FailedCall {
   return { kind: kindOf(error, answer), ...(status ? { status } : {}), ...(code ? { code } : {}), ...(message ? { message } : {}) };
 }
 
+/** Whether the same again, later and by the same person, can bring anything else. */
+export const isWorthRepeating = (error: unknown): boolean => !["refused", "session"].includes(readFailure(error).kind);
+
 /** Whether the server may have done what it was asked, although the call failed: before anything is done anew, the same request again tells. */
 export function mayHaveBeenDone(error: unknown): boolean {
   const { kind, status } = readFailure(error);

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { readFailure } from "@/core/http/failures";
+import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -79,7 +79,7 @@ function tryAgainLater(orderId: string): void {
       .then((order) => sweepRecentExternalOrders([order]))
       .catch((error: unknown) => {
         reportError("externalOrderPrinting:claim", error);
-        if (!["refused", "session"].includes(readFailure(error).kind)) tryAgainLater(orderId);
+        if (isWorthRepeating(error)) tryAgainLater(orderId);
       });
   }, CLAIM_LIFE_MS);
 }

@@ -1,7 +1,7 @@
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { readFailure } from "@/core/http/failures";
+import { isWorthRepeating } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItemOption } from "@/core/orders/order";
@@ -91,7 +91,7 @@ const nextLook = createLook(catchUpWaiterKitchenTickets);
 /** The server announces a ticket once. What it could not give to any till waits there to be asked for. */
 function reportFailure(context: string, error: unknown): void {
   reportError(`waiterKitchenTickets:${context}`, error);
-  if (!["refused", "session"].includes(readFailure(error).kind)) nextLook.in(LOOK_AGAIN_MS);
+  if (isWorthRepeating(error)) nextLook.in(LOOK_AGAIN_MS);
 }
 
 const pendingKitchenClaims = new Set<string>();
