@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { wallClockOf } from "@/core/time";
@@ -57,6 +58,17 @@ it("proposes the covers of the guests who are expected, and seats them", async (
   expect(screen.getByText("/tables/table-8")).toBeTruthy();
   expect(tableStore.getState().sessions["table-8"]?.couverts).toBe(5);
   await waitFor(() => expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED"));
+});
+
+it("shows who is expected as soon as the server is back", async () => {
+  expectGuests(1, "table-6");
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/reservations");
+  open();
+  await waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false));
+  backEnd.faults.dropAnswer = () => false;
+  expect(screen.queryByRole("button", { name: /^6.*Réservée/ })).toBeNull();
+  act(() => ConnectionStore.getState().markServerReachable());
+  await screen.findByRole("button", { name: /^6.*Réservée/ });
 });
 
 it("leaves the evening's reservation alone when others eat there before", async () => {
