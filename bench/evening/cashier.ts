@@ -35,9 +35,11 @@ const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 
 const VOUCHER_CAP = 2500;
 /** What ends a sale; the till also speaks of earlier ones. */
-const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|reste pas assez/i;
+const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|seulement en ligne|reste pas assez/i;
 const IS_SERVED = /envoyé en cuisine|envoi en cuisine/i;
 const TRY_AGAIN = /veuillez reessayer/;
+/** Credit notes and points: the guest waits until the back end is there. */
+const NEEDS_SERVER = /seulement en ligne/;
 const IS_SOLD_OUT = /reste pas assez/i;
 const IS_REFUSED = /hors-ligne : encaissez|indisponible/i;
 
@@ -112,6 +114,11 @@ export class Cashier {
     while (isLater && TRY_AGAIN.test(said.at(-1) ?? "")) {
       await this.touch([tap("^Remettre")]);
       said.push(...(await this.finish(guest.payment)));
+    }
+    while (NEEDS_SERVER.test(said.at(-1) ?? "")) {
+      await this.page.waitForTimeout(1000);
+      await this.takeCash();
+      said.push(...(await this.finish("exact")));
     }
     if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text)))) return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
     await this.takeCash();
