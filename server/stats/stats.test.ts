@@ -10,7 +10,7 @@ import { startTestServer, type TestServer } from "../testing/testServer";
 let server: TestServer;
 let call: ReturnType<typeof demoClient>;
 const now = new Date();
-const today = businessDateOf(now, "Europe/Paris", 300);
+const today = businessDateOf(now, "Europe/Paris");
 
 beforeAll(async () => {
   server = await startTestServer({ demo: "full", now: () => now });
@@ -27,7 +27,7 @@ it("agrees with the cash reports to the cent, day by day", async () => {
   const closings = cashKinds(server.context.store).closures.list(COMPTOIR.id, { state: "SESSION" });
   expect(closings.length).toBeGreaterThan(10);
   for (const { report } of closings) {
-    const day = revenueByDay.find(({ date }) => date === businessDateOf(new Date(report.openedAt), "Europe/Paris", 300));
+    const day = revenueByDay.find(({ date }) => date === businessDateOf(new Date(report.openedAt), "Europe/Paris"));
     expect([day?.revenue, day?.orders]).toEqual([report.totalRevenue, report.totalOrders]);
   }
   const period = `from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`;
