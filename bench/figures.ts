@@ -45,12 +45,12 @@ export interface PacedTime {
   pace: number;
 }
 
+/** What the fixed piece of work takes on the tablet that the budgets are for: this machine four times slower, with nobody else on it. */
+const TABLET_PACE_MS = 13;
+
 /**
- * Each step as it would have been on an undisturbed machine, the middle of all rounds. Others on the same machine slow it
- * down by up to a half for seconds or minutes, and the fixed piece of work with it: what it took at its quickest is the
- * machine's own pace.
+ * Each step as it would have been on that tablet, the middle of all rounds. Others on the same machine slow it down by
+ * half and more, for seconds or for a whole run, and the fixed piece of work with it.
  */
-export function atQuietPace(rounds: readonly (readonly PacedTime[])[]): number[] {
-  const quiet = percentile(rounds.flat().map(({ pace }) => pace), 0.05);
-  return (rounds[0] ?? []).map((_, step) => percentile(rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * quiet) / pace), 0.5));
-}
+export const onTablet = (rounds: readonly (readonly PacedTime[])[]): number[] =>
+  (rounds[0] ?? []).map((_, step) => percentile(rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * TABLET_PACE_MS) / pace), 0.5));

@@ -1,5 +1,5 @@
 import { wait } from "@/core/lib/wait";
-import { atQuietPace, type Figures, leastDisturbed, type PacedTime, percentile } from "./figures";
+import { onTablet, type Figures, leastDisturbed, type PacedTime, percentile } from "./figures";
 import type { QuietBrowser, QuietPage } from "./quietBrowser";
 import { timeWork } from "./slowdown";
 import { FIRST_PRODUCT, inRounds, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore, useRegister } from "./till";
@@ -182,7 +182,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   await Promise.all([stranger.close(), member.close()]);
 
   return {
-    "tap on a product → line and total painted, 95th percentile": { amount: percentile(atQuietPace(rounds.map(({ taps }) => taps)), 0.95), unit: "ms" },
+    "tap on a product → line and total painted, 95th percentile": { amount: percentile(onTablet(rounds.map(({ taps }) => taps)), 0.95), unit: "ms" },
     "typing in the catalogue search, per key": { amount: timeOf("keys", 0.95), unit: "ms" },
     "page opened → register usable, with a session and cached data": { amount: timeOf("starts", 0.5) / 1000, unit: "s" },
     "JavaScript before the sign-in screen, compressed": { amount: signInScripts, unit: "kB" },

@@ -1,5 +1,5 @@
 import { wait } from "@/core/lib/wait";
-import { atQuietPace, type Figures, percentile } from "./figures";
+import { onTablet, type Figures, percentile } from "./figures";
 import { measureTaps, showsFirst } from "./register";
 import { inRounds, type MeasuredTill, newKeptDevice, openRegister, useRegister } from "./till";
 
@@ -39,5 +39,5 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
     await wait(2000);
     return measureTaps(page, till.slowdown);
   });
-  return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(atQuietPace(taps), 0.95), unit: "ms" } };
+  return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(onTablet(taps), 0.95), unit: "ms" } };
 }
