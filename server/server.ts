@@ -6,8 +6,9 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context, type Messengers, OPEN_BYTES } from "./kernel/api";
 import { BusinessClock } from "./kernel/clock";
-import { openDatabase } from "./kernel/database";
+import { closeDatabase, openDatabase } from "./kernel/database";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
+import { takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
 import { mayCall } from "./kernel/origins";
 import { Realtime } from "./kernel/realtime";
@@ -105,6 +106,16 @@ function leadToTill(app: FastifyInstance) {
 }
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const release = takeFolder(options.dataDir);
+  try {
+    return await startOn(options, release);
+  } catch (error) {
+    release();
+    throw error;
+  }
+}
+
+async function startOn(options: ServerOptions, release: () => void): Promise<RunningServer> {
   const store = new Store(openDatabase(options.dataDir));
   const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
   const allowedOrigins = options.allowedOrigins ?? [];
@@ -143,10 +154,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     app.server.closeAllConnections();
     await realtime.close();
     await app.close();
-    store.db.close();
+    closeDatabase(store.db);
+    release();
   };
   try {
     const url = await app.listen({ host, port });
+    tellAddress(store, url);
     return { url, context, close };
   } catch (error) {
     await close().catch(() => undefined);

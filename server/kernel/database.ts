@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, openSync, readSync, closeSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, openSync, readSync, closeSync } from "node:fs";
 import Database from "libsql";
 import { StartError } from "./errors";
+import { dataFile, unwritable } from "./folder";
 
 export type Row = Record<string, unknown>;
 
@@ -43,7 +43,6 @@ const MAGIC = "SQLite format 3\0";
 
 const damaged = (path: string) =>
   new StartError(`The data file ${path} is damaged or is not a VARNO data file. It was left untouched: put back a copy of the whole folder, or set DATA_DIR to another one.`);
-const unwritable = (dataDir: string) => new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
 
 /** A file that is not ours must never be opened for writing: opening would already change it. */
 function refuseForeignFile(dataDir: string, path: string) {
@@ -79,12 +78,7 @@ function addMissingColumns(db: Database.Database) {
 }
 
 export function openDatabase(dataDir: string): Database.Database {
-  const path = join(dataDir, "varno.db");
-  try {
-    mkdirSync(dataDir, { recursive: true });
-  } catch {
-    throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
-  }
+  const path = dataFile(dataDir);
   if (existsSync(path)) refuseForeignFile(dataDir, path);
   let db: Database.Database | undefined;
   try {
@@ -106,4 +100,16 @@ export function openDatabase(dataDir: string): Database.Database {
     if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
     throw unwritable(dataDir);
   }
+}
+
+/** Whoever copies the data file alone after a stop gets the last sales too: until then they are in the log beside it. */
+export function closeDatabase(db: Database.Database): void {
+  if (!db.open) return;
+  try {
+    db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  } catch (error) {
+    // On a full disk, for one. The next start goes on from the log.
+    console.error("The last sales stay in the log beside the data file", error);
+  }
+  db.close();
 }

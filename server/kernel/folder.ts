@@ -1,0 +1,88 @@
+import { existsSync, mkdirSync, statSync } from "node:fs";
+import { join } from "node:path";
+import Database from "libsql";
+import type { Row } from "./database";
+import { isDiskFull, StartError } from "./errors";
+import type { Store } from "./store";
+
+export const dataFile = (dataDir: string): string => join(dataDir, "varno.db");
+
+export const unwritable = (dataDir: string) => new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+
+/** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers. */
+const BESIDE = ["varno.db-wal", "uploads", "printers", "shell"];
+
+/**
+ * Without its data file a folder would be filled with a new demo restaurant, and the log with the last sales be deleted:
+ * it holds nothing that the new file knows.
+ */
+function refuseLostData(dataDir: string): void {
+  const path = dataFile(dataDir);
+  const isThere = existsSync(path);
+  if (isThere && !(statSync(path).isFile() && statSync(path).size === 0)) return;
+  const left = BESIDE.filter((name) => existsSync(join(dataDir, name)));
+  if (left.length === 0) return;
+  throw new StartError(
+    `The data file ${path} is ${isThere ? "empty" : "missing"}, but ${left.join(", ")} of a restaurant ${left.length > 1 ? "are" : "is"} still there. Nothing was changed: put back varno.db or a copy of the whole folder, or set DATA_DIR to a new folder to begin anew.`,
+  );
+}
+
+const ADDRESS = "running-at";
+/** The address belongs to the data file and to no restaurant. */
+const EVERYBODY = "";
+
+/** Told to whoever starts a second server on the folder. */
+export function tellAddress(store: Store, url: string): void {
+  try {
+    if (store.setting(EVERYBODY, ADDRESS, "") !== url) store.saveSetting(EVERYBODY, ADDRESS, url);
+  } catch (error) {
+    // The till sells on with a full disk as far as it can: it must start too.
+    if (!isDiskFull(error)) throw error;
+  }
+}
+
+function addressOf(dataDir: string): string | undefined {
+  try {
+    const db = new Database(dataFile(dataDir));
+    try {
+      db.exec("PRAGMA query_only = ON");
+      const row = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'setting' AND id = ?").get(EVERYBODY, ADDRESS) as Row | undefined;
+      return row && (JSON.parse(String(row.body)) as { value: string }).value;
+    } finally {
+      db.close();
+    }
+  } catch {
+    // It has only just begun to start, and has no address yet.
+    return undefined;
+  }
+}
+
+/**
+ * Takes the folder for this process, and gives back what releases it. Two servers on one data file refuse each other's
+ * writes. The lock is the operating system's, on an empty file: it ends with the process, however that ends, so nothing
+ * is left that would hinder the start after a power cut.
+ */
+export function takeFolder(dataDir: string): () => void {
+  try {
+    mkdirSync(dataDir, { recursive: true });
+  } catch {
+    throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
+  }
+  refuseLostData(dataDir);
+  let lock: Database.Database | undefined;
+  try {
+    const file = new Database(join(dataDir, "varno.lock"));
+    lock = file;
+    file.exec("BEGIN IMMEDIATE");
+    return () => {
+      if (!file.open) return;
+      file.exec("ROLLBACK");
+      file.close();
+    };
+  } catch (error) {
+    lock?.close();
+    if (!/BUSY|LOCKED/.test((error as { code?: string }).code ?? "")) throw unwritable(dataDir);
+    const address = addressOf(dataDir);
+    throw new StartError(`VARNO is already running ${address ? `at ${address} ` : ""}with the data folder ${dataDir}. Open that address, or stop the other one first.`);
+  }
+}
