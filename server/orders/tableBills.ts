@@ -7,6 +7,7 @@ import type { Kind, Store } from "../kernel/store";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { isPaid } from "./money/legs";
+import { holdOf } from "./tableHolds";
 
 const name = z.string().trim().max(200);
 const id = z.string().min(1).max(200);
@@ -100,7 +101,15 @@ export class TableBills {
     const { orderIds: _ids, registeredAmount: _registered, createdAt: _at, ...shown } = bill;
     return {
       ...shown,
-      orders: orders.map((order) => ({ id: order.id, status: order.status, paymentStatus: order.paymentStatus ?? "PENDING", total: order.total, items: order.items.map(lineAnswer) })),
+      orders: orders.map((order) => ({
+        id: order.id,
+        status: order.status,
+        paymentStatus: order.paymentStatus ?? "PENDING",
+        total: order.total,
+        items: order.items.map(lineAnswer),
+        // Two tills that take the same dishes onto a table would both ask for them.
+        ...definedOnly({ openOn: holdOf(this.desk, order.id)?.deviceId }),
+      })),
       tip,
       paidAmount: round2(paid),
       remainingAmount: round2(Math.max(0, due)),

@@ -57,6 +57,7 @@ it("asks for a right wherever something is changed, save for what a till notes b
     "POST /api/payments/counter/confirm",
     "POST /api/upload",
     "PUT /api/admin/floor/tables/:id/status",
+    "PUT /api/admin/table-holds",
   ]);
 }, 60_000);
 

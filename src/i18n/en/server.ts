@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const serverTexts = {
+  "Cette table n'est plus ouverte sur l'autre caisse.": "This table is no longer open on the other till.",
   "La remise de ce groupe de clients ne se cumule pas avec une autre.": "This customer group's discount does not add to another one.",
   "TPE simulé": "Simulated terminal",
   "Requête illisible": "Unreadable request",

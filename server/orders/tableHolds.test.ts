@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../demo/signIn";
+import { kinds } from "../model";
+import { type DemoClient, demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+import { Desk } from "./desk";
+import { holdOf } from "./tableHolds";
+
+/** A table is open on one till. Another one can go on with it, and nothing that either of them knew is lost. */
+
+let server: TestServer;
+let bar: DemoClient;
+beforeAll(async () => {
+  server = await startTestServer();
+  bar = demoClient(server, "claire");
+});
+afterAll(() => server.dispose());
+
+const heldNow = (orderId: string) => {
+  const { store, now } = server.context;
+  return holdOf(new Desk({ store, kinds: kinds(store), restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined }), orderId);
+};
+
+const table = (tableId: string, more: object = {}) => {
+  const session = { tableId, openedAt: "2026-05-01T12:00:00.000Z", items: [{ id: "line", name: "Soupe" }] };
+  return { sessionId: `visit-${tableId}`, joinedIds: [], tableId, tableName: tableId, revision: 1, status: "OPEN", covers: 2, openedAt: session.openedAt, orderIds: [], taken: 0, left: 8.9, session, ...more };
+};
+
+async function tell(deviceId: string, body: object) {
+  const { status, body: answer } = await bar("PUT", "/api/admin/table-holds", { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body });
+  expect(status).toBe(200);
+  return answer.data;
+}
+const take = (deviceId: string, fromDeviceId: string, tableId: string) => bar("POST", "/api/admin/table-holds/take", { deviceId, fromDeviceId, tableId });
+
+async function order(productId: string): Promise<string> {
+  const { body } = await bar("POST", "/api/orders", { restaurantId: COMPTOIR.id, type: "DINE_IN", items: [{ productId, quantity: 1 }] });
+  return body.order?.id ?? body.id;
+}
+
+it("knows which table an order is open at, and spreads what was taken over its orders as the settlement does", async () => {
+  const [soup, salmon] = [await order("soupe-oignon"), await order("saumon")];
+  await tell("bar", { tables: [table("t1", { orderIds: [soup, salmon], taken: 10, revision: 5 })] });
+  expect([heldNow(soup), heldNow(salmon)]).toEqual([{ tableId: "t1", tableName: "t1", deviceId: "bar", taken: 8.9 }, expect.objectContaining({ taken: 1.1 })]);
+  // An older state that was under way for long.
+  await tell("bar", { tables: [table("t1", { orderIds: [soup], revision: 4 })] });
+  expect(heldNow(salmon)).toMatchObject({ taken: 1.1 });
+  await tell("bar", { closed: ["visit-t1"] });
+  expect(heldNow(soup)).toBeUndefined();
+});
+
+it("hands a table over once, whatever answers are lost, and brings the new till what only the former one knew", async () => {
+  await tell("bar", { tables: [table("t2")] });
+  const first = await take("terrace", "bar", "t2");
+  expect(first.body.data.session).toMatchObject({ tableId: "t2", items: [{ name: "Soupe" }] });
+  expect((await take("terrace", "bar", "t2")).body.data).toEqual(first.body.data);
+  // The answer was lost for good: the till hears all the same that the table is its own.
+  expect((await tell("terrace", {})).yours).toEqual([first.body.data.session]);
+  expect((await take("third", "bar", "t2")).status).toBe(404);
+
+  const late = await tell("bar", { tables: [table("t2", { taken: 8.9, revision: 9 })] });
+  expect(late.takenOver).toEqual([{ sessionId: "visit-t2", by: expect.any(String), session: first.body.data.session }]);
+  const givenUp = [{ id: "rest-1", sessionId: "visit-t2", tableName: "t2", rest: { pendingPayments: [{ method: "CASH", amount: 8.9 }] } }];
+  expect((await tell("bar", { givenUp })).rests).toEqual([]);
+  const known = ["visit-t2"];
+  const told = await tell("terrace", { known });
+  expect(told.rests).toEqual([expect.objectContaining({ id: "rest-1", rest: givenUp[0]?.rest })]);
+  await tell("terrace", { known, received: ["rest-1"] });
+  // Sent again after a lost answer, it is not there twice.
+  await tell("bar", { givenUp });
+  expect((await tell("terrace", { known })).rests).toEqual([]);
+});
+
+it("gives the money back to the till that took it when the table is over by then", async () => {
+  await tell("bar", { tables: [table("t3")] });
+  await take("terrace", "bar", "t3");
+  await tell("terrace", { closed: ["visit-t3"] });
+  const { rests } = await tell("bar", { givenUp: [{ id: "rest-2", sessionId: "visit-t3", tableName: "t3", rest: { amountPaid: 5 } }] });
+  expect(rests).toEqual([expect.objectContaining({ id: "rest-2", tableName: "t3" })]);
+});
+
+it("leaves a copied device no second hold of its original's tables", async () => {
+  await tell("bar", { tables: [table("t4")] });
+  expect((await tell("copy", { tables: [table("t4")] })).takenOver).toHaveLength(1);
+  expect((await bar("GET", "/api/admin/table-holds")).body.data.filter(({ tableId }: { tableId: string }) => tableId === "t4")).toMatchObject([{ deviceId: "bar", left: 8.9, taken: 0 }]);
+});

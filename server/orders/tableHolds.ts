@@ -1,0 +1,237 @@
+import { z } from "zod";
+import { round2 } from "@/core/lib/money";
+import { ApiError } from "../kernel/errors";
+import type { DeviceRecord } from "../routes/devices";
+import type { Desk } from "./desk";
+
+const id = z.string().min(1).max(200);
+const ids = z.array(id).max(1000);
+const name = z.string().max(200);
+const moment = z.string().max(50);
+const amount = z.number().min(0).max(10_000_000);
+/** A table as the till keeps it: its own business, given back word for word to the till that goes on with it. */
+const session = z.record(z.string(), z.unknown());
+
+const openTable = z.object({
+  /** Names these guests' visit for good, at whatever table and till they are. */
+  sessionId: id,
+  /** The visits of other tables that joined this one. */
+  joinedIds: ids,
+  tableId: id,
+  tableName: name,
+  /** Grows with each change: an older state that arrives late is left aside. */
+  revision: z.number().int().min(0),
+  status: z.enum(["OPEN", "BILL"]),
+  covers: z.number().int().min(0).max(10_000),
+  openedAt: moment,
+  /** Its orders that are still to be paid. */
+  orderIds: ids,
+  /** What was taken for them already, whatever with. */
+  taken: amount,
+  /** What the table still owes, as the till shows it. */
+  left: amount,
+  session,
+});
+type OpenTable = z.infer<typeof openTable>;
+
+export const toldTables = z.object({
+  deviceId: id,
+  tables: z.array(openTable).max(1000),
+  closed: ids,
+  /** All visits that the till knows of. It gets back the others that are its own. */
+  known: ids,
+  /** Tables that the till has given up because another one went on with them, and what only it knew of them. */
+  givenUp: z.array(z.object({ id, sessionId: id, tableName: name, rest: session.nullable() })).max(1000),
+  /** What was left over elsewhere and has now been written down by this till. */
+  received: ids,
+});
+export type ToldTables = z.infer<typeof toldTables>;
+
+export const takeOver = z.object({ deviceId: id, fromDeviceId: id, tableId: id });
+
+/** A table that is open on a till. */
+interface TableHoldRecord extends Omit<OpenTable, "orderIds" | "taken" | "session"> {
+  id: string;
+  deviceId: string;
+  /** What was taken for each of its orders. */
+  taken: Record<string, number>;
+  /** Another till goes on with it, and this one has not heard of it yet. */
+  takenOverBy?: string;
+}
+
+/** Stands apart from the record: it is long, and lists of orders ask for the short part only. */
+interface TableSnapshot {
+  id: string;
+  session: z.infer<typeof session>;
+}
+
+/** What a till knew of a table that another one had taken over meanwhile. */
+interface TableRest {
+  id: string;
+  sessionId: string;
+  tableName: string;
+  rest: z.infer<typeof session> | null;
+  /** The till that has to write it down, or "" once one has. */
+  deviceId: string;
+}
+
+const holdsIn = ({ store }: Pick<Desk, "store">) => store.kind<TableHoldRecord>("table-hold", { state: ({ takenOverBy }) => (takenOverBy ? "TAKEN_OVER" : "OPEN") });
+const holdId = (deviceId: string, sessionId: string) => `${deviceId}|${sessionId}`;
+
+/** The table that has an order open, and what was taken there for it. */
+export interface OrderHold {
+  tableId: string;
+  tableName: string;
+  deviceId: string;
+  taken: number;
+}
+
+const ordersHeld = new WeakMap<Desk, ReadonlyMap<string, OrderHold>>();
+
+/** Where this order is to be paid, while a till has its table open. A list of orders asks once for each: the tables are read once. */
+export function holdOf(desk: Desk, orderId: string): OrderHold | undefined {
+  let held = ordersHeld.get(desk);
+  if (!held) {
+    const open = holdsIn(desk).list(desk.restaurantId, { state: "OPEN" });
+    held = new Map(open.flatMap(({ tableId, tableName, deviceId, taken }) => Object.entries(taken).map(([order, amountTaken]) => [order, { tableId, tableName, deviceId, taken: amountTaken }] as const)));
+    ordersHeld.set(desk, held);
+  }
+  return held.get(orderId);
+}
+
+/** The tables that tills have open. A till tells them as they change, so that another one can go on when it breaks. */
+export class TableHolds {
+  private readonly holds;
+  private readonly snapshots;
+  private readonly rests;
+
+  constructor(private readonly desk: Desk) {
+    this.holds = holdsIn(desk);
+    this.snapshots = desk.store.kind<TableSnapshot>("table-session");
+    this.rests = desk.store.kind<TableRest>("table-rest", { state: ({ deviceId }) => deviceId });
+  }
+
+  private nameOf(deviceId: string): string {
+    return this.desk.store.kind<DeviceRecord>("device").findByRef(deviceId, this.desk.restaurantId)?.record.name ?? "";
+  }
+
+  private open(): TableHoldRecord[] {
+    return this.holds.list(this.desk.restaurantId, { state: "OPEN" });
+  }
+
+  /** Money taken at the table pays its orders one after the other, as it does when the table is settled. */
+  private perOrder({ orderIds, taken }: Pick<OpenTable, "orderIds" | "taken">): Record<string, number> {
+    let left = taken;
+    return Object.fromEntries(
+      orderIds.map((orderId, index) => {
+        const order = this.desk.kinds.orders.find(this.desk.restaurantId, orderId);
+        const due = order ? order.total + order.tip : 0;
+        const part = round2(index === orderIds.length - 1 ? left : Math.min(left, due));
+        left = round2(left - part);
+        return [orderId, part];
+      }),
+    );
+  }
+
+  private put(hold: TableHoldRecord, snapshot: TableSnapshot["session"]): void {
+    this.holds.put(this.desk.restaurantId, hold);
+    this.snapshots.put(this.desk.restaurantId, { id: hold.id, session: snapshot });
+    ordersHeld.delete(this.desk);
+  }
+
+  private remove(hold: TableHoldRecord): void {
+    this.holds.remove(this.desk.restaurantId, hold.id);
+    this.snapshots.remove(this.desk.restaurantId, hold.id);
+    ordersHeld.delete(this.desk);
+  }
+
+  private sessionOf = ({ id: snapshotId }: TableHoldRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
+
+  private say({ tableId }: Pick<TableHoldRecord, "tableId">): void {
+    this.desk.emit("table-hold:changed", { tableId });
+  }
+
+  /** Writes down what a till says of its tables, and answers with what it has to know of them. */
+  tell({ deviceId, tables, closed, known, givenUp, received }: ToldTables) {
+    const { restaurantId } = this.desk;
+    for (const restId of received) {
+      const rest = this.rests.find(restaurantId, restId);
+      if (rest) this.rests.put(restaurantId, { ...rest, rest: null, deviceId: "" });
+    }
+    for (const left of givenUp) this.giveUp(deviceId, left);
+    for (const sessionId of closed) {
+      const hold = this.holds.find(restaurantId, holdId(deviceId, sessionId));
+      if (!hold) continue;
+      this.remove(hold);
+      this.say(hold);
+    }
+    const takenOver = tables.flatMap((table) => this.keep(deviceId, table) ?? []);
+    const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
+    const rests = this.rests.list(restaurantId, { state: deviceId });
+    return {
+      takenOver: takenOver.map((hold) => ({ sessionId: hold.sessionId, by: this.nameOf(hold.takenOverBy ?? hold.deviceId), session: this.sessionOf(hold) })),
+      yours: yours.map(this.sessionOf),
+      rests: rests.map(({ deviceId: _to, ...rest }) => rest),
+    };
+  }
+
+  /** The state at which another till went on with the table, if one has. */
+  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable): TableHoldRecord | undefined {
+    const before = this.holds.find(this.desk.restaurantId, holdId(deviceId, table.sessionId));
+    if (before?.takenOverBy) return before;
+    if (before && before.revision > table.revision) return undefined;
+    // A copied device begins with the tables of its original.
+    const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
+    if (elsewhere) return elsewhere;
+    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }) }, snapshot);
+    if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say(table);
+    return undefined;
+  }
+
+  private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {
+    const { restaurantId } = this.desk;
+    const own = this.holds.find(restaurantId, holdId(deviceId, sessionId));
+    if (own?.takenOverBy) this.remove(own);
+    if (!rest || this.rests.find(restaurantId, restId)) return;
+    const holder = this.open().find((hold) => hold.sessionId === sessionId || hold.joinedIds.includes(sessionId));
+    // With the table over, whoever has the money in the drawer has to say what becomes of it.
+    this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
+    if (holder) this.say(holder);
+  }
+
+  /** Another till goes on with a table. Asked again after a lost answer, it gets the same table. */
+  take({ deviceId, fromDeviceId, tableId }: z.infer<typeof takeOver>) {
+    const { restaurantId } = this.desk;
+    const at = this.holds.list(restaurantId).filter((hold) => hold.deviceId === fromDeviceId && hold.tableId === tableId);
+    const from = at.find(({ takenOverBy }) => !takenOverBy);
+    if (!from) {
+      const own = at.flatMap(({ sessionId, takenOverBy }) => (takenOverBy === deviceId ? (this.holds.find(restaurantId, holdId(deviceId, sessionId)) ?? []) : [])).find(({ takenOverBy }) => !takenOverBy);
+      if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
+      return this.sessionOf(own);
+    }
+    const snapshot = this.sessionOf(from);
+    if (fromDeviceId === deviceId) return snapshot;
+    this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });
+    this.put({ ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 }, snapshot);
+    for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
+      if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId)) this.rests.put(restaurantId, { ...rest, deviceId });
+    }
+    this.say(from);
+    return snapshot;
+  }
+
+  /** The tables that are open on any till, as the floor plan shows them. */
+  list() {
+    return this.open().map(({ tableId, tableName, deviceId, status, covers, openedAt, left, taken }) => ({
+      tableId,
+      tableName,
+      deviceId,
+      deviceName: this.nameOf(deviceId),
+      status,
+      covers,
+      openedAt,
+      left,
+      taken: round2(Object.values(taken).reduce((sum, part) => sum + part, 0)),
+    }));
+  }
+}

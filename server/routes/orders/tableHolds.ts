@@ -1,0 +1,22 @@
+import type { Call, RouteFamily } from "../../kernel/api";
+import { kinds } from "../../model";
+import { Desk } from "../../orders/desk";
+import { TableHolds, takeOver, toldTables } from "../../orders/tableHolds";
+
+const HOLDS = "/api/admin/table-holds";
+
+/** A till that starts tells all its tables at once, each with everything that was ordered there. */
+const MAX_BYTES = 16 * 1024 * 1024;
+
+/** The tables that tills have open: told by each, and taken over by another. */
+export const tableHoldRoutes: RouteFamily = (api, context) => {
+  const shared = kinds(context.store);
+  const holdsOf = (call: Call) => new TableHolds(Desk.of(call, context, shared));
+
+  api.get(HOLDS, {}, (call) => ({ data: holdsOf(call).list() }));
+
+  // Whoever is signed in: the table is open, and its guests have paid, whatever that member may do.
+  api.put(HOLDS, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({ data: holdsOf(call).tell(call.body) }));
+
+  api.post(`${HOLDS}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: { session: holdsOf(call).take(call.body) } }));
+};
