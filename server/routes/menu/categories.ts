@@ -25,7 +25,7 @@ const MANAGES = { permission: "manage_menu" } as const;
 /** The categories as the back office edits them. */
 export const categoryRoutes: RouteFamily = (api, { store }) => {
   const shared = kinds(store);
-  const { products, categories } = shared;
+  const { products, categories, menus } = shared;
 
   /** Every category, and below each one its subcategories again. */
   const categoryAnswer = (category: CategoryRecord, all: readonly CategoryRecord[], productsOf?: (categoryId: string) => unknown[]): CategoryRecord => ({
@@ -96,11 +96,18 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  api.delete("/api/admin/categories/:id", MANAGES, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/categories/:id", MANAGES, ({ restaurantId, params, now, emit }) => {
     const categoryId = params.id ?? "";
     for (const product of products.list(restaurantId, { state: categoryId })) removeProduct(shared, restaurantId, product.id);
     // Subcategories were not part of the question: they move up rather than vanish with their products.
-    for (const child of categories.list(restaurantId, { state: categoryId })) categories.put(restaurantId, { ...child, parentId: null });
+    const children = categories.list(restaurantId, { state: categoryId }).sort((a, b) => a.order - b.order);
+    for (const child of children) categories.put(restaurantId, { ...child, parentId: null });
+    // And they stay in the menus that showed them with it.
+    for (const menu of menus.list(restaurantId)) {
+      if (!menu.categoryIds.includes(categoryId)) continue;
+      const linked = menu.categoryIds.flatMap((id) => (id === categoryId ? children.map((child) => child.id) : [id]));
+      menus.put(restaurantId, { ...menu, categoryIds: [...new Set(linked)], updatedAt: now.toISOString() });
+    }
     categories.remove(restaurantId, categoryId);
     emit("menu:updated", {});
     return { success: true };

@@ -57,6 +57,8 @@ it("adds what is missing, once, and leaves what is there", async () => {
 it("replaces the menu, and remembers what was sold of the old one", async () => {
   const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })).body;
   await run({ mode: "replace" });
+  // A timed menu of the old dishes would sell nothing at its hours.
+  expect((await owner("GET", "/api/admin/menus")).body.menus).toEqual([]);
   expect((await products()).map(({ name }) => name).sort()).toEqual(["Couscous", "Midi", "Risotto aux asperges", "Tajine", "Tajine aux pruneaux"]);
   expect(JSON.stringify((await owner("GET", `/api/admin/orders/${order.id}`)).body)).toContain("Expresso");
   expect((await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.categories.map(({ name }: { name: string }) => name)).toContain("Formules");

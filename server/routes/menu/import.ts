@@ -32,7 +32,7 @@ const translation = z.object({
 /** Menus taken over from elsewhere. */
 export const menuImportRoutes: RouteFamily = (api, { store }) => {
   const shared = kinds(store);
-  const { products, categories, optionGroups } = shared;
+  const { products, categories, optionGroups, menus } = shared;
 
   const planFor = (restaurantId: string, body: ImportBody) =>
     planImport(
@@ -40,10 +40,11 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       { categories: categories.list(restaurantId), products: products.list(restaurantId).filter(({ isSystem }) => !isSystem), optionGroups: optionGroups.list(restaurantId) },
     );
 
-  /** What was sold keeps its name and its price: the old menu is archived with the products. */
+  /** What was sold keeps its name and its price: the old menu is archived with the products. The timed menus were made of them alone. */
   const archiveMenu = (restaurantId: string) => {
     for (const { id: productId, isSystem } of products.list(restaurantId)) if (!isSystem) removeProduct(shared, restaurantId, productId);
     for (const category of categories.list(restaurantId)) categories.remove(restaurantId, category.id);
+    for (const menu of menus.list(restaurantId)) menus.remove(restaurantId, menu.id);
   };
 
   const apply = (restaurantId: string, plan: ImportPlan, createdAt: string) => {

@@ -41,7 +41,10 @@ it("keeps categories a tree, and what stood below a deleted one", async () => {
   expect((await owner("PUT", `/api/admin/categories/${category.id}`, { parentId: below.id })).body.code).toBe("CATEGORY_LOOP");
   const tree = (await owner("GET", "/api/admin/categories")).body.categories;
   expect(tree.find(({ id }: { id: string }) => id === category.id).children).toMatchObject([{ id: below.id, products: [{ id: product.id }] }]);
+  const { menu } = (await owner("POST", "/api/admin/menus", { name: "Dimanche", categoryIds: ["cafes", category.id] })).body;
   await owner("DELETE", `/api/admin/categories/${category.id}`);
+  const inMenu = async () => (await owner("GET", "/api/admin/menus")).body.menus.find(({ id }: { id: string }) => id === menu.id).categoryLinks.map(({ categoryId }: { categoryId: string }) => categoryId);
+  expect(await inMenu()).toEqual(["cafes", below.id]);
   expect((await owner("GET", "/api/admin/categories")).body.categories.find(({ id }: { id: string }) => id === below.id)).toMatchObject({ parentId: null });
   expect(await sold(product.id)).toBeDefined();
 });

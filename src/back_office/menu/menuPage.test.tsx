@@ -135,7 +135,23 @@ it("saves a price in the menu in which it was begun", async () => {
   expect(records().menus.get(R, "carte-du-midi").overrides.find(({ productId }) => productId === named("Salade César")[0]?.id)?.priceOverride).toBe(11);
 });
 
+it("brings one dish into a menu by its price there, and nothing of its category", async () => {
+  records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "soir", name: "Soir", categoryIds: [], overrides: [] });
+  open("/menu?section=overview");
+  await press("Deplier la categorie Salades");
+  await press(/^Salade César/);
+  fireEvent.click(await screen.findByRole("tab", { name: /^Prix/ }));
+  await press("Ajouter un prix spécifique au menu : Sur place");
+  await screen.findByRole("group", { name: "Soir" });
+  type("Prix : Soir", "9");
+  await press("Enregistrer ce prix : Soir");
+  await waitFor(() => expect(toasts()).toContain("Soir : article ajoute au menu"));
+  expect(records().menus.get(R, "soir")).toMatchObject({ categoryIds: [], overrides: [{ priceOverride: 9 }] });
+  records().menus.remove(R, "soir");
+});
+
 it("keeps the products of a deleted category, and the category while they cannot be read", async () => {
+  records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "frais", name: "Frais", categoryIds: ["salades"], overrides: [] });
   open("/menu?section=overview");
   await press("Supprimer la categorie Salades");
   backEnd.faults.dropAnswer = ({ method, url }) => method === "GET" && url.startsWith("/api/admin/products");
@@ -150,6 +166,9 @@ it("keeps the products of a deleted category, and the category while they cannot
   await waitFor(() => expect(records().categories.find(R, "salades")).toBeUndefined());
   expect(named("Neuf")).toMatchObject([{ categoryId: "entrees" }]);
   expect(named("Salade César")).toHaveLength(1);
+  const { categoryIds, overrides } = records().menus.get(R, "frais");
+  expect(categoryIds).toEqual([]);
+  expect(overrides.map(({ productId }) => productId)).toEqual(expect.arrayContaining(["neuf", named("Salade César")[0]?.id]));
 });
 
 it("adds nothing twice when an import or a template is repeated", async () => {

@@ -175,9 +175,12 @@ describe("the menus", () => {
     const opened = menuSelection(menu({ categoryLinks: links("plats") }), entries(["steak", 18]), catalogue);
     expect(opened).toEqual({ categoryIds: ["plats"], productIds: ["steak", "veloute", "salade", "glace"] });
     const without = toggleProduct(opened, "steak", catalogue);
-    // The ice cream, all of the desserts, is also listed with the dishes.
-    expect(without).toEqual({ categoryIds: ["desserts"], productIds: ["veloute", "salade", "glace"] });
+    // The ice cream, all of the desserts, is also listed with the dishes: it does not bring the desserts along.
+    expect(without).toEqual({ categoryIds: [], productIds: ["veloute", "salade", "glace"] });
     expect(toggleProduct(without, "steak", catalogue).categoryIds).toEqual(["plats", "desserts"]);
+  });
+  it("holds nothing by a link to a subcategory, which the register does not show", () => {
+    expect(menuSelection(menu({ categoryLinks: links("grill") }), entries(["veloute", 4]), catalogue)).toEqual({ categoryIds: [], productIds: ["veloute"] });
   });
   it("chooses what a search shows, and no more", () => {
     const [row] = menuSelectionRows(catalogue, " STEAK ");

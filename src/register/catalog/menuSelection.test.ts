@@ -10,7 +10,7 @@ const category = (id: string, items: Product[], children: MenuCategory[] = []): 
 const menu = (changes: Partial<Menu> = {}): Menu => ({ id: "m", name: "Midi", active: true, scheduleEnabled: true, categoryLinks: [], productOverrides: [], ...changes });
 
 const soda = product("cola", "sodas");
-const tree = [category("boissons", [product("eau", "boissons")], [category("sodas", [soda])]), category("plats", [product("burger", "plats")])];
+const tree = [category("boissons", [product("eau", "boissons")], [category("sodas", [soda])]), category("plats", [product("burger", "plats")]), category("vide", [])];
 
 describe("a weekly slot", () => {
   const at = (day: number, time: string) => new Date(`2026-03-0${day + 1}T${time}:00`); // 1 March 2026 is a Sunday.
@@ -55,10 +55,12 @@ it("lets the later menu set the price, and hidden or unreadable entries none", (
 describe("what the register shows while menus are in force", () => {
   const shown = (...menus: Menu[]) => activeMenuCategories(tree, menus).map(({ name, items }) => `${name}: ${items.map(({ id }) => id).join(" ")}`);
   it.each<[string, Menu[], string[]]>([
-    ["everything without one", [], ["boissons: eau", "plats: burger"]],
+    ["everything without one", [], ["boissons: eau", "plats: burger", "vide: "]],
     ["its categories", [menu({ categoryLinks: [{ categoryId: "plats" }] })], ["plats: burger"]],
     ["its own products first, unless their category is there", [menu({ categoryLinks: [{ categoryId: "plats" }], productOverrides: [{ productId: "cola" }, { productId: "burger" }] })], ["Midi: cola", "plats: burger"]],
     ["no sub-category by itself, but its products", [menu({ categoryLinks: [{ categoryId: "sodas" }], productOverrides: [{ productId: "cola" }] })], ["Midi: cola"]],
+    ["everything, when it brings nothing", [menu(), menu({ categoryLinks: [{ categoryId: "gone" }, { categoryId: "vide" }], productOverrides: [{ productId: "gone" }] })], ["boissons: eau", "plats: burger", "vide: "]],
+    ["only what another one brings", [menu(), menu({ name: "Soir", productOverrides: [{ productId: "burger" }] })], ["Soir: burger"]],
     ["two menus under one name", [menu({ productOverrides: [{ productId: "eau" }] }), menu({ productOverrides: [{ productId: "burger" }, { productId: "eau" }] })], ["Menus: eau burger"]],
   ])("%s", (_name, menus, categories) => {
     expect(shown(...menus)).toEqual(categories);

@@ -26,6 +26,7 @@ export interface Menu {
 
 interface CategoryNode {
   id: string;
+  parentId?: string | null;
   children?: readonly CategoryNode[];
 }
 
@@ -64,9 +65,15 @@ export const flattenCategories = <T extends { children?: readonly T[] }>(categor
 
 export const categorySubtreeIds = (category: CategoryNode): Set<string> => new Set(flattenCategories([category]).map(({ id }) => id));
 
+/** The categories that a menu shows whole. The register shows a sub-category with its parent or not at all, so a link to one brings nothing. */
+export function menuTopCategoryIds({ categoryLinks = [] }: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): string[] {
+  const parents = new Map(flattenCategories(categories).map(({ id, parentId }) => [id, parentId]));
+  return categoryLinks.map(({ categoryId }) => categoryId).filter((id) => !parents.has(parents.get(id) ?? ""));
+}
+
 export function menuCategoryIds(menu: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): Set<string> {
   const known = new Map(flattenCategories(categories).map((category) => [category.id, category]));
-  return new Set((menu.categoryLinks ?? []).flatMap(({ categoryId }) => [...categorySubtreeIds(known.get(categoryId) ?? { id: categoryId })]));
+  return new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categorySubtreeIds(known.get(id) ?? { id })]));
 }
 
 export interface CategorisedProduct {
@@ -81,17 +88,23 @@ export const isProductInCategories = (product: Omit<CategorisedProduct, "id">, c
 export const isProductInMenu = (product: CategorisedProduct, menu: Menu | null | undefined, categories: readonly CategoryNode[]): boolean =>
   !menu || menuVisibleProductIds(menu).includes(product.id) || isProductInCategories(product, menuCategoryIds(menu, categories));
 
-/** The categories on sale: those that a menu in force links, and first the products that it brings by itself. */
+/** The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu that brings nothing to sell must not empty the register. */
 export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
-  if (menus.length === 0) return [...categories];
-  const linked = new Set(menus.flatMap((menu) => (menu.categoryLinks ?? []).map((link) => link.categoryId)));
-  const shown = categories.filter((category) => linked.has(category.id));
-  const covered = new Set(shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]));
   const products = new Map<string, Product>();
-  for (const item of flattenCategories(categories).flatMap((category) => category.items)) if (!products.has(item.id)) products.set(item.id, item);
-  const own = [...new Set(menus.flatMap(menuVisibleProductIds))];
-  const extra = own.map((id) => products.get(id)).filter((item) => item !== undefined && item.active && !covered.has(item.categoryId)) as Product[];
+  for (const item of flattenCategories(categories).flatMap((category) => category.items)) if (item.active && !products.has(item.id)) products.set(item.id, item);
+  const broughtBy = (menu: Menu) => {
+    const linked = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
+    const shown = categories.filter((category) => linked.has(category.id) && flattenCategories([category]).some(({ items }) => items.some((item) => item.active)));
+    return { menu, shown, own: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []) };
+  };
+  const counting = menus.map(broughtBy).filter(({ shown, own }) => shown.length > 0 || own.length > 0);
+  const [first, ...others] = counting;
+  if (!first) return [...categories];
+  const linked = new Set(counting.flatMap((brought) => brought.shown));
+  const shown = categories.filter((category) => linked.has(category));
+  const covered = new Set(shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]));
+  const extra = [...new Set(counting.flatMap((brought) => brought.own))].filter((item) => !covered.has(item.categoryId));
   if (extra.length === 0) return shown;
-  const name = menus.length === 1 ? (menus[0] as Menu).name : tr("Menus");
+  const name = others.length === 0 ? first.menu.name : tr("Menus");
   return [{ id: ACTIVE_MENU_CATEGORY_ID, name, parentId: null, image: null, items: extra, children: [] }, ...shown];
 }

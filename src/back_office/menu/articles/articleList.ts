@@ -1,4 +1,4 @@
-import type { Menu } from "@/back_office/shared/catalogue/menus";
+import { type Menu, menuBranchIds } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
@@ -19,7 +19,7 @@ export interface ArticleFilters {
 
 export function filterProducts({ products, categories, menus, filterMenuId, filterCatId, filterStatus, search }: ArticleFilters): AdminProduct[] {
   const menu = menus.find(({ id }) => id === filterMenuId);
-  const ofMenu = menu && { products: new Set(menuVisibleProductIds(menu)), categories: new Set(menu.categoryLinks.flatMap(({ categoryId }) => [...categoryBranchIds(categories, categoryId)])) };
+  const ofMenu = menu && { products: new Set(menuVisibleProductIds(menu)), categories: menuBranchIds(menu, categories) };
   const branch = filterCatId === undefined ? undefined : categoryBranchIds(categories, filterCatId);
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);

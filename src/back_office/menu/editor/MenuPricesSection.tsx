@@ -8,12 +8,10 @@ import { type MenuPriceRow, useMenuPrices } from "./useMenuPrices";
 interface MenuPricesSectionProps {
   productId: string | undefined;
   basePrice: number;
-  /** The product's main category. */
-  categoryId: string;
 }
 
-export function MenuPricesSection({ productId, basePrice, categoryId }: MenuPricesSectionProps) {
-  const prices = useMenuPrices(productId, categoryId);
+export function MenuPricesSection({ productId, basePrice }: MenuPricesSectionProps) {
+  const prices = useMenuPrices(productId);
   const { rows } = prices;
   if (!productId) return <p className="text-sm text-muted">{tr("Disponible apres la creation de l'article.")}</p>;
   if (prices.hasFailed) return <ErrorRetry onRetry={prices.retry} />;

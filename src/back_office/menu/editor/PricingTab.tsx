@@ -108,7 +108,7 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
           {openRow === key && (
             <div className="mt-3 border-t border-border pt-3">
               <h3 className={cn(ds.text.sectionTitle, "mb-2")}>{tr("Prix specifique au menu")}</h3>
-              <MenuPricesSection productId={productId} basePrice={basePrice} categoryId={form.categoryId} />
+              <MenuPricesSection productId={productId} basePrice={basePrice} />
             </div>
           )}
         </section>

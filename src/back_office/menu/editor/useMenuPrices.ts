@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { deleteMenuOverride, fetchMenus, type Menu, readMenuEntries, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { deleteMenuOverride, fetchMenus, type Menu, readMenuEntries, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
@@ -28,7 +28,7 @@ async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
 }
 
 /** The prices of a product in the restaurant's menus. Each is written by itself, whatever becomes of the product's form. */
-export function useMenuPrices(productId: string | undefined, categoryId: string) {
+export function useMenuPrices(productId: string | undefined) {
   const [rows, setRows] = useState<MenuPriceRow[]>();
   const [hasFailed, setFailed] = useState(false);
   const [writingId, setWritingId] = useState<string>();
@@ -79,14 +79,6 @@ export function useMenuPrices(productId: string | undefined, categoryId: string)
       run(
         menu.id,
         async () => {
-          // A product comes into a menu together with its category.
-          const isLinked = (each: Menu) => (each.categoryLinks ?? []).some((link) => link.categoryId === categoryId);
-          if (categoryId && !isLinked(menu)) {
-            // Its categories are sent as one list: those that it has by now must be in it.
-            const latest = (await fetchMenus()).find(({ id }) => id === menu.id) ?? menu;
-            const categoryIds = (latest.categoryLinks ?? []).map((link) => link.categoryId);
-            change(menu.id, { menu: isLinked(latest) ? latest : await updateMenu(menu.id, { categoryIds: [...categoryIds, categoryId] }) });
-          }
           await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
           // What was typed meanwhile is still to be written.
           setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, isDirty: row.price !== price || row.isVisible !== isVisible } : row)));

@@ -1,6 +1,6 @@
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
-import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/register/catalog/menuSelection";
 
 /** What a menu is made of while it is edited. */
 export interface MenuSelection {
@@ -25,12 +25,10 @@ export function productsByBranch({ categories, products }: Catalogue, ids: reado
   );
 }
 
-const linkedIds = (menu: Menu): string[] => [...(menu.categoryLinks ?? [])].sort((a, b) => a.order - b.order).map(({ categoryId }) => categoryId);
-
 /** The products of the linked categories, and those that the menu names itself. */
 export function menuSelection(menu: Menu | undefined, entries: readonly MenuProductOverride[], catalogue: Catalogue): MenuSelection {
   if (!menu) return { categoryIds: [], productIds: [] };
-  const categoryIds = linkedIds(menu);
+  const categoryIds = menuTopCategoryIds({ categoryLinks: [...(menu.categoryLinks ?? [])].sort((a, b) => a.order - b.order) }, catalogue.categories);
   const linked = [...productsByBranch(catalogue, categoryIds).values()].flat().map(({ id }) => id);
   return { categoryIds, productIds: [...new Set([...linked, ...menuVisibleProductIds({ productOverrides: [...entries] })])] };
 }
@@ -75,9 +73,17 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
 
 const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]);
 
+/** What is taken out of a menu brings no category into it, though all of another one may be chosen. */
+function without(selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection {
+  const categoryIds = deriveMenuCategoryIds({ ...selection, productIds }, catalogue).filter((id) => selection.categoryIds.includes(id));
+  return { productIds, categoryIds };
+}
+
+const withMore = (selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection => ({ productIds, categoryIds: deriveMenuCategoryIds({ ...selection, productIds }, catalogue) });
+
 export function toggleProduct(selection: MenuSelection, id: string, catalogue: Catalogue): MenuSelection {
-  const productIds = toggled(selection.productIds, id);
-  return { productIds, categoryIds: deriveMenuCategoryIds({ ...selection, productIds }, catalogue) };
+  const change = selection.productIds.includes(id) ? without : withMore;
+  return change(selection, toggled(selection.productIds, id), catalogue);
 }
 
 /** All that the row shows, on or off; an empty category by itself. */
@@ -86,6 +92,5 @@ export function toggleRow(selection: MenuSelection, { category, products }: Sele
   const shown = new Set(products.map(({ id }) => id));
   const isAllOn = products.every(({ id }) => selection.productIds.includes(id));
   const others = selection.productIds.filter((id) => !shown.has(id));
-  const productIds = isAllOn ? others : [...others, ...shown];
-  return { productIds, categoryIds: deriveMenuCategoryIds({ categoryIds: selection.categoryIds, productIds }, catalogue) };
+  return isAllOn ? without(selection, others, catalogue) : withMore(selection, [...others, ...shown], catalogue);
 }

@@ -1,7 +1,7 @@
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct, CategoryRef } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
-import { menuPriceOverrides, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { menuPriceOverrides, menuTopCategoryIds, menuVisibleProductIds } from "@/register/catalog/menuSelection";
 
 /** `children-only` shows every subcategory as a card of its own, without products. */
 export type TreeVariant = "overview" | "parents-only" | "children-only";
@@ -47,7 +47,7 @@ const categoriesOf = (product: AdminProduct): string[] => [...new Set([product.c
 export function categoryTree({ variant, categories, products, menus, filterMenuId, search }: TreeInput): CategoryTreeModel {
   const below = byParent(categories);
   const selectedMenu = menus.find(({ id }) => id === filterMenuId);
-  const linked = new Set((selectedMenu?.categoryLinks ?? []).map(({ categoryId }) => categoryId));
+  const linked = new Set(selectedMenu && menuTopCategoryIds(selectedMenu, categories));
   const scope = new Set([...linked].flatMap((id) => [id, ...(below.get(id) ?? []).map((child) => child.id)]));
   const ownProducts = new Set(menuVisibleProductIds(selectedMenu));
   const menuPrices = menuPriceOverrides([selectedMenu]);

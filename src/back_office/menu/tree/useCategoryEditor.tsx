@@ -1,9 +1,11 @@
 import { type ReactNode, useState } from "react";
 import { createCategory, deleteCategory, updateCategory } from "@/back_office/shared/catalogue/categories";
 import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
-import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { CatalogueLists } from "../products/useCatalogueLists";
 import { categoryBody, categoryChanges, type CategoryFormState } from "./categoryForm";
@@ -34,13 +36,23 @@ async function copy(category: AdminCategory): Promise<void> {
   if (translations) await updateCategory(id, { translations });
 }
 
-/** The products are looked for on the server: one that this screen has not seen yet would go with its category. */
-async function moveProductsAway(categoryId: string, destinationId: string | undefined): Promise<void> {
-  const inCategory = async () => (await readAdminProducts()).filter((product) => product.categoryId === categoryId);
-  for (const { id } of await inCategory()) {
-    if (!destinationId) throw new Error("There is no other category");
-    await updateProduct(id, { categoryId: destinationId });
+/** A menu that showed them with their category has them by themselves from now on. */
+async function keepInMenus(products: readonly AdminProduct[], destinationId: string, categories: readonly AdminCategory[]): Promise<void> {
+  for (const menu of await fetchMenus()) {
+    const linked = menuBranchIds(menu, categories);
+    const own = new Set(menuVisibleProductIds(menu));
+    const leaving = linked.has(destinationId) ? [] : products.filter((product) => !own.has(product.id) && isProductInCategories(product, linked));
+    for (const { id } of leaving) await upsertMenuOverride(menu.id, { productId: id, priceOverride: null, isVisible: true });
   }
+}
+
+/** The products are looked for on the server: one that this screen has not seen yet would go with its category. */
+async function moveProductsAway(categoryId: string, destinationId: string | undefined, categories: readonly AdminCategory[]): Promise<void> {
+  const inCategory = async () => (await readAdminProducts()).filter((product) => product.categoryId === categoryId);
+  const staying = await inCategory();
+  if (staying.length > 0 && !destinationId) throw new Error("There is no other category");
+  if (destinationId) await keepInMenus(staying, destinationId, categories);
+  for (const { id } of staying) await updateProduct(id, { categoryId: destinationId });
   if ((await inCategory()).length > 0) throw new Error("Some products have not been moved yet");
 }
 
@@ -84,7 +96,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
     }
     const isDone = await run(
       async () => {
-        if (keepsProducts) await moveProductsAway(category.id, destination?.id);
+        if (keepsProducts) await moveProductsAway(category.id, destination?.id, categories);
         await deleteCategory(category.id);
       },
       tr("Categorie supprimee"),

@@ -3,7 +3,8 @@ import { storage } from "@/core/lib/storage";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
 import { ADMIN_CACHES, appended, readAdminCache, readList, updateAdminCache, withoutId } from "./adminCache";
 import { findCategoryInTree } from "./categories";
-import type { AdminCategory, AdminProduct } from "./records";
+import { menuTopCategoryIds } from "@/register/catalog/menuSelection";
+import { type AdminCategory, type AdminProduct, categoryBranchIds } from "./records";
 
 export interface MenuCategoryLink {
   id: string;
@@ -49,6 +50,9 @@ export interface MenuInput extends Partial<Pick<Menu, "name" | "description" | "
   productIds?: string[];
 }
 export type MenuOverrideInput = Pick<MenuProductOverride, "productId" | "isVisible"> & { priceOverride: number | null };
+
+/** The categories that a menu shows whole, with those below them. */
+export const menuBranchIds = (menu: Menu, categories: readonly AdminCategory[]): Set<string> => new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categoryBranchIds(categories, id)]));
 
 const PATH = "/api/admin/menus";
 
