@@ -19,6 +19,9 @@ export interface OrderOption {
   subOptions?: SelectedOption[];
 }
 
+/** An ingredient that a dish was made with as it stands on the menu: something counted that nobody chose or took out. */
+export type KeptIngredient = Pick<OrderOption, "productId" | "catalogId">;
+
 export interface OrderComboSelection {
   stepId: string;
   stepName: string;
@@ -26,6 +29,7 @@ export interface OrderComboSelection {
   productName: string;
   extraPrice: number;
   options: OrderOption[];
+  ingredients?: KeptIngredient[];
 }
 
 export interface OrderLine {
@@ -48,6 +52,7 @@ export interface OrderLine {
   subtotal: number;
   taxRate: number;
   selectedOptions?: OrderOption[] | OrderComboSelection[];
+  ingredients?: KeptIngredient[];
   comboMenuId?: string;
   /** With the member who granted it, when that was not who took the order. */
   lineDiscount?: { type: "percent" | "amount" | "free"; value: number; grantedBy?: string | undefined };

@@ -3,11 +3,11 @@ import { round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { menuPriceOverrides, menusInForce } from "@/register/catalog/menuSelection";
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
-import { optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
+import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
-import type { ComboRecord, OrderComboSelection, OrderLine, OrderOption } from "../model";
+import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
 
@@ -27,6 +27,14 @@ export interface SaleMoment {
   at: Date;
   serviceMode: ServiceMode;
   prices?: Prices;
+}
+
+/** What the dish is made with beyond what was chosen. What had run out, or was taken out, is not in it. */
+function keptIngredients(groups: readonly SoldOptionGroup[], chosen: readonly ChosenOption[]): { ingredients?: KeptIngredient[] } {
+  const removed = new Set(chosen.filter((option) => option.removed).map(({ id }) => id));
+  const items = groups.filter(isIngredientGroup).flatMap((group) => group.items);
+  const kept = items.filter((item) => isOptionAvailable(item) && !removed.has(item.id) && (item.catalogId || item.productId));
+  return kept.length > 0 ? { ingredients: kept.map(({ productId, catalogId }) => ({ productId: productId ?? null, ...(catalogId ? { catalogId } : {}) })) } : {};
 }
 
 interface PricedOptions {
@@ -96,6 +104,7 @@ export class LinePricer {
       productId: record.id,
       categoryId: record.categoryId,
       ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),
+      ...keptIngredients(sold.optionGroups, request.selectedOptions ?? []),
     };
   }
 
@@ -131,6 +140,7 @@ export class LinePricer {
       productName: record.name,
       extraPrice: offered.extraPrice,
       options: this.options(optionGroups, choice.selectedOptions ?? []).lines,
+      ...keptIngredients(optionGroups, choice.selectedOptions ?? []),
     };
   }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
+import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "./desk";
 
@@ -10,11 +10,21 @@ interface Use {
   ingredients: Map<string, number>;
 }
 
+/** Whether what a dish is always made with counts as well. */
+type Which = "chosen" | "everything";
+
 const add = (map: Map<string, number>, id: string | null | undefined, quantity: number) => {
   if (id) map.set(id, (map.get(id) ?? 0) + quantity);
 };
 
-function useOfLine(line: OrderLine, use: Use): void {
+function useOfLine(line: OrderLine, use: Use, which: Which): void {
+  const made = (ingredients: readonly KeptIngredient[] = []) => {
+    if (which === "chosen") return;
+    for (const { productId, catalogId } of ingredients) {
+      add(use.products, productId, line.quantity);
+      add(use.ingredients, catalogId, line.quantity);
+    }
+  };
   const options = (entries: readonly OrderOption[]) => {
     for (const option of entries) {
       if (option.removed) continue;
@@ -22,35 +32,38 @@ function useOfLine(line: OrderLine, use: Use): void {
       add(use.ingredients, option.catalogId, line.quantity);
     }
   };
+  made(line.ingredients);
   if (!line.comboMenuId) add(use.products, line.productId, line.quantity);
   for (const entry of line.selectedOptions ?? []) {
     if (!isStep(entry)) options([entry]);
     else {
       add(use.products, entry.productId, line.quantity);
       options(entry.options);
+      made(entry.ingredients);
     }
   }
 }
 
 /** What an order takes out of the stock, signed. A cancelled order takes nothing. */
-function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1): void {
+function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1, which: Which): void {
   if (!order || (order.status === "CANCELLED" && !order.isFinalized)) return;
-  for (const line of order.items) useOfLine({ ...line, quantity: line.quantity * sign }, use);
+  for (const line of order.items) useOfLine({ ...line, quantity: line.quantity * sign }, use, which);
 }
 
-function useBetween(before: OrderRecord | null, after: OrderRecord): Use {
+function useBetween(before: OrderRecord | null, after: OrderRecord, which: Which): Use {
   const use: Use = { products: new Map(), ingredients: new Map() };
-  addUse(use, after, 1);
-  addUse(use, before, -1);
+  addUse(use, after, 1, which);
+  addUse(use, before, -1, which);
   return use;
 }
 
 /**
  * Refuses an order that takes more than is left: two tills that show the last portion must not both sell it. What was
- * sold without the server is on the plate already, and never comes here.
+ * sold without the server is on the plate already, and never comes here. Nor does what a dish is always made with: with
+ * the last slice of cheese gone, the till still sells the burger.
  */
 export function requireStock({ catalogue, kinds, restaurantId }: Desk, before: OrderRecord | null, after: OrderRecord): void {
-  const use = useBetween(before, after);
+  const use = useBetween(before, after, "chosen");
   const missing: string[] = [];
   const check = (name: string | undefined, left: number | null | undefined, wanted: number) => {
     if (name && typeof left === "number" && wanted > 0 && wanted > left) missing.push(`${name} : ${Math.max(0, left)}`);
@@ -65,7 +78,7 @@ export function requireStock({ catalogue, kinds, restaurantId }: Desk, before: O
 
 /** Brings the followed stocks in step with an order that was made, changed or cancelled. */
 export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
-  const use = useBetween(before, after);
+  const use = useBetween(before, after, "everything");
   const { kinds, restaurantId, now } = desk;
   const movement = (quantity: number) => ({
     id: randomUUID(),

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { OrderLine, OrderRecord } from "../model";
 
 function lineAnswer(line: OrderLine) {
-  const { grossUnitPrice, discountAmount: _all, lineDiscount, formulaAmount, groupAmount: _group, formulaName, offerUnitAmount: _off, offerId: _offer, offerName: _offerName, holdDelayMinutes: _delay, ...shown } = line;
+  const { grossUnitPrice, discountAmount: _all, lineDiscount, formulaAmount, groupAmount: _group, formulaName, offerUnitAmount: _off, offerId: _offer, offerName: _offerName, holdDelayMinutes: _delay, ingredients: _made, ...shown } = line;
   const discount = lineDiscount
     ? {
         lineDiscountType: lineDiscount.type,

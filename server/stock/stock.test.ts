@@ -81,3 +81,28 @@ it("sells the last portion to one of two tills, and what was sold offline to bot
   const come = async (idempotencyKey: string, isPaid: boolean) => (await owner("POST", "/api/outside/orders", { ...outside, idempotencyKey, isPaid })).status;
   expect([await come("plateforme-1", false), await come("plateforme-2", true)]).toEqual([409, 200]);
 });
+
+it("takes what a dish is made with out of the stock, unless it was left out or had run out", async () => {
+  const { entry } = (await owner("POST", "/api/admin/option-catalog/promote", { name: "Tomate", price: 0, optionItemIds: ["i-tomate"] })).body;
+  await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { stock: 2 });
+  const left = () => kinds(server.context.store).optionCatalog.get(COMPTOIR.id, entry.id).stock;
+  const burger = (more = {}) => ({ productId: "burger-vegetal", quantity: 1, ...more });
+  const sell = async (line = burger()) => (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line] })).body.order;
+  await sell(burger({ selectedOptions: [{ id: "i-tomate", removed: true }] }));
+  expect(left()).toBe(2);
+  const first = await sell();
+  const last = await sell();
+  expect(left()).toBe(0);
+  const { data } = (await owner("GET", "/api/admin/option-catalog/movements?search=tomate&type=OUT")).body;
+  expect(data).toMatchObject([{ quantity: 1, reason: `Vente #${last.displayOrderNumber}` }, { quantity: 1, reason: `Vente #${first.displayOrderNumber}` }]);
+  const [item] = (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.products.find(({ id }: { id: string }) => id === "burger-vegetal").optionGroups[0].items.filter(({ id }: { id: string }) => id === "i-tomate");
+  expect(item.isAvailable).toBe(false);
+
+  // The burger is still sold, without; and the one that has the last tomato keeps it when a tea is added.
+  await sell();
+  expect(left()).toBe(0);
+  await owner("PATCH", `/api/orders/${last.id}/full-edit`, { items: [burger({ note: "Bien chaud" }), { productId: "the", quantity: 1 }], tip: 0 });
+  expect(left()).toBe(0);
+  await owner("PUT", `/api/admin/kds/${last.id}/status`, { status: "CANCELLED" });
+  expect(left()).toBe(1);
+});
