@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, keyAlreadyUsed } from "../kernel/errors";
+import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { isPaid } from "./money/legs";
@@ -12,7 +13,7 @@ import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
-import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
+import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
   const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = from;
@@ -22,8 +23,8 @@ export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<Or
 export const deliveryFeeOf = (desk: Desk, serviceMode: OrderRecord["serviceMode"], zoneId: string | undefined): number =>
   serviceMode === "DELIVERY" && zoneId ? (desk.kinds.deliveryZones.find(desk.restaurantId, zoneId)?.fee ?? 0) : 0;
 
-export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"], prices: Prices = "menu"): OrderLine[] {
-  const pricer = new LinePricer(desk, { at, serviceMode, prices });
+export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"], prices: Prices = "menu", shownAt = at): OrderLine[] {
+  const pricer = new LinePricer(desk, { at, serviceMode, prices, shownAt });
   const lines = [...request.items.map((line) => pricer.product(line)), ...(request.customItems ?? []).map((line) => pricer.custom(line))];
   if (lines.length === 0) throw new ApiError(400, "ORDER_EMPTY", "La commande ne contient aucun article.");
   return lines;
@@ -58,6 +59,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
   const serviceMode = request.serviceMode ?? "DINE_IN";
   const group = request.customerGroupId ? kinds.customerGroups.find(restaurantId, request.customerGroupId) : undefined;
   const discount = request.discount && request.discount.value > 0 ? request.discount : undefined;
+  const pricedAt = prices === "menu-shown" ? shownMoment(at, request.pricedAt) : at;
   const order: OrderRecord = {
     id: randomUUID(),
     orderNumber: "",
@@ -66,7 +68,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     paymentStatus: "PENDING",
     source: "POS",
     serviceMode,
-    items: priceRequest(desk, request, at, serviceMode, prices),
+    items: priceRequest(desk, request, at, serviceMode, prices, pricedAt),
     total: 0,
     tip: request.tip ?? 0,
     deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
@@ -87,11 +89,12 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     userId: desk.actor?.id ?? "",
     user: { id: desk.actor?.id ?? "", name: desk.actor?.name ?? "" },
     createdAt: at.toISOString(),
+    ...(pricedAt === at ? {} : { pricedAt: pricedAt.toISOString() }),
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
   };
   if (!order.applyFormulas) return totalOrder(desk, order);
-  return totalOrder(desk, prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order));
+  return totalOrder(desk, prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) }));
 }
 
 /** The deals as the customer had them: they may have ended meanwhile. */
@@ -123,6 +126,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);
+  requireShownTotal(order, request);
   if (!isPaidFor) requireStock(desk, null, order);
   const saved = desk.save(null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);

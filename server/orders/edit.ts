@@ -54,7 +54,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
   });
 }
 
-const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, offersAt) : order);
+const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, offersAt ? { offersAt } : {}) : order);
 
 const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
 

@@ -80,6 +80,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(target.id ? { table: { ...table, id: target.id } } : table ? { table } : {}),
       createdAt: now,
+      pricedAt: source.pricedAt ?? source.createdAt,
       receivedAt: now,
     }),
   );

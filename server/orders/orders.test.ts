@@ -413,3 +413,33 @@ it("gives the kitchen ticket of an outside order to one till", async () => {
   await cashier("POST", `/api/orders/${id}/kitchen-print-done`);
   expect((await owner("POST", path)).body.data).toMatchObject({ granted: false, alreadyPrinted: true });
 });
+
+it("keeps a deal with hours for the dishes that were ordered in them, however late the guests pay", async () => {
+  const { formulas } = kinds(server.context.store);
+  const deal = formulas.get(restaurantId, "menu-enfant");
+  // Until 14:30 in Paris.
+  formulas.put(restaurantId, { ...deal, availableTo: "14:30" });
+  const orderAt = async (time: string, ...products: string[]) => {
+    clock = Date.parse(`2026-03-06T${time}:00Z`);
+    return (await order(products.map((productId) => ({ productId })), { table: { id: "table-4", covers: 2 } })).id as string;
+  };
+  const dueAt = async (time: string, orderIds: string[]) => {
+    clock = Date.parse(`2026-03-06T${time}:00Z`);
+    const { orders } = (await owner("POST", "/api/orders/formulas/reapply", { orderIds })).body;
+    return Math.round(orders.reduce((sum: number, { total }: { total: number }) => sum + total, 0) * 100) / 100;
+  };
+  const inTime = [await orderAt("13:10", "pates-enfant"), await orderAt("13:29", "sirop-enfant", "glace-enfant")];
+  expect(await dueAt("14:40", inTime)).toBe(10.9);
+  const late = [await orderAt("14:41", "pates-enfant"), await orderAt("14:42", "sirop-enfant", "glace-enfant")];
+  const full = await dueAt("14:45", late);
+  expect(full).toBeGreaterThan(10.9);
+  expect(await dueAt("14:46", [inTime[0] as string, late[1] as string])).toBe(full);
+
+  // A dish that moves to another table was ordered when it was ordered.
+  const sent = (await owner("GET", `/api/admin/orders/${inTime[1]}`)).body.order;
+  const syrup = sent.items.find((line: { productId: string }) => line.productId === "sirop-enfant");
+  const moved = await owner("POST", `/api/orders/${sent.id}/items/${syrup.id}/split`, { quantity: 1, toTableId: "table-5", toTable: "5" });
+  expect(moved.status, JSON.stringify(moved.body)).toBe(200);
+  expect(await dueAt("14:50", [...inTime, moved.body.order.id])).toBe(10.9);
+  formulas.put(restaurantId, deal);
+});

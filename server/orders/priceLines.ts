@@ -7,14 +7,12 @@ import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSele
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
+import { formerRecords, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
 import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
 
 const DEFAULT_VAT = 10;
-
-/** A price that was on the tile this long ago still holds: the lunch menu may end while somebody looks for their card. */
-const SHOWN_PRICE_HOLDS_MINUTES = 15;
 
 /**
  * What a sale costs: by the menu of its moment, by that of the last minutes where the till shows its price, by the menu
@@ -27,6 +25,8 @@ export interface SaleMoment {
   at: Date;
   serviceMode: ServiceMode;
   prices?: Prices;
+  /** When the till showed the prices: the payment was opened then. */
+  shownAt?: Date;
 }
 
 /** What the dish is made with beyond what was chosen. What had run out, or was taken out, is not in it. */
@@ -48,14 +48,21 @@ interface PricedOptions {
  * other price, and for what was sold offline.
  */
 export class LinePricer {
-  private readonly menus;
+  private readonly menus: ReturnType<LinePricer["menusOf"]>;
 
   constructor(
     private readonly desk: Desk,
     private readonly moment: SaleMoment,
   ) {
-    this.menus = desk.kinds.menus
-      .list(desk.restaurantId)
+    this.menus = this.menusOf(desk.now);
+  }
+
+  private menusOf(at: Date) {
+    const { store, kinds, restaurantId, now } = this.desk;
+    const former = at < now ? formerRecords(store, restaurantId, "menu", at) : undefined;
+    return kinds.menus
+      .list(restaurantId)
+      .map((menu) => former?.get(menu.id) ?? menu)
       .sort((a, b) => a.position - b.position)
       .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
   }
@@ -75,25 +82,30 @@ export class LinePricer {
   }
 
   private asShown(request: ProductLineRequest): OrderLine {
-    const line = this.fromMenu(request);
+    const { at, shownAt = at } = this.moment;
+    const line = this.fromMenu(request, shownAt);
     const { shownPrice } = request;
     if (shownPrice === undefined || request.comboMenuId) return line;
     const isShown = ({ grossUnitPrice }: OrderLine) => Math.abs(grossUnitPrice - shownPrice) < 0.005;
     if (isShown(line)) return line;
-    for (let minutes = 1; minutes <= SHOWN_PRICE_HOLDS_MINUTES; minutes += 1) {
-      const earlier = this.fromMenu(request, new Date(this.moment.at.getTime() - minutes * 60_000));
-      if (isShown(earlier)) return earlier;
+    // The till's clock may be behind: it then shows a new price at a time when the old one held here.
+    const minutesBack = (minutes: number) => new Date(shownAt.getTime() - minutes * 60_000);
+    for (const moment of [at, ...Array.from({ length: SHOWN_PRICE_HOLDS_MINUTES }, (_, index) => minutesBack(index + 1))]) {
+      const other = this.fromMenu(request, moment);
+      if (isShown(other)) return other;
     }
     return line;
   }
 
   private fromMenu(request: ProductLineRequest, at = this.moment.at): OrderLine {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
-    const record = this.desk.catalogue.product(request.productId);
+    const { store, restaurantId } = this.desk;
+    const isBefore = at < this.desk.now && this.moment.prices === "menu-shown";
+    const record = (isBefore ? formerRecords(store, restaurantId, "product", at).get(request.productId) : undefined) ?? this.desk.catalogue.product(request.productId);
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
     const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;
-    const override = menuPriceOverrides(menusInForce(this.menus, at, this.desk.catalogue.timeZone)).get(record.id);
+    const override = menuPriceOverrides(menusInForce(isBefore ? this.menusOf(at) : this.menus, at, this.desk.catalogue.timeZone)).get(record.id);
     const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
     const base = effectivePriceOf(applyMenuPrice(sold, serviceMode, override));
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);

@@ -97,6 +97,10 @@ export const newOrder = z.object({
   customerPhone: text(40),
   customerEmail: text(200),
   idempotencyKey: optional(z.string().min(1).max(300)),
+  /** When the till showed what the order costs, by its own clock: the deals of that moment hold. */
+  pricedAt: optional(z.iso.datetime({ offset: true })),
+  /** What it showed, tip included. Another sum is refused before anybody pays it. */
+  shownTotal: optional(amount),
   paymentDeferred: z.boolean().nullish(),
   deferReason: text(120),
   offlineCreatedAt: optional(z.iso.datetime({ offset: true })),

@@ -106,6 +106,7 @@ export class TableBills {
         status: order.status,
         paymentStatus: order.paymentStatus ?? "PENDING",
         total: order.total,
+        orderedAt: order.pricedAt ?? order.createdAt,
         items: order.items.map(lineAnswer),
         // Two tills that take the same dishes onto a table would both ask for them.
         ...definedOnly({ openOn: holdOf(this.desk, order.id)?.deviceId }),

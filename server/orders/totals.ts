@@ -5,7 +5,8 @@ import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligible
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
 import { ApiError } from "../kernel/errors";
-import type { OrderLine, OrderRecord } from "../model";
+import { formerRecords } from "../menu/formerPrices";
+import type { FormulaRecord, OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 
 /** An order line as the register's rules know it. */
@@ -28,11 +29,18 @@ const index = (desk: Desk, lines: readonly OrderLine[], categoriesOf: "directCat
 
 export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryIndex => index(desk, lines, "directCategories");
 
-const formulasFor = (desk: Desk, at: Date, orderLevelDiscount: boolean) =>
-  eligibleFormulas(
-    desk.kinds.formulas.list(desk.restaurantId).sort((a, b) => a.order - b.order),
-    { now: at, timeZone: desk.catalogue.timeZone, orderLevelDiscount },
-  );
+/** The restaurant's deals as they were at that moment; what is older than a sale under way counts as it is now. */
+export function formulasAt(desk: Desk, at = desk.now): FormulaRecord[] {
+  const { store, kinds, restaurantId, now } = desk;
+  const former = at < now ? formerRecords(store, restaurantId, "formula", at) : undefined;
+  return kinds.formulas
+    .list(restaurantId)
+    .map((formula) => former?.get(formula.id) ?? formula)
+    .sort((a, b) => a.order - b.order);
+}
+
+/** The moment whose deals an order gets. */
+const momentOf = ({ pricedAt, createdAt }: Pick<OrderRecord, "pricedAt" | "createdAt">): Date => new Date(pricedAt ?? createdAt);
 
 /** Gives each line its share of the deals; a line without one loses what it had. */
 function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
@@ -47,9 +55,8 @@ function withFormulas(lines: readonly OrderLine[], result: FormulaResult): Order
 }
 
 /** The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says when. */
-export function applyCartFormulas(desk: Desk, order: OrderRecord, offersAt = new Date(order.createdAt)): OrderRecord {
-  const at = new Date(order.createdAt);
-  const formulas = formulasFor(desk, at, Boolean(order.discountType || order.customerGroupId));
+export function applyCartFormulas(desk: Desk, order: OrderRecord, { offersAt = momentOf(order), formulas: known = formulasAt(desk) }: { offersAt?: Date; formulas?: readonly FormulaRecord[] } = {}): OrderRecord {
+  const formulas = eligibleFormulas(known, { now: momentOf(order), timeZone: desk.catalogue.timeZone, orderLevelDiscount: Boolean(order.discountType || order.customerGroupId) });
   const onOffer = new Set(
     order.items.flatMap(({ productId }) => {
       const product = productId ? desk.catalogue.product(productId) : undefined;
@@ -60,12 +67,15 @@ export function applyCartFormulas(desk: Desk, order: OrderRecord, offersAt = new
   return { ...order, items: withFormulas(order.items, result) };
 }
 
-/** The deals over all orders of a table: a main from the first send and a dessert from the third make one set. */
+/**
+ * The deals over all orders of a table: a main from the first send and a dessert from the third make one set. Each dish
+ * counts with the moment at which it was ordered, however late the guests pay.
+ */
 export function applyTableFormulas(desk: Desk, orders: readonly OrderRecord[], orderLevelDiscount: boolean): OrderRecord[] {
   const lines = orders.flatMap((order) => order.items);
-  const tableLines = lines.map((line) => ({ ...asCartLine(line), id: line.id }));
-  const formulas = formulasFor(desk, desk.now, orderLevelDiscount);
-  const result = computeOrderFormulas(tableLines, formulas, index(desk, lines, "categoriesWithAncestors"));
+  const tableLines = orders.flatMap((order) => order.items.map((line) => ({ ...asCartLine(line), id: line.id, orderedAt: momentOf(order).toISOString() })));
+  const moment = { now: desk.now, timeZone: desk.catalogue.timeZone, orderLevelDiscount };
+  const result = computeOrderFormulas(tableLines, formulasAt(desk), index(desk, lines, "categoriesWithAncestors"), moment);
   return orders.map((order) => ({ ...order, items: withFormulas(order.items, result) }));
 }
 
@@ -89,6 +99,13 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
 /** What is left to pay before loyalty. */
 export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">): number =>
   round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
+
+/** The till's sum and this one may differ by a cent of rounding. Whoever is told another sum than they pay must hear of it first. */
+export function requireShownTotal({ total, tip, items }: OrderRecord, { shownTotal }: { shownTotal?: number | undefined }): void {
+  const due = round2(total + tip);
+  if (shownTotal === undefined || Math.abs(Math.round(due * 100) - Math.round(shownTotal * 100)) <= 1) return;
+  throw new ApiError(409, "TOTAL_CHANGED", "Le total a changé : vérifiez-le avant d'encaisser.", { total: due, unitPrices: items.map(({ grossUnitPrice }) => grossUnitPrice) });
+}
 
 /** "No other discount on top": of a customer group that does not add up. */
 export function requireOneDiscount(desk: Desk, { customerGroupId, discountAmount, loyaltyDiscountAmount, promoDiscountAmount }: OrderRecord): void {

@@ -11,6 +11,8 @@ export interface FormulaLineInput {
   quantity: number;
   /** A locked line takes no part. */
   locked?: boolean;
+  /** The formulas whose hours the line was not ordered in. */
+  closedFormulaIds?: ReadonlySet<string>;
 }
 
 export interface FormulaAllocation {
@@ -255,7 +257,7 @@ class Units {
   private readonly byProduct = new Map<string, number[]>();
   private readonly byCategory = new Map<string, number[]>();
 
-  constructor(lines: readonly FormulaLineInput[]) {
+  constructor(private readonly lines: readonly FormulaLineInput[]) {
     this.ofLine = lines.map((line, index) => {
       const units: FormulaUnit[] = [];
       if (line.locked || !(line.unitPrice > 0)) return units;
@@ -274,13 +276,14 @@ class Units {
   }
 
   /** The same lines as `matchesFormulaGroup` finds. */
-  candidatesFor(group: FormulaGroup): Candidates {
+  candidatesFor(group: FormulaGroup, formulaId: string): Candidates {
     let lines: readonly number[] = [];
     const add = (found: readonly number[] | undefined) => {
       if (found) lines = lines.length === 0 ? found : [...new Set([...lines, ...found])];
     };
     for (const id of group.productIds) add(this.byProduct.get(id));
     for (const id of group.categoryIds) add(this.byCategory.get(id));
+    if (lines.some((line) => this.lines[line]?.closedFormulaIds)) lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
     const units: FormulaUnit[] = [];
     for (const line of lines) units.push(...(this.ofLine[line] ?? []));
     if (units.length > 1) units.sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
@@ -291,7 +294,7 @@ class Units {
 function toContender(formula: Formula, units: Units): Contender | null {
   const build = EVALUATIONS[formula.kind];
   if (!build) return null;
-  const groups = formula.groups.map((group) => units.candidatesFor(group));
+  const groups = formula.groups.map((group) => units.candidatesFor(group, formula.id));
   const evaluate = build(formula, groups);
   return evaluate && { formula, groups, evaluate, offer: null, stale: true };
 }

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { MenuCategory } from "@/core/menu/menu";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { isComboLine, isFreeTextLine, type CartLine } from "./cartLine";
-import { type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
+import { EMPTY_FORMULA_RESULT, type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
 
 export { EMPTY_FORMULA_RESULT, matchesFormulaGroup, runFormulaEngine } from "./formulaEngine";
 export type { FormulaLineInput, FormulaResult } from "./formulaEngine";
@@ -191,6 +191,8 @@ export interface FormulaTableLine {
   quantity: number;
   selectedOptions?: SelectedOption[] | null;
   lineDiscount?: LineDiscount | null;
+  /** When the kitchen got it. Absent: it is ordered now. */
+  orderedAt?: string | undefined;
 }
 
 const EXTERNAL_PREFIX = "external:";
@@ -200,9 +202,30 @@ function productOfTableLine(line: FormulaTableLine): string | null {
   return line.menuItemId && !line.menuItemId.startsWith(EXTERNAL_PREFIX) ? line.menuItemId : null;
 }
 
-export const computeOrderFormulas = (lines: readonly FormulaTableLine[], formulas: readonly Formula[], categoryIndex: CategoryIndex): FormulaResult =>
-  runFormulaEngine(
+/** Tells which deals with hours are over, or have not begun, when a line is ordered. Most lines of a table share a few moments. */
+function outOfHours(formulas: readonly Formula[], { now, timeZone }: Pick<FormulaMoment, "now" | "timeZone">): (orderedAt: string | undefined) => ReadonlySet<string> | undefined {
+  const timed = formulas.filter(hasHours);
+  if (timed.length === 0) return () => undefined;
+  const known = new Map<string | undefined, ReadonlySet<string>>();
+  return (orderedAt) => {
+    let closed = known.get(orderedAt);
+    if (!closed) {
+      const { day, time } = zonedDayTime(orderedAt ? new Date(orderedAt) : now, timeZone);
+      closed = new Set(timed.filter((formula) => !isFormulaAvailableAt(formula, day, time)).map(({ id }) => id));
+      known.set(orderedAt, closed);
+    }
+    return closed;
+  };
+}
+
+/** The deals of a table. Guests who ordered in time keep theirs, however late they pay: each line counts with its own moment. */
+export function computeOrderFormulas(lines: readonly FormulaTableLine[], known: readonly Formula[], categoryIndex: CategoryIndex, moment: Omit<FormulaMoment, "overrideIds">): FormulaResult {
+  const formulas = known.filter(({ active, autoApply, stackable }) => active && autoApply && (stackable || !moment.orderLevelDiscount));
+  if (formulas.length === 0) return EMPTY_FORMULA_RESULT;
+  const closedAt = outOfHours(formulas, moment);
+  return runFormulaEngine(
     lines.map((line): FormulaLineInput => {
+      const closed = closedAt(line.orderedAt);
       const productId = productOfTableLine(line);
       return {
         key: line.id,
@@ -211,7 +234,9 @@ export const computeOrderFormulas = (lines: readonly FormulaTableLine[], formula
         unitPrice: unitPriceWithoutOptions({ price: line.originalPrice ?? line.price, selectedOptions: line.selectedOptions }),
         quantity: line.quantity,
         locked: productId === null || Boolean(line.lineDiscount) || isFreeTextLine(line),
+        ...(closed && closed.size > 0 ? { closedFormulaIds: closed } : {}),
       };
     }),
     formulas,
   );
+}

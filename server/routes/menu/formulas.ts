@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { kinds } from "../../model";
 
 const count = z.number().int().min(1).max(100).nullable().default(null);
@@ -49,7 +50,8 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
     return { data: formulas.create(restaurantId, { ...body, createdAt: now.toISOString() }) };
   });
 
-  api.put("/api/admin/formulas/:id", { ...manages, body: formula }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/formulas/:id", { ...manages, body: formula }, ({ restaurantId, params, body, now, emit }) => {
+    keepFormerPrice(store, restaurantId, "formula", formulas.get(restaurantId, params.id ?? ""), now);
     emit("menu:updated", {});
     return { data: formulas.patch(restaurantId, params.id ?? "", body) };
   });

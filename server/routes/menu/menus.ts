@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { kinds, type MenuRecord } from "../../model";
 
 const menu = z.object({
@@ -79,7 +80,9 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.put("/api/admin/menus/:id", { ...manages, body: menu.partial() }, ({ restaurantId, params, body: { productIds, ...fields }, now, emit }) => {
-    const { id, overrides } = menus.get(restaurantId, params.id ?? "");
+    const before = menus.get(restaurantId, params.id ?? "");
+    const { id, overrides } = before;
+    keepFormerPrice(store, restaurantId, "menu", before, now);
     const entries = productIds ? entriesFor(productIds, overrides) : overrides;
     emit("menu:updated", {});
     return { menu: answer(restaurantId, menus.patch(restaurantId, id, { ...fields, overrides: entries, updatedAt: now.toISOString() })) };
@@ -96,7 +99,10 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return { overrides: overrides.map((override) => entryAnswer(restaurantId, id, override)) };
   });
 
-  const saveEntries = (restaurantId: string, id: string, overrides: Entry[], now: Date) => menus.patch(restaurantId, id, { overrides, updatedAt: now.toISOString() });
+  const saveEntries = (restaurantId: string, id: string, overrides: Entry[], now: Date) => {
+    keepFormerPrice(store, restaurantId, "menu", menus.get(restaurantId, id), now);
+    return menus.patch(restaurantId, id, { overrides, updatedAt: now.toISOString() });
+  };
 
   api.put("/api/admin/menus/:id/overrides", { ...manages, body: entry }, ({ restaurantId, params, body, now, emit }) => {
     const { id, overrides } = menus.get(restaurantId, params.id ?? "");

@@ -4,6 +4,7 @@ import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_PRODUCT } from "../../menu/blankRecords";
 import { Catalogue } from "../../menu/catalogue";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
 import { menuSettings } from "../../menu/settings";
@@ -121,6 +122,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
   api.put("/api/admin/products/:id", { ...MANAGES, body: productFields.partial() }, ({ restaurantId, params, body, now, emit }) => {
     requireCategory(restaurantId, body.categoryId);
     const before = products.get(restaurantId, params.id ?? "");
+    keepFormerPrice(store, restaurantId, "product", before, now);
     const product = products.put(restaurantId, { ...before, ...toRecord(body, before), updatedAt: now.toISOString() });
     emit("menu:updated", {});
     return answerFor(restaurantId, product);

@@ -116,6 +116,7 @@ export function normalizeOrder(serverOrder: object): Order {
     customerEmail: textOrNull(order.customerEmail),
     autoClosedAt: textOrNull(order.autoClosedAt),
     createdAt: order.createdAt as string,
+    ...(asText(order.pricedAt) ? { pricedAt: order.pricedAt as string } : {}),
     updatedAt: order.updatedAt as string,
     ...(asText(asRecord(order.user).name) ? { userName: asRecord(order.user).name as string } : {}),
     ...numberField("refundedAmount", order.refundedAmount),

@@ -135,6 +135,8 @@ export interface Order {
   customerEmail: string | null;
   autoClosedAt?: string | null;
   createdAt: string;
+  /** The moment whose deals it has, where that is another. */
+  pricedAt?: string;
   updatedAt: string;
   /** Who took it. */
   userName?: string;

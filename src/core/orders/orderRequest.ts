@@ -61,6 +61,9 @@ export interface RegisterOrderInput {
   customerEmail?: string;
   serviceMode?: ServiceMode;
   idempotencyKey?: string;
+  /** When the till showed what the order costs, and how much that was. */
+  pricedAt?: string;
+  shownTotal?: number;
   paymentDeferred?: boolean;
   deferReason?: string;
   offlineCreatedAt?: string;
@@ -198,6 +201,8 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
       customerEmail: input.customerEmail,
       serviceMode: input.serviceMode,
       idempotencyKey: input.idempotencyKey,
+      pricedAt: input.pricedAt,
+      shownTotal: input.shownTotal,
       paymentDeferred: input.paymentDeferred ? (true as const) : undefined,
       deferReason: input.paymentDeferred ? deferReason : undefined,
       offlineCreatedAt: input.offlineCreatedAt,

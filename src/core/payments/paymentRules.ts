@@ -3,7 +3,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord, asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { readablePrinterText } from "@/core/platform/printerText";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, formatMoney, tr } from "@/i18n";
 import type { CheckoutMethod, PaymentDetails } from "./paymentDetails";
 
 /** What these rules read of the card terminal's state. */
@@ -53,6 +53,10 @@ export const totalMismatchMessage = (orderNumber: string | number, { localTotal,
     "Total recalcule par le serveur : {{p0}} {{p1}} au lieu de {{p2}} {{p3}} affiches. Rien n'a ete encaisse. Commande #{{p4}} conservee en attente de paiement : encaissez-la depuis la liste des commandes.",
     { p0: serverTotal.toFixed(2), p1: currencySymbol(), p2: localTotal.toFixed(2), p3: currencySymbol(), p4: orderNumber },
   );
+
+/** The same before there is an order: the cart has the new prices. */
+export const totalChangedMessage = ({ localTotal, serverTotal }: Pick<TotalMismatch, "localTotal" | "serverTotal">): string =>
+  tr("Le total est maintenant de {{p0}} au lieu de {{p1}}. Rien n'a été encaissé : annoncez-le au client, puis encaissez.", { p0: formatMoney(serverTotal), p1: formatMoney(localTotal) });
 
 function isRefusal(error: unknown, code: string): boolean {
   const { status, body } = failedAnswer(error);

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { computeOrderFormulas, eligibleFormulas, EMPTY_FORMULA_RESULT, type CategoryIndex, type Formula, type FormulaResult } from "@/pricing/formulas";
+import { computeOrderFormulas, EMPTY_FORMULA_RESULT, type CategoryIndex, type Formula, type FormulaResult } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
@@ -17,8 +17,7 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 
 function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
   if (items.length === 0) return EMPTY_FORMULA_RESULT;
-  const eligible = eligibleFormulas(formulas, { now: new Date(), timeZone, orderLevelDiscount: Boolean(discount) });
-  return eligible.length === 0 ? EMPTY_FORMULA_RESULT : computeOrderFormulas(items, eligible, categoryIndex);
+  return computeOrderFormulas(items, formulas, categoryIndex, { now: new Date(), timeZone, orderLevelDiscount: Boolean(discount) });
 }
 
 /** The deals that the table's lines make. */

@@ -115,6 +115,7 @@ export const coreTexts = {
   "TPE integre non configure. Utilisez TPE externe ou configurez un terminal.": "No integrated payment terminal is set up. Use an external terminal or set one up.",
   "Une seule part carte par encaissement : regroupez les parts carte ou encaissez chaque carte en TPE autonome (paiement comptoir)": "Only one card part per payment: combine the card parts or take each card on a standalone terminal (counter payment)",
   "Total recalcule par le serveur : {{p0}} {{p1}} au lieu de {{p2}} {{p3}} affiches. Rien n'a ete encaisse. Commande #{{p4}} conservee en attente de paiement : encaissez-la depuis la liste des commandes.": "Total recalculated by the server: {{p0}} {{p1}} instead of the {{p2}} {{p3}} shown. Nothing was charged. Order #{{p4}} is kept awaiting payment: collect it from the order list.",
+  "Le total est maintenant de {{p0}} au lieu de {{p1}}. Rien n'a été encaissé : annoncez-le au client, puis encaissez.": "The total is now {{p0}} instead of {{p1}}. Nothing was charged: tell the customer, then take the payment.",
   "Erreur lors de la commande, veuillez reessayer": "The order failed, please try again",
   "verifiez l imprimante configuree": "check the configured printer",
   "Menu indisponible (hors-ligne sans cache)": "Menu unavailable (offline, nothing stored)",

@@ -133,5 +133,6 @@ export const serverTexts = {
   "Cette table a une addition ouverte : encaisse-la avant de la supprimer.": "This table has an open bill: take its payment before you delete it.",
   "Enregistre d'abord une plateforme de livraison.": "Save a delivery platform first.",
   "Les plateformes de livraison ne sont pas configurées sur ce serveur : aucune commande n'a été créée.": "Delivery platforms are not set up on this server: no order was created.",
+  "Le total a changé : vérifiez-le avant d'encaisser.": "The total has changed: check it before taking the payment.",
   "Google Drive n'est pas configuré sur ce serveur.": "Google Drive is not set up on this server.",
 } as const satisfies Record<string, string>;

@@ -64,10 +64,11 @@ export function sentQuantities(items: TableSendRequest["items"], order: Order): 
       const answered = order.items[index];
       return answered?.quantity === line.quantity && (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId);
     });
+  const orderedAt = order.pricedAt ?? order.createdAt;
   return posted.map((line, index) => {
     const answered = isLineByLine ? order.items[index] : undefined;
-    if (!answered) return { id: line.id, quantity: line.quantity, ordered: line };
+    if (!answered) return { id: line.id, quantity: line.quantity, ordered: line, orderedAt };
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
-    return { id: line.id, quantity: line.quantity, ordered: line, backendLineId, charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price } };
+    return { id: line.id, quantity: line.quantity, ordered: line, orderedAt, backendLineId, charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price } };
   });
 }

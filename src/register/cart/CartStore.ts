@@ -17,6 +17,7 @@ import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
+import { heldPricesStore } from "./heldPrices";
 import { withoutSold } from "./soldCart";
 
 /** The credit note that the cashier attached. */
@@ -269,3 +270,4 @@ CartStore.subscribe((state) => {
 const tellListeners = () => CartStore.setState({});
 formulasStore.subscribe(tellListeners);
 catalogIndexes.subscribe(tellListeners);
+heldPricesStore.subscribe(tellListeners);

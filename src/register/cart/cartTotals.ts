@@ -1,8 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
-import { catalogIndexes } from "../formulas/catalogIndexes";
-import { formulasStore } from "@/pricing/formulasStore";
 import { computeOrderTotals, type OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./CartStore";
+import { currentPrices } from "./heldPrices";
 
 const MINUTE_MS = 60_000;
 
@@ -14,10 +13,9 @@ let cached: { inputs: readonly unknown[]; totals: OrderTotals } | undefined;
  */
 export function totalsOf(cart: CartState): OrderTotals {
   const { items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, editedOrder } = cart;
-  const { formulas } = formulasStore.getState();
-  const indexes = catalogIndexes.getState();
+  const { at, formulas, indexes } = currentPrices();
   const { timeZone } = businessStore.getState();
-  const now = editedOrder?.takenAt ? new Date(editedOrder.takenAt) : new Date();
+  const now = editedOrder?.takenAt ? new Date(editedOrder.takenAt) : at;
   const inputs = [items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, formulas, indexes, timeZone, Math.floor(now.getTime() / MINUTE_MS)];
   if (!cached || inputs.some((input, index) => input !== cached?.inputs[index])) {
     cached = { inputs, totals: computeOrderTotals({ lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip }, { ...indexes, formulas, timeZone, now }) };

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { onLogout } from "@/core/session/restaurantSession";
+import { heldPricesStore, releasePrices } from "../cart/heldPrices";
 
 /** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
 export type CheckoutDialog = "payment" | "cash-calculator" | "split-payment" | "meal-voucher";
@@ -24,5 +25,12 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing:
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
+
+/** One dialog closes before the next opens or the payment begins, all in one go: only what is still closed afterwards was given up. */
+const releaseWhenIdle = () => {
+  const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
+  if (!dialog && !isPayLaterOpen && !isProcessing && heldPricesStore.getState().held) releasePrices();
+};
+checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
 
 onLogout(closeCheckoutDialogs);

@@ -30,7 +30,7 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
 async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
   try {
-    order = await createSaleOrder(request);
+    order = await createSaleOrder(request, { pricedAt: sale.pricedAt });
   } catch (error) {
     reportError("ManualOrderPage:payLater", error);
     return toast(orderErrorMessage(error), "error");

@@ -6,6 +6,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
+import { holdPrices } from "../cart/heldPrices";
 import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { checkoutStore } from "./checkoutStore";
@@ -66,6 +67,9 @@ export function usePaysAtTable(): boolean {
 /** The button and the key both come through here. The caller acts on any other answer than "pay". */
 export function openPayment(): PaymentStep {
   const step = currentPaymentStep();
-  if (step === "pay") checkoutStore.setState({ dialog: "payment", isPayLaterOpen: false, splitFromId: null });
+  if (step === "pay") {
+    holdPrices();
+    checkoutStore.setState({ dialog: "payment", isPayLaterOpen: false, splitFromId: null });
+  }
   return step;
 }

@@ -166,18 +166,21 @@ describe("a card whose result is unknown", () => {
 });
 
 describe("before anything is charged", () => {
-  it("a price that changed on the server stops the sale and says why", async () => {
+  it("a price that changed long ago is told with nothing charged, and the cart then has the new one", async () => {
     const price = ring();
+    CartStore.getState().addCustomItem("Bougie", 2);
+    ring("creme");
     const product = records().products.get(COMPTOIR.id, "expresso");
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
-    // The tiles already show what the next customer will be charged.
-    await vi.waitFor(() => expect(catalogStore.getState().menuItemById.get("expresso")?.price).toBe(price + 1));
+    expect(toasts()).toEqual([expect.stringMatching(/^Le total est maintenant de 9,00.€ au lieu de 8,00.€. Rien n'a été encaissé/)]);
+    expect([charges(), allOrders()]).toEqual([[], []]);
+    expect(CartStore.getState().items.map((line) => line.price)).toEqual([price + 1, 2, 3.8]);
+
+    await processOrder("CARD");
+    expect(expectPaidOnce("CARD").total).toBe(9);
     records().products.put(COMPTOIR.id, product);
     await catalogStore.getState().loadMenu({ silent: true });
-    expect(toasts()).toEqual([expect.stringMatching(/^Total recalcule par le serveur : .* Rien n'a ete encaisse\./)]);
-    expect(charges()).toEqual([]);
-    expect(allOrders()).toMatchObject([{ status: "AWAITING_PAYMENT", paymentStatus: "PENDING" }]);
   });
 
   it("a credit note is worth what is left of it", async () => {

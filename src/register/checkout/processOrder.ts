@@ -10,7 +10,7 @@ import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
+import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalChangedMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
@@ -25,6 +25,7 @@ import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
 import { printEditModificationTicket } from "./editTicket";
+import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
@@ -46,13 +47,22 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
   return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", { p0: creditNote.code, p1: formatMoney(amounts.creditNoteApplied) });
 }
 
-async function placeOrder({ editedOrder }: Sale, request: RegisterOrderInput): Promise<Order> {
+async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
+  const { editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
     const { order } = await fullEditOrder(editedOrder.id, request);
     printEditModificationTicket(editedOrder, order);
     return order;
   }
-  return createSaleOrder(request);
+  try {
+    return await createSaleOrder(request, { pricedAt, shownTotal: amounts.grandTotal });
+  } catch (error) {
+    const newPrices = changedPrices(error);
+    if (!newPrices) throw error;
+    if (await followNewPrices(sale, newPrices)) throw new TotalChanged(newPrices.total);
+    // Cart and server do not agree on what it costs: the order is kept, and collected from the list at the server's price.
+    return createSaleOrder(request, { pricedAt });
+  }
 }
 
 /** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
@@ -97,6 +107,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
 }
 
 function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
+  if (error instanceof TotalChanged) return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {
     CartStore.getState().setLoyalty(null);

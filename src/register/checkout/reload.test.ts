@@ -73,7 +73,7 @@ it("a page reloaded while a sale is sent sends the same sale again", async () =>
   const known = count();
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter");
   const before = await openPage();
-  before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.2 });
+  before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
   void before.processOrder("CASH");
   await vi.waitFor(() => expect(count()).toBe(known + 1));
   before.close();

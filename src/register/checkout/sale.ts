@@ -8,6 +8,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartState, CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
 import { groupConflictText } from "../cart/groupConflict";
+import { currentPrices } from "../cart/heldPrices";
 import { deliveryDraftError } from "../delivery/deliveryDraft";
 import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
 import { buildOrderInput } from "./orderInput";
@@ -20,6 +21,8 @@ export interface Sale {
   details?: PaymentDetails;
   cart: CartState;
   amounts: CheckoutAmounts;
+  /** When the customer was told what it costs. */
+  pricedAt: string;
   serviceMode: ServiceMode;
   deliveryDraft: DeliveryDraft;
   /** The order that this sale rewrites. */
@@ -32,6 +35,7 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
   ...(details ? { details } : {}),
   cart: CartStore.getState(),
   amounts: currentAmounts(),
+  pricedAt: currentPrices().at.toISOString(),
   serviceMode: serviceModeStore.getState().mode,
   deliveryDraft: deliveryDraftStore.getState().draft,
   editedOrder: editingOrderStore.getState().editingOrder,

@@ -40,9 +40,12 @@ export function forgetSaleKey(): void {
   storage.remove(KEY);
 }
 
+/** What the customer was told, and when. No part of the key: paid again later, it is still the same sale. */
+export type ShownPrice = Pick<RegisterOrderInput, "pricedAt" | "shownTotal">;
+
 /** The server's order of a cart, one whatever number of times it is asked for. */
-export async function createSaleOrder(request: RegisterOrderInput): Promise<Order> {
-  const create = async () => (await createOrder({ ...request, idempotencyKey: idempotencyKeyFor(request) })).order;
+export async function createSaleOrder(request: RegisterOrderInput, shown: ShownPrice): Promise<Order> {
+  const create = async () => (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request) })).order;
   const order = await create();
   if (order.status !== "CANCELLED") return order;
   // An earlier attempt to sell this cart was cancelled meanwhile: its order cannot be paid any more.

@@ -56,7 +56,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setLoyalty(null);
   cart.setCreditNote(null);
   cart.setItems(withTiersInPrice(lines));
-  cart.setEditedOrder({ id: order.id, takenAt: order.createdAt, unresolvedLines });
+  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines });
   cart.setKitchenNote(order.kitchenNote ?? "");
   cart.setDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);

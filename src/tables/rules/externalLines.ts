@@ -42,13 +42,14 @@ export function tableLineFromBackend(item: TableBillItem): Pick<TableLine, "name
 
 const changes = (line: TableLine, fields: Partial<TableLine>): boolean => Object.entries(fields).some(([key, value]) => !isSameJson(line[key as keyof TableLine], value));
 
-const externalLine = (order: Pick<TableBillOrder, "id">, item: TableBillItem, id: string, isPaid = false): TableLine => ({
+const externalLine = (order: Pick<TableBillOrder, "id" | "orderedAt">, item: TableBillItem, id: string, isPaid = false): TableLine => ({
   id,
   menuItemId: EXTERNAL_ITEM_PREFIX + order.id,
   backendOrderId: order.id,
   quantity: item.quantity,
   paidQuantity: isPaid ? item.quantity : 0,
   sent: true,
+  ...(order.orderedAt ? { orderedAt: order.orderedAt } : {}),
   ...tableLineFromBackend(item),
 });
 

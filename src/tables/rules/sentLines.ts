@@ -7,6 +7,7 @@ export interface SentQuantity {
   quantity: number;
   /** The server's line that holds them, where it is known. */
   backendLineId?: string;
+  orderedAt?: string;
   /** What the server charges for one of them. A quantity has its own price, and the menu may have changed meanwhile. */
   charged?: { price: number; originalPrice: number };
   /** The line as it was when it was sent: somebody may have changed it since. */
@@ -38,12 +39,13 @@ export interface SplitSentOptions {
  */
 export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQuantity[], { newId, orderId, dropReason = "" }: SplitSentOptions): TableLine[] {
   const entries = new Map(sent.map((entry) => [entry.id, entry]));
-  const sentLine = (line: TableLine, { quantity, backendLineId, charged }: SentQuantity, dropped = 0): TableLine => ({
+  const sentLine = (line: TableLine, { quantity, backendLineId, charged, orderedAt }: SentQuantity, dropped = 0): TableLine => ({
     ...line,
     quantity,
     paidQuantity: Math.min(line.paidQuantity, quantity),
     sent: true,
     isHeld: false,
+    ...(orderedAt ? { orderedAt } : {}),
     ...(charged ? { price: charged.price, ...(line.lineDiscount ? { originalPrice: charged.originalPrice } : {}) } : {}),
     ...(orderId ? { backendOrderId: orderId } : {}),
     ...(backendLineId ? { backendLineId } : {}),

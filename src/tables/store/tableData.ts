@@ -16,6 +16,8 @@ export interface TableLine {
   paidQuantity: number;
   /** The line is in a server order. */
   sent: boolean;
+  /** When the server took the order: the deals of that moment hold. */
+  orderedAt?: string;
   isHeld?: boolean;
   note?: string;
   selectedOptions?: SelectedOption[];

@@ -36,6 +36,7 @@ export interface TableBillOrder {
   status: OrderStatus;
   paymentStatus: string;
   total: number;
+  orderedAt?: string;
   items?: TableBillItem[];
 }
 

@@ -1,0 +1,117 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { formulasStore } from "@/pricing/formulasStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { closeCheckoutDialogs } from "./checkoutStore";
+import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
+import { openPayment } from "./paymentGuard";
+
+const MINUTE = 60_000;
+/** A Tuesday, 14:20 in Paris. The lunch deal ends at 14:30. */
+const START = Date.parse("2026-03-03T13:20:00Z");
+const DEAL = "crepes-cafe";
+const WITH_DEAL = 7.5 + 1.1;
+const WITHOUT = 7.5 + 2.2;
+
+let backEnd: BackEnd;
+let day = 0;
+/** How far the till's clock is ahead of the back end's. */
+let ahead = 0;
+const records = () => kinds(backEnd.context.store);
+const owner = () => demoClient(backEnd);
+const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE);
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: START });
+  backEnd = await openPageOnBackEnd({ now: () => new Date(Date.now() - ahead * MINUTE) });
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+});
+
+beforeEach(async () => {
+  ahead = 0;
+  // The back end's clock never goes back: each case has a day of its own.
+  vi.setSystemTime(START + day++ * 24 * 60 * MINUTE);
+  const { store } = backEnd.context;
+  records().formulas.put(COMPTOIR.id, { ...records().formulas.get(COMPTOIR.id, DEAL), availableFrom: "12:00", availableTo: "14:30", percent: 50 });
+  for (const kind of ["product", "formula"]) for (const { id } of store.kind(`former-${kind}`).list(COMPTOIR.id)) store.kind(`former-${kind}`).remove(COMPTOIR.id, id);
+  records().products.patch(COMPTOIR.id, "expresso", { price: 2.2 });
+  await Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
+});
+
+afterEach(() => {
+  closeCheckoutDialogs();
+  CartStore.getState().clear();
+  notifStore.setState({ notifs: [] });
+  for (const { id } of records().orders.list(COMPTOIR.id)) records().orders.remove(COMPTOIR.id, id);
+});
+
+afterAll(async () => {
+  vi.useRealTimers();
+  await backEnd.dispose();
+});
+
+const ring = () => {
+  CartStore.getState().addItem({ menuItemId: "crepes", name: "Crêpes", price: 7.5 });
+  CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+};
+const changeDeal = async () => {
+  const { createdAt: _at, id: _id, ...deal } = records().formulas.get(COMPTOIR.id, DEAL);
+  expect((await owner()("PUT", `/api/admin/formulas/${DEAL}`, { ...deal, percent: 10 })).status).toBe(200);
+  await formulasStore.getState().load();
+};
+const changePrice = async () => {
+  expect((await owner()("PUT", "/api/admin/products/expresso", { price: 9 })).status).toBe(200);
+  await catalogStore.getState().loadMenu({ silent: true });
+};
+
+it.each<[string, { till?: number; opened?: number; meanwhile?: () => unknown; confirmed: number; total: number }]>([
+  ["the deal ends before the cash is counted", { opened: 9, confirmed: 2, total: WITH_DEAL }],
+  ["the payment is opened after its end", { opened: 11, confirmed: 0, total: WITHOUT }],
+  ["the till's clock is behind", { till: -6, opened: 14, confirmed: 0, total: WITH_DEAL }],
+  ["the till's clock is ahead", { till: 6, opened: 6, confirmed: 0, total: WITHOUT }],
+  ["the owner changes the deal meanwhile", { opened: 2, meanwhile: changeDeal, confirmed: 1, total: WITH_DEAL }],
+  ["the owner changes a price meanwhile", { opened: 2, meanwhile: changePrice, confirmed: 1, total: WITH_DEAL }],
+])("costs what was on the screen when the payment was opened: %s", async (_name, { till = 0, opened = 0, meanwhile, confirmed, total }) => {
+  ahead = till;
+  vi.setSystemTime(Date.now() + till * MINUTE);
+  ring();
+  wait(opened);
+  openPayment();
+  expect(cartTotals().total).toBe(total);
+  await meanwhile?.();
+  wait(confirmed);
+  expect(cartTotals().total).toBe(total);
+  await handlePaymentChoice("CASH");
+  await confirmCash(total);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Commande encaissee"]);
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
+});
+
+it("a payment given up and one left open for too long cost what they cost now", async () => {
+  ring();
+  openPayment();
+  closeCheckoutDialogs();
+  wait(11);
+  await Promise.resolve();
+  expect(cartTotals().total).toBe(WITHOUT);
+
+  vi.setSystemTime(START + day++ * 24 * 60 * MINUTE);
+  openPayment();
+  wait(40);
+  await confirmCash(WITH_DEAL);
+  expect(notifStore.getState().notifs[0]?.message).toMatch(/^Le total est maintenant de 9,70/);
+  expect([CartStore.getState().items.length, cartTotals().total, records().orders.list(COMPTOIR.id)]).toEqual([2, WITHOUT, []]);
+  openPayment();
+  await confirmCash(WITHOUT);
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITHOUT, paymentStatus: "SUCCEEDED" }]);
+});
