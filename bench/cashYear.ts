@@ -42,7 +42,7 @@ function sellForADay(): Sale[] {
     const discount = index % 20 === 1 ? { discount: { type: "percent", value: 10 } } : {};
     const order = createOrder(desk, newOrder.parse({ restaurantId: COMPTOIR.id, items: [], customItems, ...discount, ...(index === 0 ? { paymentDeferred: true, customerName: "Client" } : {}) }));
     if (index > 0) {
-      startPayment(desk, order.id);
+      startPayment(desk, { orderId: order.id });
       const method = METHODS[index % METHODS.length] ?? "CASH";
       // More than vouchers may pay.
       confirmPayment(desk, { orderId: order.id, paymentMethod: method === "MEAL_VOUCHER" && order.total > 25 ? "CARD" : method, deviceId: "till" });

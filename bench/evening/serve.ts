@@ -4,7 +4,6 @@ import { kinds } from "../../server/model";
 import { createOrder } from "../../server/orders/create";
 import { Desk } from "../../server/orders/desk";
 import { newOrder } from "../../server/orders/requests";
-import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
 import { wallClock } from "./clock";
@@ -42,7 +41,7 @@ const { url } = await startServer({
       const { store, realtime, now } = context;
       const desk = new Desk({ store, kinds: shared, restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined });
       const order = store.transaction(() => shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }));
-      realtime.emit(COMPTOIR.id, "order:created", orderAnswer(order));
+      realtime.emit(COMPTOIR.id, "order:created", desk.answer(order));
       return { id: order.id };
     });
     await desktopShell({ dataDir, webDir, printerPort: 0 })(app);

@@ -178,7 +178,7 @@ describe("a deposit", () => {
     expect((await take(id, 5)).body.balance).toBe(5);
     expect((await take(id, 14.9)).status).toBe(400);
     expect(await balanceOf(id, "inconnue")).toEqual({ [id]: 5 });
-    const giveBack = () => cashier("POST", `/api/admin/cash/deposits/${id}/refund`, { deviceId: "till-1" });
+    const giveBack = () => owner("POST", `/api/admin/cash/deposits/${id}/refund`, { deviceId: "till-1" });
     expect((await giveBack()).body).toEqual({ refunded: 5 });
     expect((await giveBack()).body.code).toBe("NO_DEPOSIT");
     await take(id, 4);

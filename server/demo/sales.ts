@@ -211,9 +211,9 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   kitchen(17, "PREPARING");
   kitchen(9, "PREPARING", { kitchenNote: "Allergie aux noix" });
   const justPaid = sales.order(ago(4), "lunch");
-  startPayment(sales.desk(ago(3), "lea"), justPaid.id);
+  startPayment(sales.desk(ago(3), "lea"), { orderId: justPaid.id });
   sales.pay(justPaid, ago(3));
-  startPayment(sales.desk(ago(6), "lea"), sales.order(ago(7), "afternoon").id);
+  startPayment(sales.desk(ago(6), "lea"), { orderId: sales.order(ago(7), "afternoon").id });
   const [customerId, customerName] = CUSTOMERS[5] ?? [];
   const deferred = sales.order(ago(60 * 26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });
   moveOrder(sales.desk(ago(60 * 25), "karim"), deferred.id, "COMPLETED");

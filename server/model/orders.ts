@@ -1,4 +1,5 @@
 import type { SelectedOption } from "@/core/orders/order";
+import type { OrderCharge } from "@/core/orders/orderActs";
 
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
 export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY"];
@@ -117,8 +118,10 @@ export interface OrderRecord {
   /** Returned to the customer so far, and the lines that were returned. */
   refundedAmount?: number;
   refundedItemIds?: string[];
-  /** What a change of the paid order left to collect. */
-  balanceDue?: number;
+  /** Grows with each change of what is in the order or of what it costs. Nothing: it never changed. */
+  edition?: number;
+  /** The till that is charging a card for it. */
+  charging?: OrderCharge;
   /** When the kitchen began it, and when it was ready. */
   preparingAt?: string;
   readyAt?: string;

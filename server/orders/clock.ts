@@ -1,6 +1,7 @@
 import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
 import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
+import { changeOrder } from "./change";
 import { Desk } from "./desk";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
@@ -35,12 +36,16 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (...event) => void events.push(event) });
     const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE).orderAutoCloseHours;
     const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
-    const changes = open.flatMap((order) => {
-      const changed = isForgotten(order, hours, at) ? { ...order, status: "COMPLETED" as const, autoClosedAt: at.toISOString() } : fireDueLines(order, at);
-      return changed === order ? [] : [[order, changed] as const];
+    const isOver = (order: OrderRecord) => isForgotten(order, hours, at);
+    const due = open.filter((order) => isOver(order) || fireDueLines(order, at) !== order);
+    if (due.length === 0) continue;
+    store.transaction(() => {
+      for (const order of due) {
+        const { id } = order;
+        if (isOver(order)) changeOrder(desk, id, { act: "advance" }, (now) => ({ ...now, status: "COMPLETED", autoClosedAt: at.toISOString() }));
+        else changeOrder(desk, id, { act: "fire" }, (now) => fireDueLines(now, at));
+      }
     });
-    if (changes.length === 0) continue;
-    store.transaction(() => changes.forEach(([order, changed]) => desk.save(order, changed)));
     for (const event of events) realtime.emit(restaurantId, ...event);
   }
 }

@@ -10,7 +10,7 @@ import type { Kinds, OrderRecord, TraceRecord } from "../model";
 import { recordPreparation } from "../stats/ledger";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
-import { orderAnswer, withoutContact } from "./wire";
+import { type OrderAnswer, orderAnswer, withoutContact } from "./wire";
 
 export interface Actor {
   id: string;
@@ -34,6 +34,8 @@ interface DeskParts {
   memberOf?: (id: string) => Actor | undefined;
   hasWorkedHere?: (memberId: string) => boolean;
 }
+
+let nextTrace = 0;
 
 /** Whoever changes orders, at a moment: a member through an endpoint, or the clock of the back end. */
 export class Desk {
@@ -103,7 +105,12 @@ export class Desk {
     return this.kinds.orders.get(this.restaurantId, id ?? "");
   }
 
-  /** Writes an order down, takes what it sells out of the stock, and tells every till. */
+  /** An order as tills get it, with what is owed for it. */
+  answer(order: OrderRecord): OrderAnswer {
+    return orderAnswer(this, order);
+  }
+
+  /** Only for `changeOrder` and for new orders. Writes an order down, takes what it sells out of the stock, and tells every till. */
   save(before: OrderRecord | null, after: OrderRecord): OrderRecord {
     const saved = { ...after, updatedAt: this.now.toISOString() };
     this.kinds.orders.put(this.restaurantId, saved);
@@ -111,14 +118,15 @@ export class Desk {
     sealOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
     if (saved.readyAt && saved.readyAt !== before?.readyAt) recordPreparation(this.store, this.restaurantId, saved);
-    const answer = orderAnswer(saved);
+    const answer = this.answer(saved);
     this.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });
     return saved;
   }
 
   trace(action: string, order: Pick<OrderRecord, "id"> | null, more: Pick<TraceRecord, "label" | "detail"> = {}): void {
     this.kinds.traces.put(this.restaurantId, {
-      id: randomUUID(),
+      // Entries of the same moment are listed by their id: it keeps the order in which they happened.
+      id: `${String(nextTrace++).padStart(9, "0")}-${randomUUID()}`,
       at: this.now.toISOString(),
       action,
       by: this.actor?.name ?? null,

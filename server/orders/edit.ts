@@ -5,9 +5,11 @@ import { ApiError } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import { deliveryFeeOf, deliveryFields, priceRequest } from "./create";
 import { issueCreditNote } from "./money/creditNotes";
+import { changeOrder, orderFor } from "./change";
 import type { Desk } from "./desk";
+import { balanceOf, dueOf } from "./money/due";
 import { earnOnTop, takeBackEarned } from "./money/loyalty";
-import { bookLeg, countForCustomer, isPaid, keptFor, legsOf, requireUnpaid } from "./money/legs";
+import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines, rightsForRest } from "./rights";
@@ -56,12 +58,16 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
 
 const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, offersAt ? { offersAt } : {}) : order);
 
+/** What the history says of an order whose lines were changed. */
+const adjustment = (action: string) => (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { lines: describe(after.items) } });
+
 const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
 
 /** The order as the register sends it back. What the register does not edit (customer, note, loyalty) stays. */
-export function rewriteOrder(desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
+export const rewriteOrder = (desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord =>
+  changeOrder(desk, orderId, { act: "edit", seen: request.seen, trace: adjustment("ORDER_ADJUSTMENT") }, (order) => rewritten(desk, order, request));
+
+function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): OrderRecord {
   const serviceMode = request.serviceMode ?? order.serviceMode;
   const { discountType: _type, discountValue: _value, ...kept } = order;
   // An address comes whole: its zone, door code and instructions are not those of the former one.
@@ -85,8 +91,7 @@ export function rewriteOrder(desk: Desk, orderId: string | undefined, request: O
   requireRights(desk, rightsForEdit(order, changed));
   requireOneDiscount(desk, changed);
   requireStock(desk, order, changed);
-  desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
-  return desk.save(order, changed);
+  return changed;
 }
 
 function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
@@ -102,27 +107,20 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   return changed;
 }
 
-export function editItems(desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
-  const changed = withItems(desk, order, request);
-  desk.trace("ITEM_MODIFIED", changed, { detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
-  return desk.save(order, changed);
-}
+export const editItems = (desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord =>
+  changeOrder(desk, orderId, { act: "edit", seen: request.seen, trace: (after) => ({ action: "ITEM_MODIFIED", detail: { lines: describe(after.items) } }) }, (order) => withItems(desk, order, request));
 
 export type DeltaKind = "NONE" | "TO_COLLECT" | "CREDIT_NOTE_ISSUED";
 
 /** Changes a paid order. What it now costs less becomes a credit note; what it costs more is still to be collected. */
 export function adjustOrder(desk: Desk, orderId: string | undefined, request: ItemsEditRequest) {
-  const order = desk.order(orderId);
-  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
-  if (isPaid(order)) desk.require("edit_order");
+  const change = { act: "adjust" as const, seen: request.seen };
+  const order = orderFor(desk, orderId, change);
   if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
-  const { balanceDue: _before, ...rest } = withItems(desk, order, request);
+  const changed = changeOrder(desk, orderId, { ...change, trace: adjustment("ORDER_ADJUSTMENT") }, () => withItems(desk, order, request));
+  const kept = keptFor(legsOf(desk, order));
   // A credit note may have given back already what the dishes cost that go now.
-  const delta = isPaid(order) ? Math.max(balanceDue(desk, rest), -keptFor(legsOf(desk, order))) : 0;
-  const changed = desk.save(order, delta > 0 ? { ...rest, balanceDue: delta } : rest);
-  desk.trace("ORDER_ADJUSTMENT", changed, { label: `#${changed.displayOrderNumber}`, detail: { delta: round2(changed.total - order.total), lines: describe(changed.items) } });
+  const delta = isPaid(order) ? Math.max(balanceOf(changed, kept), -kept) : 0;
   if (delta > 0) return { order: changed, delta, deltaKind: "TO_COLLECT" as DeltaKind, creditNoteCode: null };
   if (delta === 0) return { order: changed, delta, deltaKind: "NONE" as DeltaKind, creditNoteCode: null };
   const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
@@ -131,9 +129,6 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   takeBackEarned(desk, changed, order.total > 0 ? -delta / order.total : 0);
   return { order: changed, delta, deltaKind: "CREDIT_NOTE_ISSUED" as DeltaKind, creditNoteCode: note.code };
 }
-
-/** What a paid order still costs beyond what was kept for it. Refunded lines are settled already. */
-const balanceDue = (desk: Desk, order: OrderRecord): number => round2(order.total - (order.refundedAmount ?? 0) - keptFor(legsOf(desk, order)));
 
 export const adjustmentPayment = z.object({
   method: z.enum(["CASH", "CARD", "COUNTER"]),
@@ -148,14 +143,12 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   // A till that lost the answer books its card payment again, maybe long after.
   const known = transactionId ? legsOf(desk, order).find((leg) => leg.transactionId === transactionId) : undefined;
   if (known) return { order, collected: known.amount };
-  const due = isPaid(order) ? balanceDue(desk, order) : 0;
+  const due = isPaid(order) ? dueOf(desk, order).left : 0;
   if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
   if (Math.abs(due - payment.amount) > 0.01) throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
   bookLeg(desk, order, { kind: "ADJUSTMENT", method: payment.method, amount: due, deviceId: payment.deviceId ?? null, ...definedOnly({ transactionId: transactionId ?? undefined }) });
   countForCustomer(desk, order.customerId, 0, due);
   earnOnTop(desk, order, due);
-  desk.trace("PAYMENT_COUNTER_CONFIRM", order, { label: `#${order.displayOrderNumber}`, detail: { amount: due } });
-  const booked = desk.order(order.id);
-  const { balanceDue: _collected, ...settled } = booked;
-  return { order: desk.save(booked, settled), collected: due };
+  const trace = () => ({ action: "PAYMENT_COUNTER_CONFIRM", label: `#${order.displayOrderNumber}`, detail: { amount: due } });
+  return { order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => now), collected: due };
 }

@@ -2,27 +2,26 @@ import { randomUUID } from "node:crypto";
 import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord, OrderStatus } from "../model";
+import { changeOrder } from "./change";
 import type { Desk } from "./desk";
-import { isPaid } from "./money/legs";
 import { cancelOrder } from "./money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 
 /** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
 export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
-  const order = desk.order(orderId);
-  if (order.status === status) return order;
-  if (status === "CANCELLED") {
-    desk.require("cancel_order");
-    if (isPaid(order)) throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
-    return cancelOrder(desk, order);
-  }
-  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  const known = desk.order(orderId);
+  if (known.status === status) return known;
+  if (status === "CANCELLED") return cancelOrder(desk, known.id);
+  const isOver = status === "COMPLETED";
+  const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
+  return changeOrder(desk, known.id, { act: "advance", ...(isOver ? { trace } : {}) }, (order) => {
   const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
   if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
     throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
   }
-  return desk.save(order, { ...order, ...timesOf(order, status, desk.now.toISOString()), status });
+  return { ...order, ...timesOf(order, status, desk.now.toISOString()), status };
+  });
 }
 
 /** An order that is handed over at once was never prepared, and says nothing of how long that takes. */

@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
+import { changeOrder, orderFor, voidedDishes } from "./change";
 import type { Desk } from "./desk";
-import { requireUnpaid } from "./money/legs";
 import { nextOrderNumber } from "./numbers";
-import { cancelOrder } from "./money/payments";
+import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
 import { requireOneDiscount, totalOrder } from "./totals";
@@ -27,24 +27,25 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
 
 /** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. */
 export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined): OrderRecord {
-  const order = desk.order(orderId);
-  const line = lineOf(order, itemId);
-  if (!line.isHeld) return order;
-  const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
-  return desk.save(order, { ...order, items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) });
+  return changeOrder(desk, orderId, { act: "fire" }, (order) => {
+    const line = lineOf(order, itemId);
+    if (!line.isHeld) return order;
+    const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
+    return { ...order, items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) };
+  });
 }
 
 export function cancelLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, reason: string) {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
+  const order = orderFor(desk, orderId, { act: "voidItem" });
   const line = lineOf(order, itemId);
   const items = without(order, line, quantity);
-  desk.trace("ORDER_ITEM_CANCELLED", order, {
-    label: line.productName,
-    detail: { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason },
-  });
-  if (items.length === 0) return { order: cancelOrder(desk, order, { reason, isEmptied: true }), orderCancelled: true };
-  return { order: desk.save(order, totalOrder(desk, { ...order, items })), orderCancelled: false };
+  const detail = { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason };
+  if (items.length === 0) {
+    desk.trace("ORDER_ITEM_CANCELLED", order, { label: line.productName, detail: { ...detail, voided: voidedDishes(order, { ...order, items }) } });
+    return { order: emptyOrder(desk, order.id, reason), orderCancelled: true };
+  }
+  const trace = () => ({ action: "ORDER_ITEM_CANCELLED", label: line.productName, detail });
+  return { order: changeOrder(desk, orderId, { act: "voidItem", trace }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
 }
 
 const TABLE_IN_NOTE = /^Table [^—\n]*/;
@@ -57,8 +58,7 @@ function noteForTable(note: string | undefined, table: string | undefined): stri
 
 /** Moves some of a line to an order of its own, at another table. */
 export function splitLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, target: { name?: string; id?: string }) {
-  const source = desk.order(orderId);
-  requireUnpaid(source);
+  const source = orderFor(desk, orderId, { act: "moveItem" });
   const line = lineOf(source, itemId);
   const items = without(source, line, quantity);
   const rest = totalOrder(desk, { ...source, items });
@@ -66,7 +66,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const now = desk.now.toISOString();
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
-  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, table, ...common } = source;
+  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, charging: _charging, table, ...common } = source;
   const moved = desk.save(
     null,
     totalOrder(desk, {
@@ -85,8 +85,8 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
     }),
   );
   const sourceCancelled = items.length === 0;
-  if (sourceCancelled) cancelOrder(desk, source, { reason: target.name ? `Déplacée vers ${target.name}` : "Déplacée", isEmptied: true });
-  else desk.save(source, rest);
+  if (sourceCancelled) emptyOrder(desk, source.id, target.name ? `Déplacée vers ${target.name}` : "Déplacée");
+  else changeOrder(desk, source.id, { act: "moveItem" }, () => rest);
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });
   }
@@ -95,8 +95,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
 
 /** Discounts a line, or a part of it that becomes a line of its own. */
 export function discountLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, discount: RequestedLineDiscount | null, quantity: number | undefined) {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
+  const order = orderFor(desk, orderId, { act: "discount" });
   const line = lineOf(order, itemId);
   requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }]);
   const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
@@ -104,25 +103,22 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   // A discounted line takes no part in the deals, like in the register's cart.
   const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
   const items = order.items.flatMap((other) => (other.id !== line.id ? [other] : isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]));
-  const saved = desk.save(order, totalOrder(desk, { ...order, items }));
-  const priced = saved.items.find(({ id }) => id === target.id);
-  desk.trace("DISCOUNT_APPLIED", saved, {
+  const trace = (after: OrderRecord) => ({
+    action: "DISCOUNT_APPLIED",
     label: line.productName,
     detail: discount
-      ? { scope: "line", productName: line.productName, discountType: discount.type, discountValue: discount.value, discountAmount: priced?.discountAmount ?? 0 }
+      ? { scope: "line", productName: line.productName, discountType: discount.type, discountValue: discount.value, discountAmount: after.items.find(({ id }) => id === target.id)?.discountAmount ?? 0 }
       : { scope: "line", productName: line.productName, removed: true },
   });
-  return { order: saved, itemId: target.id };
+  return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => totalOrder(desk, { ...order, items })), itemId: target.id };
 }
 
 export function discountOrder(desk: Desk, orderId: string | undefined, discount: { type: "percent" | "amount"; value: number } | null): OrderRecord {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
-  const { discountType: _type, discountValue: _value, ...rest } = order;
-  const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value } : {}) });
-  requireRights(desk, [{ right: "apply_discount" }, ...rightsForOrderDiscount(changed)]);
-  requireOneDiscount(desk, changed);
-  const saved = desk.save(order, changed);
-  desk.trace("DISCOUNT_APPLIED", saved, { detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount: saved.discountAmount } : { removed: true } });
-  return saved;
+  const trace = ({ discountAmount }: OrderRecord) => ({ action: "DISCOUNT_APPLIED", detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount } : { removed: true } });
+  return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, ...rest }) => {
+    const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value } : {}) });
+    requireRights(desk, [{ right: "apply_discount" }, ...rightsForOrderDiscount(changed)]);
+    requireOneDiscount(desk, changed);
+    return changed;
+  });
 }

@@ -73,7 +73,10 @@ const contents = {
   deliveryInstructions: text(500),
 };
 
-export const orderEdit = z.object(contents);
+/** The `edition` of the order that the person saw: somebody may have changed it since. */
+const seen = optional(z.number().int().min(0));
+
+export const orderEdit = z.object({ ...contents, seen });
 export type OrderEditRequest = z.infer<typeof orderEdit>;
 
 export const newOrder = z.object({
@@ -110,5 +113,5 @@ export const newOrder = z.object({
 export type NewOrderRequest = z.infer<typeof newOrder>;
 
 /** Lines taken out and products added: the small edit of an order that cannot go back to the register. */
-export const itemsEdit = z.object({ remove: z.array(id).max(500).default([]), add: z.array(productLine).max(500).default([]) });
+export const itemsEdit = z.object({ remove: z.array(id).max(500).default([]), add: z.array(productLine).max(500).default([]), seen });
 export type ItemsEditRequest = z.infer<typeof itemsEdit>;

@@ -121,7 +121,10 @@ export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const nets = items.map((line) => line.subtotal);
   const discount = order.discountType ? { type: order.discountType, value: order.discountValue ?? 0 } : null;
   const { discountAmount, loyaltyBaseAmount } = amountDue(nets, { discount });
-  const loyaltyDiscountAmount = round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount));
+  const reward = order.loyaltyRedeem?.rewardProductId;
+  // A reward is one of the dishes: without that dish nothing is given.
+  const hasReward = !reward || order.items.some(({ productId }) => productId === reward);
+  const loyaltyDiscountAmount = hasReward ? round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount)) : 0;
   return {
     ...order,
     items,

@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { OrderLine, OrderRecord } from "../model";
+import { dueOf } from "./money/due";
 
 function lineAnswer(line: OrderLine) {
   const { grossUnitPrice, discountAmount: _all, lineDiscount, formulaAmount, groupAmount: _group, formulaName, offerUnitAmount: _off, offerId: _offer, offerName: _offerName, holdDelayMinutes: _delay, ingredients: _made, ...shown } = line;
@@ -17,9 +18,9 @@ function lineAnswer(line: OrderLine) {
 }
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
-export function orderAnswer(order: OrderRecord) {
+export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
   const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, hasLoyaltyShares: _shares, receivedAt: _received, table, ...shown } = order;
-  return { ...shown, totalAmount: order.total, ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
+  return { ...shown, totalAmount: order.total, due: dueOf(scope, order), ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }
 
 export type OrderAnswer = ReturnType<typeof orderAnswer>;

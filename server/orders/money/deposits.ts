@@ -1,7 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
+import { orderFor } from "../change";
 import type { Desk } from "../desk";
-import { bookLeg, depositOf, legsOf, partialOf, requireUnpaid } from "./legs";
+import { bookLeg, depositOf, legsOf, partialOf } from "./legs";
 
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
 function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {
@@ -17,8 +18,7 @@ function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[
 
 /** Takes cash in advance on an order that stays unpaid. Something is always left to pay, or the order would be settled. */
 export function takeDeposit(desk: Desk, orderId: string, { amount, deviceId, partialOrderIds }: { amount: number; deviceId: string | null; partialOrderIds: readonly string[] }): number {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
+  const order = orderFor(desk, orderId, { act: "takeDeposit" });
   const held = depositOf(legsOf(desk, order));
   if (amount > round2(order.total + order.tip - held - 0.01)) throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
   takeFromPartials(desk, amount, partialOrderIds, deviceId);
@@ -28,7 +28,7 @@ export function takeDeposit(desk: Desk, orderId: string, { amount, deviceId, par
 }
 
 export function returnDeposit(desk: Desk, orderId: string, deviceId: string | null): number {
-  const order = desk.order(orderId);
+  const order = orderFor(desk, orderId, { act: "returnDeposit" });
   const held = depositOf(legsOf(desk, order));
   if (held <= 0) throw new ApiError(400, "NO_DEPOSIT", "Il n'y a pas d'acompte à rendre sur cette commande.");
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount: -held, deviceId });
@@ -37,7 +37,6 @@ export function returnDeposit(desk: Desk, orderId: string, deviceId: string | nu
 }
 
 export function takeTablePartial(desk: Desk, orderId: string, amount: number, deviceId: string | null): void {
-  const order = desk.order(orderId);
-  requireUnpaid(order);
+  const order = orderFor(desk, orderId, { act: "takeDeposit" });
   bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount, deviceId });
 }

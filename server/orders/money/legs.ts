@@ -2,12 +2,11 @@ import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { joinSession } from "../../cash/belonging";
 import { sealPayment } from "../../fiscal/journal";
-import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, PaymentRecord } from "../../model";
 import { recordSale } from "../../stats/ledger";
 import type { Desk } from "../desk";
 
-export const legsOf = (desk: Desk, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
+export const legsOf = (desk: Pick<Desk, "kinds" | "restaurantId">, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
 
 const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => number) => round2(legs.reduce((total, leg) => total + value(leg), 0));
 
@@ -47,7 +46,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
  * Takes back what was received in advance, because the order is now booked whole. Both sides are booked on the till
  * that settles it: the one that took the advance keeps that cash in its drawer.
  */
-export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], deviceId: string | null): void {
+export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], { deviceId, tip, toReturn }: { deviceId: string | null; tip: number; toReturn: number }): void {
   for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
     const amount = sum(
       legs.filter((leg) => leg.kind === kind),
@@ -56,17 +55,13 @@ export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly P
     if (amount === 0) continue;
     bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
-    if (kind === "DEPOSIT") bookLeg(desk, order, { kind: "SALE", method: "CASH", amount, deviceId });
+    // What is too much is handed back, and was never sold.
+    const sold = round2(amount - toReturn);
+    if (kind === "DEPOSIT" && sold > 0) bookLeg(desk, order, { kind: "SALE", method: "CASH", amount: sold, tip: Math.min(tip, sold), deviceId });
   }
 }
 
 export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";
-
-/** Changes that would make a paid order cost something else go through a refund or an adjustment. */
-export function requireUnpaid(order: OrderRecord): void {
-  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
-  if (isPaid(order)) throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : passez par un remboursement ou une modification de commande payée.");
-}
 
 /** Keeps the customer's record in step with what they bought. */
 export function countForCustomer(desk: Desk, customerId: string | undefined, orders: number, spent: number): void {

@@ -116,12 +116,26 @@ function countingMoves(desk: Desk, orderId: string): LoyaltyTransactionRecord[] 
   return movedByOrder(desk, orderId).filter(({ createdAt }) => createdAt > balancesSince);
 }
 
+/** Points that paid for more than the order costs by now go back to the customer, and so does a reward that is no longer in it. */
+export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: OrderRecord): OrderRecord {
+  const used = after.loyaltyRedeem;
+  const isLess = after.loyaltyDiscountAmount < before.loyaltyDiscountAmount;
+  if (!used || !isLess || used.points <= 0 || after.status === "CANCELLED") return after;
+  // A part of a reward cannot be kept for another time.
+  const kept = used.rewardProductId ? (after.loyaltyDiscountAmount > 0 ? used.points : 0) : Math.ceil((used.points * after.loyaltyDiscountAmount) / before.loyaltyDiscountAmount - 0.000000001);
+  if (kept === used.points) return after;
+  const use = countingMoves(desk, after.id).find(({ type }) => type === "REDEEM");
+  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
+  if (payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points - kept, { orderId: after.id });
+  return { ...after, loyaltyRedeem: { ...used, points: kept }, loyaltyPointsRedeemed: kept };
+}
+
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   const used = order.loyaltyRedeem;
   const use = used && countingMoves(desk, order.id).find(({ type }) => type === "REDEEM");
   const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
-  if (used && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
+  if (used && used.points > 0 && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
   takeBackEarned(desk, order, 1);
 }
 
@@ -130,7 +144,9 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   if (!order.paidAt) return;
   const moves = countingMoves(desk, order.id);
   // Those who shared a table earned for all of its orders together.
-  const first = moves.find(({ type, createdAt }) => type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt));
+  const isEarning = ({ type, createdAt }: LoyaltyTransactionRecord) => type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt);
+  // The last customer named on it: a former one has given theirs back.
+  const first = moves.findLast(isEarning);
   const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
   if (!account) return;
   const ofOrder = moves.filter(({ accountId }) => accountId === account.id);

@@ -1,12 +1,15 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import type { OrderAct } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
 import { businessSettings } from "../../settings/business";
-import { spendCreditNote } from "./creditNotes";
+import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
+import { spendCreditNote } from "./creditNotes";
+import { dueOf } from "./due";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
 import { closePaidBill } from "../tableBills";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
@@ -31,11 +34,19 @@ const paymentDetails = z.object({
 });
 type PaymentDetails = z.infer<typeof paymentDetails>;
 
+const terms = {
+  /** What the person saw is owed, tip included; below zero what they get back. A sale that was made offline says nothing: its money is there. */
+  expected: z.number().nullish(),
+  /** The table at which it is paid. */
+  tableId: text,
+};
+
 export const confirmation = z.object({
   orderId: z.string().min(1),
   paymentMethod: z.enum([...LEG_METHODS, "MIXED"]).default("COUNTER"),
   paymentDetails: paymentDetails.nullish(),
   deviceId: text,
+  ...terms,
 });
 export type Confirmation = z.infer<typeof confirmation>;
 
@@ -49,16 +60,43 @@ const KITCHEN_STATUSES: readonly OrderStatus[] = ["PREPARING", "READY", "COMPLET
 /** A table settlement spreads its legs to the cent; a few cents may be left by rounding. */
 const ROUNDING_TOLERANCE = 0.05;
 
-function requirePayable(order: OrderRecord): void {
-  if (isPaid(order)) throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
-  if (order.status === "CANCELLED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+/** What a till says when it opens a payment. */
+export const opening = z.object({
+  orderId: z.string().min(1),
+  ...terms,
+  /** This till is about to charge a card for it, or has ended doing so. */
+  charging: z.boolean().nullish(),
+});
+
+const payActOf = ({ offlineBy }: OrderRecord): OrderAct => (offlineBy === undefined ? "pay" : "book");
+
+/**
+ * Nobody pays another sum than the one on the screen, and what is open at a table is paid there: its guests may have
+ * paid a part already. Said before a card is charged, it costs nobody anything.
+ */
+function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId }: Pick<Confirmation, "expected" | "tableId">): void {
+  const { left, toReturn, payAt } = dueOf(desk, order);
+  if (payAt && payAt.tableId !== tableId) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: desk.answer(order) });
+  if (typeof expected !== "number") return;
+  if (Math.abs(left - toReturn - expected) < 0.005) return;
+  throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: desk.answer(order) });
 }
 
-/** Opens the payment of an order at the counter. */
-export function startPayment(desk: Desk, orderId: string): OrderRecord {
-  const order = desk.order(orderId);
-  requirePayable(order);
-  return order.status === "PENDING" ? desk.save(order, { ...order, status: "AWAITING_PAYMENT" }) : order;
+function withCharging(desk: Desk, { charging: _former, ...order }: OrderRecord, isCharging: boolean): OrderRecord {
+  return isCharging && desk.deviceId ? { ...order, charging: { deviceId: desk.deviceId, since: desk.now.toISOString() } } : order;
+}
+
+/** Opens the payment of an order at the counter, or that of what its change costs more. */
+export function startPayment(desk: Desk, { orderId, charging, ...terms }: z.infer<typeof opening>): OrderRecord {
+  const known = desk.order(orderId);
+  // The till lets the order go: whatever became of it meanwhile is no matter.
+  if (charging === false && known.charging?.deviceId !== desk.deviceId) return known;
+  const isBalance = isPaid(known) && (dueOf(desk, known).left > 0 || charging === false);
+  return changeOrder(desk, orderId, { act: isBalance ? "payBalance" : payActOf(known) }, (order) => {
+    requireTerms(desk, order, terms);
+    const opened: OrderRecord = order.status === "PENDING" ? { ...order, status: "AWAITING_PAYMENT" } : order;
+    return typeof charging === "boolean" ? withCharging(desk, opened, charging) : opened;
+  });
 }
 
 /** How the amount due was paid. */
@@ -93,19 +131,18 @@ const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
 };
 
 /** Books the payment, gives the order its fiscal number, and credits the customer. */
-export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId }: Confirmation) {
-  const order = desk.order(orderId);
-  requirePayable(order);
+export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, ...terms }: Confirmation) {
+  const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
   if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
+  requireTerms(desk, order, terms);
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
-  const due = round2(order.total + order.tip - depositOf(known));
+  const { left: due, toReturn } = dueOf(desk, order);
   const wasOffline = order.offlineBy !== undefined || order.createdAt !== order.receivedAt;
   const legs = legsFor(paymentMethod, details, due);
 
   if (!wasOffline) requireVoucherCap(desk, legs);
 
-  releaseAdvances(desk, order, known, deviceId ?? null);
   const creditNoteCode = details.creditNoteCode ?? undefined;
   let tipLeft = order.tip;
   // The tip goes with the last money handed over: what comes before it pays for the meal.
@@ -127,9 +164,17 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
     });
   }
 
+  // What was taken in advance pays for the rest, and for the tip when the last money did not reach that far.
+  releaseAdvances(desk, order, known, { deviceId: deviceId ?? null, tip: tipLeft, toReturn });
+
   const given = paymentMethod === "CASH" ? (details.cashAmount ?? 0) : 0;
-  const paid = desk.save(order, {
-    ...order,
+  const trace = (after: OrderRecord) => ({
+    action: "ORDER_FINALIZED",
+    label: `#${after.displayOrderNumber}`,
+    detail: { total: after.total, paymentMethod: after.paymentMethod, fiscalNumber: after.fiscalNumber, ...(toReturn > 0 ? { returned: toReturn } : {}) },
+  });
+  const paid = changeOrder(desk, orderId, { act: payActOf(order), trace }, ({ charging: _charging, ...now }) => ({
+    ...now,
     status: statusOncePaid(desk, order),
     paymentStatus: "SUCCEEDED",
     paymentMethod: legs.length === 1 && legs[0] ? legs[0].method : paymentMethod,
@@ -137,12 +182,11 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
     paidAt: desk.now.toISOString(),
     fiscalNumber: desk.store.next(desk.restaurantId, "fiscal-number"),
     isFinalized: true,
-  });
+  }));
   countForCustomer(desk, paid.customerId, 1, paid.total);
   const loyalty = earnLoyalty(desk, paid);
   settleSharesWith(desk, paid);
   closePaidBill(desk, paid);
-  desk.trace("ORDER_FINALIZED", paid, { label: `#${paid.displayOrderNumber}`, detail: { total: paid.total, paymentMethod: paid.paymentMethod, fiscalNumber: paid.fiscalNumber } });
   if (wasOffline) desk.trace("OFFLINE_SALE_SYNCED", paid, { label: `#${paid.displayOrderNumber}` });
   return { order: paid, loyalty };
 }
@@ -150,21 +194,27 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
 interface CancelOptions {
   action?: string;
   reason?: string;
-  /** Its dishes were cancelled or moved one by one: the table goes on. */
-  isEmptied?: boolean;
 }
 
 /** An order that will not be paid. Money already taken for it has to go back first. */
-export function cancelOrder(desk: Desk, order: OrderRecord, { action = "ORDER_CANCELLED", reason, isEmptied }: CancelOptions = {}): OrderRecord {
-  requirePayable(order);
+export function cancelOrder(desk: Desk, orderId: string | undefined, { action, reason }: CancelOptions = {}): OrderRecord {
+  const cancelled = endUnpaid(desk, orderId, "cancel", action, reason);
+  releaseSharesOf(desk, cancelled);
+  return cancelled;
+}
+
+/** Its dishes were cancelled or moved one by one: the table goes on. */
+export const emptyOrder = (desk: Desk, orderId: string, reason: string): OrderRecord => endUnpaid(desk, orderId, "moveItem", undefined, reason);
+
+function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, action = "ORDER_CANCELLED", reason?: string): OrderRecord {
+  const order = orderFor(desk, orderId, { act });
   const legs = legsOf(desk, order);
   if (depositOf(legs) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
   // Cash of its table goes back to the guests, or is counted again with the order that the table still pays.
   const partial = partialOf(legs);
   if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });
-  const cancelled = desk.save(order, { ...order, status: "CANCELLED" });
+  const trace = (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { amount: after.total, ...(reason ? { cancelReason: reason } : {}) } });
+  const cancelled = changeOrder(desk, orderId, { act, trace }, (now) => ({ ...now, status: "CANCELLED" }));
   undoLoyalty(desk, cancelled);
-  if (!isEmptied) releaseSharesOf(desk, cancelled);
-  desk.trace(action, cancelled, { label: `#${cancelled.displayOrderNumber}`, detail: { amount: cancelled.total, ...(reason ? { cancelReason: reason } : {}) } });
   return cancelled;
 }

@@ -3,9 +3,10 @@ import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
+import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
 import { takeBackEarned, undoLoyalty } from "./loyalty";
-import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./legs";
+import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
 
 export const refundRequest = z.object({
   reason: z.string().trim().max(500).nullish(),
@@ -25,8 +26,7 @@ const sameSource = (a: PaymentRecord, b: PaymentRecord) => a.method === b.method
 
 /** Gives money back the way it came. A line is refunded once, and never more than what was kept. */
 export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, deviceId }: z.infer<typeof refundRequest>) {
-  const order = desk.order(orderId);
-  if (!isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  const order = orderFor(desk, orderId, { act: "refund" });
   const refunded = new Set(order.refundedItemIds);
   const chosen = [...new Set(itemIds ?? [])];
   if (chosen.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles choisis n'est plus dans cette commande.");
@@ -57,30 +57,29 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
 
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
   const isOver = isWhole || round2(kept - refundAmount) <= 0;
-  const changed = desk.save(order, {
-    ...order,
+  const trace = (after: OrderRecord) => ({ action: "ORDER_REFUNDED", label: `#${after.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
+  const changed = changeOrder(desk, orderId, { act: "refund", trace }, (now) => ({
+    ...now,
     refundedAmount: round2((order.refundedAmount ?? 0) + refundAmount),
     refundedItemIds: [...new Set(everyLine)],
     ...(isOver ? { status: "CANCELLED" as const, paymentStatus: "REFUNDED" as const } : {}),
-  });
+  }));
   countForCustomer(desk, changed.customerId, isOver ? -1 : 0, -refundAmount);
   if (isOver) undoLoyalty(desk, changed);
   else takeBackEarned(desk, changed, order.total > 0 ? refundAmount / order.total : 0);
-  desk.trace("ORDER_REFUNDED", changed, { label: `#${changed.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
   if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
   return { order: changed, refundAmount };
 }
 
 /** Gives a credit note instead of money. It counts as refunded: the same lines cannot be given back twice. */
 export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemIds }: { amount: number; reason: string; itemIds: readonly string[] }): CreditNoteRecord {
-  const order = desk.order(orderId);
-  if (!isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  const order = orderFor(desk, orderId, { act: "credit" });
   if (itemIds.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
   const kept = keptFor(legsOf(desk, order));
   if (amount > round2(kept + 0.01)) throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
   bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(itemIds.length > 0 ? { itemIds } : {}) });
-  desk.save(order, { ...order, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] });
+  changeOrder(desk, orderId, { act: "credit" }, (now) => ({ ...now, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] }));
   countForCustomer(desk, order.customerId, 0, -note.amount);
   takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);
   return note;

@@ -4,6 +4,7 @@ import { round2 } from "@/core/lib/money";
 import { LOYALTY_ERROR_MESSAGES, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
 import { ApiError } from "../../kernel/errors";
 import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
+import { changeOrder } from "../change";
 import type { Desk } from "../desk";
 import { loyaltyBase, totalOrder } from "../totals";
 import { isPaid } from "./legs";
@@ -130,7 +131,7 @@ const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
 function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean): void {
   const { hasLoyaltyShares: _had, ...rest } = order;
   const after = totalOrder(desk, { ...rest, loyaltyDiscountAmount: off, ...(hasShares ? { hasLoyaltyShares: true } : {}) });
-  if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) desk.save(order, after);
+  if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) changeOrder(desk, order.id, { act: "reprice" }, () => after);
 }
 
 /** Takes back a share that nobody pays with after all. */

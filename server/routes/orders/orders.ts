@@ -5,6 +5,7 @@ import { ApiError } from "../../kernel/errors";
 import { pageOf } from "../../kernel/paging";
 import { kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../../model";
 import { businessSettings } from "../../settings/business";
+import { changeOrder } from "../../orders/change";
 import { startOrderClock } from "../../orders/clock";
 import { createOrder } from "../../orders/create";
 import { ordersCsv } from "../../orders/csv";
@@ -12,7 +13,8 @@ import { Desk } from "../../orders/desk";
 import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../../orders/edit";
 import { KitchenPrints, moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../../orders/lines";
-import { countForCustomer, isPaid, requireUnpaid } from "../../orders/money/legs";
+import { nameCustomer } from "../../orders/customer";
+import { isPaid } from "../../orders/money/legs";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
@@ -46,9 +48,10 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
-  const shownTo = ({ session }: Pick<Call, "session">) => {
+  const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ kinds: shared, restaurantId }, order);
+  const shownTo = ({ session, restaurantId }: Pick<Call, "session" | "restaurantId">) => {
     const seesCustomers = sessions.can(session, "view_customers");
-    return (order: OrderRecord) => (seesCustomers ? orderAnswer(order) : withoutContact(orderAnswer(order)));
+    return (order: OrderRecord) => (seesCustomers ? answer({ restaurantId }, order) : withoutContact(answer({ restaurantId }, order)));
   };
   openUnpaidOrders(store);
   startOrderClock(context, shared);
@@ -58,19 +61,19 @@ export const orderRoutes: RouteFamily = (api, context) => {
   api.post("/api/orders", { body: newOrder }, (call) => {
     // Whoever is signed in when an offline sale is sent need not be who made it.
     if (!call.body.offlineCreatedAt && !SELLS.permission.some((right) => sessions.can(call.session, right))) call.require("process_payment");
-    return { order: orderAnswer(createOrder(deskOf(call), call.body)) };
+    return { order: answer(call, createOrder(deskOf(call), call.body)) };
   });
 
   api.get("/api/admin/orders", {}, ({ restaurantId, query, require, session }) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
       const owed = findUnpaidOrders(store, restaurantId, query);
-      return { ...owed, orders: owed.orders.map(shownTo({ session })) };
+      return { ...owed, orders: owed.orders.map(shownTo({ session, restaurantId })) };
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: found.orders.map(shownTo({ session })) };
+    return { ...found, orders: found.orders.map(shownTo({ session, restaurantId })) };
   });
 
   api.get("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, reply }) => {
@@ -87,25 +90,25 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── Changed ──
 
-  api.patch("/api/orders/:id/items", { ...SELLS, body: itemsEdit }, (call) => ({ order: orderAnswer(editItems(deskOf(call), call.params.id, call.body)) }));
+  api.patch("/api/orders/:id/items", { ...SELLS, body: itemsEdit }, (call) => ({ order: answer(call, editItems(deskOf(call), call.params.id, call.body)) }));
 
-  api.patch("/api/orders/:id/full-edit", { ...SELLS, body: orderEdit }, (call) => ({ order: orderAnswer(rewriteOrder(deskOf(call), call.params.id, call.body)) }));
+  api.patch("/api/orders/:id/full-edit", { ...SELLS, body: orderEdit }, (call) => ({ order: answer(call, rewriteOrder(deskOf(call), call.params.id, call.body)) }));
 
   api.patch("/api/orders/:id/adjust", { ...SELLS, body: itemsEdit }, (call) => {
     const { order, ...settlement } = adjustOrder(deskOf(call), call.params.id, call.body);
-    return { order: orderAnswer(order), ...settlement };
+    return { order: answer(call, order), ...settlement };
   });
 
   api.post("/api/orders/:id/adjust/collect", { permission: "process_payment", body: adjustmentPayment }, (call) => {
     const { order, collected } = collectAdjustment(deskOf(call), call.params.id, call.body);
-    return { order: orderAnswer(order), collected };
+    return { order: answer(call, order), collected };
   });
 
-  api.patch("/api/orders/:id/items/:itemId/fire", SELLS, (call) => ({ order: orderAnswer(fireLine(deskOf(call), call.params.id, call.params.itemId)) }));
+  api.patch("/api/orders/:id/items/:itemId/fire", SELLS, (call) => ({ order: answer(call, fireLine(deskOf(call), call.params.id, call.params.itemId)) }));
 
   api.post("/api/orders/:id/items/:itemId/cancel", { permission: "void_item", body: z.object({ quantity, reason: text(500).default("") }) }, (call) => {
     const { order, orderCancelled } = cancelLine(deskOf(call), call.params.id, call.params.itemId, call.body.quantity, call.body.reason);
-    return { order: orderAnswer(order), orderCancelled };
+    return { order: answer(call, order), orderCancelled };
   });
 
   api.post(
@@ -115,35 +118,36 @@ export const orderRoutes: RouteFamily = (api, context) => {
       const { toTable, toTableId } = call.body;
       const target = definedOnly({ name: toTable ?? undefined, id: toTableId ?? undefined });
       const { order, sourceCancelled } = splitLine(deskOf(call), call.params.id, call.params.itemId, call.body.quantity, target);
-      return { order: orderAnswer(order), sourceCancelled };
+      return { order: answer(call, order), sourceCancelled };
     },
   );
 
   api.patch("/api/orders/:id/items/:itemId/discount", { ...SELLS, body: z.object({ discount: lineDiscount.nullable(), quantity: quantity.nullish() }) }, (call) => {
     const { order, itemId } = discountLine(deskOf(call), call.params.id, call.params.itemId, call.body.discount, call.body.quantity ?? undefined);
-    return { order: orderAnswer(order), itemId };
+    return { order: answer(call, order), itemId };
   });
 
   api.patch("/api/orders/:id/discount", { ...SELLS, body: z.object({ discount: orderDiscount.nullable() }) }, (call) => ({
-    order: orderAnswer(discountOrder(deskOf(call), call.params.id, call.body.discount)),
+    order: answer(call, discountOrder(deskOf(call), call.params.id, call.body.discount)),
   }));
 
   api.patch("/api/orders/:id/tip", { ...SELLS, body: z.object({ tip: z.number().min(0).max(1_000_000), tipUserId: text(200).nullish() }) }, (call) => {
-    const desk = deskOf(call);
-    const order = desk.order(call.params.id);
-    requireUnpaid(order);
     const { tip, tipUserId } = call.body;
-    return { order: orderAnswer(desk.save(order, { ...order, tip, ...(tipUserId ? { tipUserId } : {}) })) };
+    const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "TIP_CHANGED", label: `#${displayOrderNumber}`, detail: { amount: tip } });
+    const isSame = (order: OrderRecord) => order.tip === tip && (!tipUserId || order.tipUserId === tipUserId);
+    return { order: answer(call, changeOrder(deskOf(call), call.params.id, { act: "tip", trace }, (order) => (isSame(order) ? order : { ...order, tip, ...(tipUserId ? { tipUserId } : {}) }))) };
   });
 
   api.post("/api/orders/:id/defer", { permission: "defer_payment", body: z.object({ reason: text(500).nullish(), customerName: text(200).nullish() }) }, (call) => {
-    const desk = deskOf(call);
-    const order = desk.order(call.params.id);
-    requireUnpaid(order);
     const { reason, customerName } = call.body;
-    const deferred = desk.save(order, { ...order, paymentDeferred: true, ...(reason ? { deferReason: reason.slice(0, 120) } : {}), ...(customerName ? { customerName } : {}) });
-    desk.trace("DEFERRED", deferred, reason ? { label: reason } : {});
-    return { order: orderAnswer(deferred) };
+    const trace = () => ({ action: "DEFERRED", ...(reason ? { label: reason } : {}) });
+    const deferred = changeOrder(deskOf(call), call.params.id, { act: "defer", trace }, (order) => ({
+      ...order,
+      paymentDeferred: true,
+      ...(reason ? { deferReason: reason.slice(0, 120) } : {}),
+      ...(customerName ? { customerName } : {}),
+    }));
+    return { order: answer(call, deferred) };
   });
 
   api.post("/api/orders/formulas/reapply", { ...SELLS, body: z.object({ orderIds: z.array(z.string()).max(500), orderLevelDiscount: z.boolean().default(false) }) }, (call) => {
@@ -153,31 +157,20 @@ export const orderRoutes: RouteFamily = (api, context) => {
     const orders = applyTableFormulas(desk, unpaid, call.body.orderLevelDiscount).map((changed, index) => {
       const before = unpaid[index] ?? changed;
       const after = totalOrder(desk, changed);
-      return JSON.stringify(after.items) === JSON.stringify(before.items) && after.total === before.total ? before : desk.save(before, after);
+      return JSON.stringify(after.items) === JSON.stringify(before.items) && after.total === before.total ? before : changeOrder(desk, before.id, { act: "reprice" }, () => after);
     });
-    return { orders: orders.map(orderAnswer) };
+    return { orders: orders.map((order) => answer(call, order)) };
   });
 
   api.patch("/api/admin/orders/:id/customer", { ...SELLS, body: z.object({ customerId: z.string().min(1) }) }, (call) => {
-    const desk = deskOf(call);
-    const order = desk.order(call.params.id);
-    const customer = shared.customers.get(call.restaurantId, call.body.customerId);
-    const { customerPhone: _phone, customerEmail: _email, ...rest } = order;
-    const contact = definedOnly({ customerPhone: customer.phone ?? undefined, customerEmail: customer.email ?? undefined });
-    const changed = desk.save(order, { ...rest, customerId: customer.id, customerName: customer.name, ...contact });
-    if (isPaid(order) && order.customerId !== customer.id) {
-      const spent = order.total - (order.refundedAmount ?? 0);
-      countForCustomer(desk, order.customerId, -1, -spent);
-      countForCustomer(desk, customer.id, 1, spent);
-    }
-    return { order: orderAnswer(changed) };
+    return { order: answer(call, nameCustomer(deskOf(call), call.params.id, call.body.customerId)) };
   });
 
   // ── Given back ──
 
   api.post("/api/admin/orders/:id/refund", { permission: "refund", body: refundRequest }, (call) => {
     const { order, refundAmount } = refundOrder(deskOf(call), call.params.id ?? "", call.body);
-    return { order: orderAnswer(order), refundAmount };
+    return { order: answer(call, order), refundAmount };
   });
 
   // ── Receipts ──
@@ -198,7 +191,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   // ── The kitchen ──
 
   api.get("/api/admin/kds/active", {}, ({ restaurantId, session }) => {
-    const shown = shownTo({ session });
+    const shown = shownTo({ session, restaurantId });
     return {
       orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
         ...shown(order),
@@ -208,7 +201,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   });
 
   api.put("/api/admin/kds/:id/status", { ...SELLS, body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
-    order: orderAnswer(moveOrder(deskOf(call), call.params.id, call.body.status)),
+    order: answer(call, moveOrder(deskOf(call), call.params.id, call.body.status)),
   }));
 
   api.post("/api/orders/:id/kitchen-print-claim", {}, (call) => {

@@ -9,7 +9,6 @@ import { isPaid } from "../../orders/money/legs";
 import { moveOrder } from "../../orders/kitchen";
 import { confirmPayment, startPayment } from "../../orders/money/payments";
 import { newOrder } from "../../orders/requests";
-import { orderAnswer } from "../../orders/wire";
 
 const outsideOrder = newOrder
   .pick({ items: true, kitchenNote: true, externalTableBillId: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
@@ -32,9 +31,9 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
     const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, { ...origin, isPaidFor: wasPaid });
     // What is ordered at a table is eaten before it is paid.
-    if (!wasPaid && created.externalTableBillId && created.status === "PENDING") return { order: orderAnswer(moveOrder(desk, created.id, "PREPARING")) };
-    if (!wasPaid || isPaid(created)) return { order: orderAnswer(created) };
-    startPayment(desk, created.id);
-    return { order: orderAnswer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
+    if (!wasPaid && created.externalTableBillId && created.status === "PENDING") return { order: desk.answer(moveOrder(desk, created.id, "PREPARING")) };
+    if (!wasPaid || isPaid(created)) return { order: desk.answer(created) };
+    startPayment(desk, { orderId: created.id });
+    return { order: desk.answer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
   });
 };

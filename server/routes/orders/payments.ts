@@ -2,8 +2,7 @@ import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { Desk } from "../../orders/desk";
-import { cancelOrder, type Confirmation, confirmation, confirmPayment, isOfflinePayment, startPayment } from "../../orders/money/payments";
-import { orderAnswer } from "../../orders/wire";
+import { cancelOrder, type Confirmation, confirmation, confirmPayment, isOfflinePayment, opening, startPayment } from "../../orders/money/payments";
 
 const ofOrder = z.object({ orderId: z.string().min(1) });
 
@@ -20,17 +19,19 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     return desk;
   };
 
-  api.post("/api/payments/counter", { body: ofOrder }, (call) => ({
-    order: orderAnswer(startPayment(deskFor(call, call.body.orderId), call.body.orderId)),
-  }));
+  api.post("/api/payments/counter", { body: opening }, (call) => {
+    const desk = deskFor(call, call.body.orderId);
+    return { order: desk.answer(startPayment(desk, call.body)) };
+  });
 
   api.post("/api/payments/counter/confirm", { body: confirmation }, (call) => {
-    const { order, loyalty } = confirmPayment(deskFor(call, call.body.orderId, call.body), call.body);
-    return { order: orderAnswer(order), loyalty };
+    const desk = deskFor(call, call.body.orderId, call.body);
+    const { order, loyalty } = confirmPayment(desk, call.body);
+    return { order: desk.answer(order), loyalty };
   });
 
   api.post("/api/payments/counter/reject", { permission: "cancel_order", body: ofOrder }, (call) => {
     const desk = Desk.of(call, context, shared);
-    return { order: orderAnswer(cancelOrder(desk, desk.order(call.body.orderId), { action: "PAYMENT_COUNTER_REJECT" })) };
+    return { order: desk.answer(cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT" })) };
   });
 };

@@ -3,13 +3,13 @@ import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type OrderLine, type OrderRecord } from "../../model";
+import { changeOrder } from "../../orders/change";
 import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
 import { moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { openBill, TableBills } from "../../orders/tableBills";
-import { orderAnswer } from "../../orders/wire";
 import { announceWaiterTicket } from "./waiterTickets";
 
 const BILLS = "/api/waiter/bills";
@@ -47,7 +47,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const created = createOrder(desk, { ...call.body, restaurantId: call.restaurantId, externalTableBillId: bill.id }, "WAITER_APP");
     // The kitchen gets a repeat only once.
     if (!known) announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, covers: bill.covers, kind: "COMMANDE", lines: ticketLines(created.items) });
-    return { order: orderAnswer(moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
+    return { order: desk.answer(moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
   });
 
   api.post(`${BILLS}/:id/orders/:orderId/items/:itemId/cancel`, { permission: "void_item", body: z.object({ quantity, reason: z.string().trim().max(200).default("") }) }, (call) => {
@@ -59,7 +59,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const { order: changed } = cancelLine(desk, orderId, itemId, quantity, reason);
     const bill = bills.record(bills.get(id), { eventId: randomUUID(), type: "ITEM_CANCELLED", toName: line.productName, quantity, reason });
     announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, kind: "ANNULATION", reason, lines: ticketLines([{ ...line, quantity }]) });
-    return { order: orderAnswer(changed) };
+    return { order: desk.answer(changed) };
   });
 
   api.patch(`${BILLS}/:id`, { ...SERVES, body: z.object({ covers: z.number().int().min(1).max(999), tip: z.number().min(0).max(100_000), discount: orderDiscount.nullable() }).partial() }, (call) => {
@@ -67,7 +67,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const { covers, tip, discount } = call.body;
     const bill = bills.get(call.params.id);
     const unpaid = bill.orderIds.flatMap((orderId) => shared.orders.find(call.restaurantId, orderId) ?? []).filter(isUnpaid);
-    if (tip !== undefined) unpaid.forEach((entry, index) => desk.save(entry, { ...entry, tip: index === 0 ? tip : 0 }));
+    if (tip !== undefined) unpaid.forEach((entry, index) => changeOrder(desk, entry.id, { act: "tip" }, (order) => ({ ...order, tip: index === 0 ? tip : 0 })));
     // An amount is spread over the orders by the till that settles them.
     if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount);
     return { data: { bill: bills.answer(bills.save({ ...bill, ...(covers ? { covers } : {}), ...(discount === undefined ? {} : { discount }) })) } };

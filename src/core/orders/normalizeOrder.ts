@@ -1,5 +1,6 @@
 import { asList, asRecord, asText, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { type AppliedLineDiscount, CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption } from "./order";
+import type { OrderCharge, OrderDue } from "./orderActs";
 
 const textOrNull = (value: unknown): string | null => (isMissing(value) ? null : (value as string));
 const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null : toNumber(value));
@@ -66,6 +67,14 @@ function normalizeItem(line: JsonRecord): OrderItem {
   };
 }
 
+function dueOf({ due: value }: JsonRecord): Pick<Order, "due"> {
+  if (!isRecord(value)) return {};
+  const amount = (name: keyof OrderDue) => toNumber(value[name]);
+  const { payAt } = value;
+  const place = isRecord(payAt) ? { payAt: { tableId: String(payAt.tableId), tableName: asText(payAt.tableName) ?? "", deviceId: asText(payAt.deviceId) ?? null } } : {};
+  return { due: { total: amount("total"), tip: amount("tip"), deposit: amount("deposit"), takenAtTable: amount("takenAtTable"), left: amount("left"), toReturn: amount("toReturn"), ...place } };
+}
+
 /** The till's order out of the server's, whichever call or event brought it. Missing amounts are 0 or null, never an error. */
 export function normalizeOrder(serverOrder: object): Order {
   const order = asRecord(serverOrder);
@@ -121,7 +130,9 @@ export function normalizeOrder(serverOrder: object): Order {
     ...(asText(asRecord(order.user).name) ? { userName: asRecord(order.user).name as string } : {}),
     ...numberField("refundedAmount", order.refundedAmount),
     ...(asList(order.refundedItemIds).length > 0 ? { refundedItemIds: order.refundedItemIds as string[] } : {}),
-    ...numberField("balanceDue", order.balanceDue),
+    ...dueOf(order),
+    ...numberField("edition", order.edition),
+    ...(isRecord(order.charging) ? { charging: order.charging as unknown as OrderCharge } : {}),
     items: asList(order.items).map((line) => normalizeItem(asRecord(line))),
   };
 }

@@ -1,4 +1,5 @@
 import type { OrderStatus } from "@/core/business/orderStatus";
+import type { OrderCharge, OrderDue } from "./orderActs";
 
 export type { OrderStatus };
 
@@ -143,8 +144,12 @@ export interface Order {
   /** What was given back of a paid order, as money or as a credit note, and the lines that it was for. */
   refundedAmount?: number;
   refundedItemIds?: string[];
-  /** What a change of the paid order left to collect. */
-  balanceDue?: number;
+  /** What is owed for it, as the server says. `owedFor` reads it. */
+  due?: OrderDue;
+  /** Grows with each change of what is in it or of what it costs: an edit says which one it started from. */
+  edition?: number;
+  /** The till that is charging a card for it at this moment. */
+  charging?: OrderCharge;
   items: OrderItem[];
 }
 

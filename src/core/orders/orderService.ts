@@ -83,8 +83,9 @@ export async function createOrder(input: RegisterOrderInput): Promise<{ order: O
   return { order: takeOrder(data) };
 }
 
-export const fullEditOrder = async (orderId: string, input: RegisterOrderInput): Promise<{ order: Order }> => ({
-  order: await patchOrder(`/api/orders/${orderId}/full-edit`, buildOrderEditPayload(input)),
+/** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
+export const fullEditOrder = async ({ id, edition }: Pick<Order, "id" | "edition">, input: RegisterOrderInput): Promise<{ order: Order }> => ({
+  order: await patchOrder(`/api/orders/${id}/full-edit`, { ...buildOrderEditPayload(input), ...(edition === undefined ? {} : { seen: edition }) }),
 });
 
 export const fireOrderItem = (orderId: string, itemId: string): Promise<Order> => patchOrder(`/api/orders/${orderId}/items/${itemId}/fire`);
@@ -92,6 +93,8 @@ export const fireOrderItem = (orderId: string, itemId: string): Promise<Order> =
 export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> => patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
 
 export interface OrderItemsEdit {
+  /** The `edition` of the order that the person saw. */
+  seen?: number;
   remove?: string[];
   add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[]; lineDiscount?: LineDiscount; note?: string }>;
 }

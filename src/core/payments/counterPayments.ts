@@ -14,9 +14,21 @@ function takeOrder(answer: unknown): Order {
   return order;
 }
 
+export interface PaymentTerms {
+  /** What the person saw is owed. Another sum is refused with `AMOUNT_CHANGED`. */
+  expected?: number;
+  /** The table at which it is paid. */
+  tableId?: string;
+}
+
+export interface PaymentOpening extends PaymentTerms {
+  /** True while this till charges a card for it: no other till can change or pay the order meanwhile. */
+  charging?: boolean;
+}
+
 /** Opens the payment of an order at the counter: the server then holds it as awaiting payment. */
-export async function startCounterPayment(orderId: string): Promise<{ order: Order }> {
-  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId });
+export async function startCounterPayment(orderId: string, opening: PaymentOpening = {}): Promise<{ order: Order }> {
+  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId, ...opening });
   return { order: takeOrder(data) };
 }
 
@@ -25,9 +37,9 @@ export async function confirmCounterPayment(
   orderId: string,
   paymentMethod = "COUNTER",
   paymentDetails?: PaymentDetails,
-  deviceId?: string,
+  terms: PaymentTerms = {},
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
-  const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: deviceId || getDeviceId() };
+  const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: getDeviceId(), ...terms };
   const answer = await bookOnce("/api/payments/counter/confirm", body);
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }

@@ -66,7 +66,7 @@ it("charges one card for a balance whose booking was cut off, however often it i
   backEnd.faults.dropAnswer = () => false;
   // Whatever is chosen now: the card has paid it.
   expect(await collectBalance(order, "CASH", 8.5)).toBe(true);
-  expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).balanceDue]).toEqual([1, ["CARD 8.5"], [], undefined]);
+  expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).due?.left]).toEqual([1, ["CARD 8.5"], [], 0]);
 });
 
 it("books a balance once when the till forgot that it had asked", async () => {

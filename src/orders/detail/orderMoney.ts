@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { owedFor } from "@/core/orders/owedFor";
 import { vatOf } from "@/pricing/vat";
 
 /** What the customer still hands over: the meal and the tip, less the cash that was taken in advance. */
@@ -32,7 +33,7 @@ export function selectionAmount({ items, totalAmount, deliveryFee }: Pick<Order,
 
 /** What can still be given back: of some lines, or of everything that was paid. */
 export function creditableAmount(order: Order, selected: ReadonlySet<string> = new Set()): number {
-  const kept = Math.max(0, round2(order.totalAmount - (order.refundedAmount ?? 0) - (order.balanceDue ?? 0)));
+  const kept = Math.max(0, round2(order.totalAmount - (order.refundedAmount ?? 0) - owedFor(order).left));
   return selected.size === 0 ? kept : Math.min(kept, selectionAmount(order, selected));
 }
 

@@ -8,7 +8,7 @@ import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment } from "@/core/payments/counterPayments";
 import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import type { Booking, OrderPayment } from "./collection";
+import { type Booking, type OrderPayment, termsOf } from "./collection";
 
 const CONFIRM_ATTEMPTS = 6;
 
@@ -57,11 +57,11 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
   try {
-    const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details), {
+    const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details, termsOf(payment)), {
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
       // A sum that does not fit the order will not fit it a second later.
-      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && readFailure(error).code !== "PAYMENT_MISMATCH",
+      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED"].includes(readFailure(error).code ?? ""),
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {

@@ -3,13 +3,16 @@ import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
-import { cardAmountToCharge } from "@/core/payments/paymentRules";
+import { readFailure } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { startCounterPayment } from "@/core/payments/counterPayments";
+import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
-import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings } from "./collection";
+import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
 import { forgetCharge, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 
@@ -149,6 +152,36 @@ function forgetAppCharges(outcome: Outcome): void {
  */
 export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
 
+/**
+ * Before a card is charged, the server says whether the orders still cost what the person saw, and keeps other tills
+ * away from them. Only its refusal stops the payment: a terminal can be in reach where the server is not.
+ */
+async function holdOrders({ payments }: Collection): Promise<string | null> {
+  for (const payment of payments) {
+    const { order, balance } = payment;
+    const terms = balance === undefined ? termsOf(payment) : { expected: balance };
+    try {
+      await startCounterPayment(order.id, { ...terms, charging: true });
+    } catch (error) {
+      // Paid already: the booking finds that out, and says by whom.
+      if (readFailure(error).kind === "refused" && !isOrderAlreadyConfirmed(error)) return apiErrorMessage(error, tr("Paiement refuse"));
+    }
+  }
+  return null;
+}
+
+function letOrdersGo({ payments }: Collection): void {
+  // What stays held by a lost call is free again after some minutes.
+  for (const { order } of payments) startCounterPayment(order.id, { charging: false }).catch(() => undefined);
+}
+
+async function chargeAndSettle(collection: Collection): Promise<Outcome> {
+  const problem = await holdOrders(collection);
+  const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem }) : await settle(collection, await chargeCard(collection));
+  if (outcome.state === "refused") letOrdersGo(collection);
+  return outcome;
+}
+
 async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
   const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
   if (cardAmount <= 0) {
@@ -156,7 +189,7 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
     forgetAppCharges(outcome);
     return end(collection, outcome);
   }
-  return (await takeOver(collection)) ?? onlyHere(collection.id, async () => settle(collection, await chargeCard(collection)));
+  return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));
 }
 
 onReconnectFlush(async () => void (await resumeSetAside()));

@@ -1,4 +1,6 @@
 import type { Order } from "@/core/orders/order";
+import { amountToPay } from "@/core/orders/owedFor";
+import type { PaymentTerms } from "@/core/payments/counterPayments";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 
@@ -8,9 +10,16 @@ export interface OrderPayment {
   order: Order;
   method: CheckoutMethod;
   details?: PaymentDetails;
+  /** What the person saw is owed. Without it, what the order says. */
+  expected?: number;
+  /** The table at which it is paid: an order that is open there is paid nowhere else. */
+  tableId?: string;
   /** What a change of the order, which is paid already, costs more. Without it the order itself is paid. */
   balance?: number;
 }
+
+/** What the server is told of the sum on the screen: it refuses to book another one. */
+export const termsOf = ({ order, expected = order.due && amountToPay(order), tableId }: OrderPayment): PaymentTerms => ({ ...(expected === undefined ? {} : { expected }), ...(tableId ? { tableId } : {}) });
 
 /** Money taken from a customer at one moment, for one order or for several. */
 export interface Collection<Work = unknown> {

@@ -233,7 +233,7 @@ it("asks for exactly what the back end charges when an order is changed", async 
       if (hasGroup) cart().setCustomerGroup({ ...group, source: "manual" });
       expect(cartTotals().total).toBe(round2(order.totalAmount + 1.5));
       changes.forEach(take);
-      const { order: changed } = await fullEditOrder(order.id, currentRequest());
+      const { order: changed } = await fullEditOrder(order, currentRequest());
       expect(round2(changed.totalAmount + 1.5)).toBe(cartTotals().total);
       editingOrderStore.getState().exitEditMode();
     }),

@@ -50,7 +50,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
   const { editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
-    const { order } = await fullEditOrder(editedOrder.id, request);
+    const { order } = await fullEditOrder(editedOrder, request);
     printEditModificationTicket(editedOrder, order);
     return order;
   }

@@ -31,7 +31,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   // Neither payment nor a second order may start from these lines before the answer.
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
-    const { order } = await fullEditOrder(editingOrder.id, built.orderPayload);
+    const { order } = await fullEditOrder(editingOrder, built.orderPayload);
     printEditModificationTicket(editingOrder, order);
     resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");

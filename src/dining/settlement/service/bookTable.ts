@@ -39,7 +39,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const payments = orders.flatMap((order) => {
     const plan = planned.get(order.id);
     const details = plan && detailsOf(plan, booking.creditNoteCode);
-    return plan ? [{ order, method: plan.method, ...(details ? { details } : {}) }] : [];
+    return plan ? [{ order, method: plan.method, expected: plan.due, tableId, ...(details ? { details } : {}) }] : [];
   });
   if (payments.length === 0) return true;
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });

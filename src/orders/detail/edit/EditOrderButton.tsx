@@ -2,6 +2,7 @@ import { Pencil } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
+import { owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
@@ -54,7 +55,7 @@ export function EditOrderButton({ order, onClose }: { order: Order; onClose: () 
 export function BalanceDue({ order, onClose }: { order: Order; onClose: () => void }) {
   const { can } = usePermissions();
   const [isOpen, setOpen] = useState(false);
-  const { balanceDue: delta = 0 } = order;
+  const { left: delta } = owedFor(order);
   if (delta <= 0 || order.paymentStatus !== "SUCCEEDED") return null;
   const finish = () => {
     setOpen(false);

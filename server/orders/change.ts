@@ -1,0 +1,89 @@
+import { round2 } from "@/core/lib/money";
+import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf } from "@/core/orders/orderActs";
+import { ApiError } from "../kernel/errors";
+import type { OrderLine, OrderRecord, TraceRecord } from "../model";
+import type { Desk } from "./desk";
+import { releaseUnusedPoints } from "./money/loyalty";
+
+export interface Change {
+  act: OrderAct;
+  /** The `edition` that the person saw. */
+  seen?: number | undefined;
+  /** How the order's history tells it; the difference in money is added. Without it nothing is told. */
+  trace?: (after: OrderRecord, before: OrderRecord) => Pick<TraceRecord, "action" | "label" | "detail">;
+}
+
+const CHANGED = "Un collègue a modifié cette commande entre-temps. Reprenez à partir de ce qu'elle est maintenant.";
+
+function requireStage(act: OrderAct, order: OrderRecord): void {
+  if (rightsToAct(act, order)) return;
+  const stage = stageOf(order);
+  if (stage === "cancelled" && order.paymentStatus !== "REFUNDED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  if (stage !== "paid") throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  if (act === "pay") throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+  if (act === "cancel") throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
+  throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : passez par un remboursement ou une modification de commande payée.");
+}
+
+/** The order as it is now, when the act fits its stage, whoever acts may do it, and nobody else is in the middle of it. */
+export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<Change, "act">): OrderRecord {
+  const order = desk.order(orderId);
+  requireStage(act, order);
+  const rights = rightsToAct(act, order) ?? [];
+  if (rights[0] && desk.actor && !rights.some(desk.actor.can)) desk.require(rights[0]);
+  if (isHeldByCharge(act) && isChargedElsewhere(order, desk.deviceId, desk.now)) {
+    throw new ApiError(409, "ORDER_CHARGING", "Un paiement par carte est en cours pour cette commande sur une autre caisse.");
+  }
+  return order;
+}
+
+/** What people decide by: another of these, and what they saw is no longer so. Where the order stands in the kitchen is not part of it. */
+const contentsOf = ({ items, total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue }: OrderRecord): string =>
+  JSON.stringify([items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]), total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue]);
+
+/** The kitchen cooks it, or has cooked it. */
+const isInKitchen = (order: OrderRecord): boolean => order.status !== "PENDING" && order.status !== "AWAITING_PAYMENT";
+
+const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
+
+/** The dishes that the kitchen has and that nobody will pay for any more, with what they cost. */
+export function voidedDishes(before: OrderRecord, after: OrderRecord): Array<{ name: string; quantity: number; amount: number }> {
+  if (!isInKitchen(before)) return [];
+  const left = new Map<string, number>();
+  for (const line of after.items) left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) + line.quantity);
+  // A dish that waits is given up first: what the kitchen has is what counts.
+  return [...before.items.filter((line) => !line.isHeld), ...before.items.filter((line) => line.isHeld)].flatMap((line) => {
+    const kept = Math.min(line.quantity, left.get(dishOf(line)) ?? 0);
+    left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) - kept);
+    const quantity = line.isHeld ? 0 : round2(line.quantity - kept);
+    return quantity > 0 ? [{ name: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity) }] : [];
+  });
+}
+
+/** A dish that goes to another table, or whose money is given back, is not lost: these ask for a right of their own. */
+const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem"];
+
+/**
+ * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
+ * the right to take a dish off that the kitchen has, points that are no longer used, the history, the stock, the tills.
+ */
+export function changeOrder(desk: Desk, orderId: string | undefined, change: Change, work: (order: OrderRecord) => OrderRecord): OrderRecord {
+  const before = orderFor(desk, orderId, change);
+  const made = work(before);
+  if (made === before) return before;
+  const isChanged = contentsOf(before) !== contentsOf(made);
+  // Whoever sends the same again after a lost answer changes nothing: it is their own change that they have not seen.
+  const isStale = change.seen !== undefined && change.seen !== (before.edition ?? 0);
+  if (isStale && isChanged) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: desk.answer(before) });
+  const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
+  if (voided.length > 0) desk.require("void_item");
+  const after = releaseUnusedPoints(desk, before, made);
+  const saved = desk.save(before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
+  const told = change.trace?.(saved, before);
+  if (told) {
+    const delta = round2(saved.total - before.total);
+    const detail = { ...(delta === 0 ? {} : { delta }), ...told.detail, ...(voided.length > 0 ? { voided } : {}) };
+    desk.trace(told.action, saved, { ...(told.label === undefined ? {} : { label: told.label }), ...(Object.keys(detail).length > 0 ? { detail } : {}) });
+  }
+  return saved;
+}

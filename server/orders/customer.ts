@@ -1,0 +1,25 @@
+import { round2 } from "@/core/lib/money";
+import { definedOnly } from "../kernel/definedOnly";
+import type { OrderRecord } from "../model";
+import { changeOrder } from "./change";
+import type { Desk } from "./desk";
+import { countForCustomer, isPaid } from "./money/legs";
+import { earnLoyalty, takeBackEarned } from "./money/loyalty";
+
+/** Says whose order it is. What a paid order counts and earns goes from the former customer to this one. */
+export function nameCustomer(desk: Desk, orderId: string | undefined, customerId: string): OrderRecord {
+  const customer = desk.kinds.customers.get(desk.restaurantId, customerId);
+  const contact = definedOnly({ customerPhone: customer.phone ?? undefined, customerEmail: customer.email ?? undefined });
+  const former = desk.order(orderId);
+  const isOther = former.customerId !== customer.id;
+  if (isOther && isPaid(former)) takeBackEarned(desk, former, 1);
+  const trace = () => ({ action: "CUSTOMER_CHANGED", label: customer.name });
+  const changed = changeOrder(desk, orderId, { act: "nameCustomer", ...(isOther ? { trace } : {}) }, ({ customerPhone: _phone, customerEmail: _email, ...rest }) => ({ ...rest, customerId: customer.id, customerName: customer.name, ...contact }));
+  if (isOther && isPaid(changed)) {
+    const spent = round2(changed.total - (changed.refundedAmount ?? 0));
+    countForCustomer(desk, former.customerId, -1, -spent);
+    countForCustomer(desk, customer.id, 1, spent);
+    earnLoyalty(desk, { ...changed, total: spent });
+  }
+  return changed;
+}

@@ -1,0 +1,114 @@
+import type { PermissionKey } from "@/core/permissions/catalogue";
+
+/** How far an order is, as far as it matters for what may be done with it. */
+export type OrderStage =
+  /** Neither paid nor in the kitchen. */
+  | "unpaid"
+  /** Being prepared or ready, and not paid. */
+  | "kitchen"
+  /** Handed over, and not paid. */
+  | "served"
+  | "paid"
+  /** Cancelled, or given back whole. */
+  | "cancelled";
+
+export const stageOf = ({ status, paymentStatus }: { status: string; paymentStatus?: string | undefined }): OrderStage => {
+  if (status === "CANCELLED") return "cancelled";
+  if (paymentStatus === "SUCCEEDED") return "paid";
+  if (status === "COMPLETED") return "served";
+  return status === "PREPARING" || status === "READY" ? "kitchen" : "unpaid";
+};
+
+export type OrderAct =
+  | "pay"
+  | "book"
+  | "payBalance"
+  | "takeDeposit"
+  | "returnDeposit"
+  | "defer"
+  | "edit"
+  | "adjust"
+  | "voidItem"
+  | "moveItem"
+  | "discount"
+  | "reprice"
+  | "tip"
+  | "cancel"
+  | "refund"
+  | "credit"
+  | "nameCustomer"
+  | "fire"
+  | "advance";
+
+/** One of them is enough; none is needed where the list is empty. */
+type Rights = readonly PermissionKey[];
+
+const SELLS: Rights = ["process_payment", "manage_tables", "defer_payment"];
+const COLLECTS: Rights = ["process_payment"];
+
+const whileUnpaid = (rights: Rights) => ({ unpaid: rights, kitchen: rights, served: rights });
+
+/** What may be done with an order, at which stage, and who may. The till offers by this table, and the back end accepts by it. */
+export const ORDER_ACTS: Readonly<Record<OrderAct, Partial<Record<OrderStage, Rights>>>> = {
+  pay: whileUnpaid(COLLECTS),
+  /** A sale made while the back end was away: its money is in the drawer, whoever took it. */
+  book: whileUnpaid([]),
+  /** What the change of a paid order costs more. */
+  payBalance: { paid: COLLECTS },
+  takeDeposit: whileUnpaid(["process_payment", "defer_payment"]),
+  returnDeposit: { ...whileUnpaid(["refund"]), cancelled: ["refund"] },
+  defer: whileUnpaid(["defer_payment"]),
+  edit: whileUnpaid(SELLS),
+  /** Lines of an order that is paid already; the difference is settled. */
+  adjust: { ...whileUnpaid(SELLS), paid: ["edit_order"] },
+  voidItem: whileUnpaid(["void_item"]),
+  moveItem: whileUnpaid(["manage_tables"]),
+  discount: whileUnpaid(SELLS),
+  /** The deals of a table and the loyalty shares of its guests: worked out again, granted by nobody. */
+  reprice: whileUnpaid([]),
+  tip: whileUnpaid(SELLS),
+  cancel: whileUnpaid(["cancel_order"]),
+  refund: { paid: ["refund"] },
+  credit: { paid: ["issue_credit_note"] },
+  nameCustomer: { ...whileUnpaid(SELLS), paid: SELLS },
+  fire: { ...whileUnpaid(SELLS), paid: SELLS },
+  advance: { ...whileUnpaid(SELLS), paid: SELLS },
+};
+
+/** What does not change what a customer is being charged right now. */
+const BESIDE_A_CHARGE: readonly OrderAct[] = ["nameCustomer", "fire", "advance"];
+
+/** A till that died while its terminal was asked must not keep the order for ever. */
+const CHARGE_HOLDS_MS = 10 * 60_000;
+
+/** The till that is charging a card for an order at this moment. */
+export interface OrderCharge {
+  deviceId: string;
+  since: string;
+}
+
+/** Whether another till than this one is charging a card for the order. */
+export const isChargedElsewhere = ({ charging }: { charging?: OrderCharge | undefined }, deviceId: string | undefined, now: Date): boolean =>
+  charging !== undefined && charging.deviceId !== deviceId && now.getTime() - Date.parse(charging.since) < CHARGE_HOLDS_MS;
+
+export const isHeldByCharge = (act: OrderAct): boolean => !BESIDE_A_CHARGE.includes(act);
+
+/** The rights of which one is needed, or nothing when it cannot be done with such an order at all. */
+export const rightsToAct = (act: OrderAct, order: Parameters<typeof stageOf>[0]): Rights | undefined => ORDER_ACTS[act][stageOf(order)];
+
+/** What is owed for an order, and where. No screen adds up for itself. */
+export interface OrderDue {
+  /** Without the tip. */
+  total: number;
+  tip: number;
+  /** Taken in advance. */
+  deposit: number;
+  /** What guests have paid already at the table that has the order open, by whatever means. */
+  takenAtTable: number;
+  /** Still to be collected, tip included. */
+  left: number;
+  /** What was taken in advance beyond what the order costs by now. */
+  toReturn: number;
+  /** The table at which it is open: its money is taken there. `deviceId` names the till that serves it. */
+  payAt?: { tableId: string; tableName: string; deviceId: string | null };
+}
