@@ -77,12 +77,34 @@ function addMissingColumns(db: Database.Database) {
   if (columns.length > 0 && !columns.includes("given_to")) db.exec("ALTER TABLE answers ADD COLUMN given_to TEXT");
 }
 
+/** Some statements are put together from what somebody searches for: those must not pile up for months. */
+const MOST_STATEMENTS = 500;
+
+/**
+ * Each statement is prepared once: to prepare the same ones at every sale took an eighth of the server's time. So one
+ * that is read row by row (`iterate`) must not be run again meanwhile: its rows would begin anew.
+ */
+function keepStatements(db: Database.Database): void {
+  const prepare = db.prepare.bind(db);
+  const kept = new Map<string, ReturnType<typeof prepare>>();
+  db.prepare = ((sql: string) => {
+    // A statement outlives its file: work that ends late would write into one that another server has taken.
+    const known = db.open ? kept.get(sql) : undefined;
+    if (known) return known;
+    const statement = prepare(sql);
+    if (kept.size >= MOST_STATEMENTS) kept.clear();
+    kept.set(sql, statement);
+    return statement;
+  }) as typeof db.prepare;
+}
+
 export function openDatabase(dataDir: string): Database.Database {
   const path = dataFile(dataDir);
   if (existsSync(path)) refuseForeignFile(dataDir, path);
   let db: Database.Database | undefined;
   try {
     db = new Database(path);
+    keepStatements(db);
     const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
     if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
     refuseForeignTables(db, path);
