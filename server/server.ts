@@ -11,6 +11,7 @@ import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
 import { takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
 import { mayCall } from "./kernel/origins";
+import { Reader } from "./kernel/reader";
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
@@ -36,6 +37,8 @@ export interface ServerOptions {
 export interface RunningServer {
   url: string;
   context: Context;
+  /** Makes the first question about a long time as quick as the next ones. */
+  prepareReading: () => void;
   close: () => Promise<void>;
 }
 
@@ -138,7 +141,8 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     }
   });
   await options.extend?.(app, context);
-  const api = new Api(app, context);
+  const reader = new Reader(options.dataDir);
+  const api = new Api(context, { app, reader });
   for (const family of ROUTES) family(api, context);
   if (options.webDir && existsSync(join(options.webDir, "index.html"))) {
     leadToTill(app);
@@ -154,13 +158,14 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     app.server.closeAllConnections();
     await realtime.close();
     await app.close();
+    await reader.close();
     closeDatabase(store.db);
     release();
   };
   try {
     const url = await app.listen({ host, port });
     tellAddress(store, url);
-    return { url, context, close };
+    return { url, context, prepareReading: () => void reader.start(), close };
   } catch (error) {
     await close().catch(() => undefined);
     const code = (error as { code?: string }).code;

@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { ApiError, keyAlreadyUsed } from "./errors";
+import type { Reader, SentFile } from "./reader";
 import type { Realtime, Restricted } from "./realtime";
 import type { Session, Sessions } from "./sessions";
 import type { GivenTo, Store } from "./store";
@@ -46,6 +47,9 @@ export interface Call<Body = unknown> {
   request: FastifyRequest;
   reply: FastifyReply;
 }
+
+/** A call that only reads, in the reading thread. What it emits reaches nobody: it has changed nothing. */
+export type ReadingCall = Omit<Call, "body" | "request" | "reply">;
 
 export interface EndpointOptions<Schema extends z.ZodType> {
   /** One right, or several of which any one is enough. */
@@ -98,14 +102,67 @@ const contentOf = (body: unknown): string => createHash("sha256").update(JSON.st
  * `idempotency-key` header is done once; a repeat gets the first answer.
  */
 export class Api {
+  /** What the reading thread can be asked, by name. */
+  private readonly readings = new Map<string, (question: never) => unknown>();
+
+  /** In the reading thread there is nobody to listen to, and nobody to hand a question on to. */
   constructor(
-    private readonly app: FastifyInstance,
     readonly context: Context,
+    private readonly served?: { app: FastifyInstance; reader: Reader },
   ) {}
+
+  /** What a family does once when the back end starts: writing, and clocks. The reading thread builds the same families without it. */
+  atStart(work: () => void): void {
+    if (this.served) work();
+  }
 
   get<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: Call) => Answer<T>): void {
     this.add("GET", url, options, handle);
   }
+  /**
+   * A GET that only reads and may take long, for the figures of a year or all orders as a file (`Download`). It is
+   * answered in the reading thread, where no sale waits for it; who asks, and with which right, is checked here as everywhere.
+   */
+  longGet<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: ReadingCall) => Answer<T>): void {
+    const { sessions } = this.context;
+    const read = this.reading(`GET ${url}`, (asked: Omit<ReadingCall, "emit" | "require">) =>
+      handle({
+        ...asked,
+        emit: () => undefined,
+        require: (key) => {
+          if (!sessions.can(asked.session, key)) throw forbidden();
+        },
+      }),
+    );
+    this.route("GET", url, options, async (request, reply) => {
+      const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options.permission).call;
+      const answer = await read({ session, restaurantId, params: { ...params }, query: { ...query }, now });
+      if (typeof answer === "string") return reply.type("application/json; charset=utf-8").send(answer);
+      return reply.headers({ "content-type": answer.type, "content-disposition": `attachment; filename="${answer.name}"` }).send(answer.content);
+    });
+  }
+
+  /** A part of an endpoint that only reads and may take long. */
+  question<Q, T>(name: string, handle: (question: Q) => Answer<T>): (question: Q) => Promise<T> {
+    const read = this.reading(name, handle);
+    return async (question) => JSON.parse(String(await read(question))) as T;
+  }
+
+  private reading<Q>(name: string, handle: (question: Q) => unknown): (question: Q) => Promise<string | SentFile> {
+    this.readings.set(name, handle);
+    return (question) => {
+      if (!this.served) throw new Error(`${name} is asked where it is answered`);
+      return this.served.reader.ask({ name, question, now: this.context.now() });
+    };
+  }
+
+  /** Answers in the reading thread. */
+  read(name: string, question: unknown): unknown {
+    const handle = this.readings.get(name);
+    if (!handle) throw new Error(`Nobody reads ${name}`);
+    return handle(question as never);
+  }
+
   post<T, S extends z.ZodType>(url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Answer<T>): void {
     this.add("POST", url, options, handle);
   }
@@ -121,7 +178,7 @@ export class Api {
 
   /** An endpoint without a session (sign-in, health, public menu). It opens its own transaction where it writes. */
   open<T, S extends z.ZodType>(method: Method, url: string, options: { body?: S }, handle: (call: Omit<Call<z.infer<S>>, "session" | "restaurantId" | "emit" | "require">) => T | Promise<T>): void {
-    this.app.route({
+    this.served?.app.route({
       method,
       url,
       bodyLimit: OPEN_BYTES,
@@ -151,7 +208,7 @@ export class Api {
 
   /** Who calls, and with which right, is known before anything of the body is read. */
   private route(method: Method, url: string, { permission, body, maxBytes = MEBIBYTE }: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
-    this.app.route({
+    this.served?.app.route({
       method,
       url,
       bodyLimit: maxBytes,

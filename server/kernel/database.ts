@@ -124,6 +124,14 @@ export function openDatabase(dataDir: string): Database.Database {
   }
 }
 
+/** Another connection to the same data, for reading beside the one that writes. */
+export function openForReading(dataDir: string): Database.Database {
+  const db = new Database(dataFile(dataDir), { timeout: 5000 });
+  db.exec("PRAGMA query_only = ON");
+  keepStatements(db);
+  return db;
+}
+
 /** Whoever copies the data file alone after a stop gets the last sales too: until then they are in the log beside it. */
 export function closeDatabase(db: Database.Database): void {
   if (!db.open) return;

@@ -159,7 +159,11 @@ export class Store {
   private readonly lastSteps: Array<() => void> = [];
   private isFull = false;
 
-  constructor(readonly db: Database.Database) {
+  constructor(
+    readonly db: Database.Database,
+    /** In the reading thread: tables and indexes are made where the data is written. */
+    private readonly isReadOnly = false,
+  ) {
     this.settings = this.kind("setting");
   }
 
@@ -169,7 +173,7 @@ export class Store {
 
   /** The data file with the tables and indexes that one subject needs beside the records. */
   withSchema(schema: string): Database.Database {
-    if (!this.schemas.has(schema)) {
+    if (!this.isReadOnly && !this.schemas.has(schema)) {
       this.db.exec(schema);
       // Made inside an endpoint that is then refused, they are gone again.
       if (!this.db.inTransaction) this.schemas.add(schema);
@@ -219,6 +223,16 @@ export class Store {
       // What never began, or what a full disk ended by itself, cannot be taken back: trying to would hide why.
       if (this.db.inTransaction) this.db.exec("ROLLBACK");
       throw error;
+    }
+  }
+
+  /** All that is read in `work` is of one moment, whatever another connection writes meanwhile. */
+  reading<T>(work: () => T): T {
+    this.db.exec("BEGIN");
+    try {
+      return work();
+    } finally {
+      this.db.exec("ROLLBACK");
     }
   }
 

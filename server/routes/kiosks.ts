@@ -76,7 +76,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   const kiosks = kioskKind(store);
   const profiles = store.kind<KioskProfileRecord>("kiosk-profile", { label: "Profil" });
   const pairingCodes = store.kind<PairingCodeRecord>("pairing-code", { ref: ({ code }) => code });
-  startKioskClock(context);
+  api.atStart(() => startKioskClock(context));
 
   const kioskAnswer = ({ lockedAt: _lockedAt, restartAskedAt: _restart, ...kiosk }: KioskRecord) => kiosk;
   const profileAnswer = (restaurantId: string, { kioskIds, ...profile }: KioskProfileRecord) => ({

@@ -13,10 +13,10 @@ const SEES = { permission: "access_stats" } as const;
 /** What the restaurant earned, and how. */
 export const statsRoutes: RouteFamily = (api, { store }) => {
   const reports = store.kind<ImportedReport>("imported-report", { at: (report) => report.periodFrom });
-  catchUpStatistics(store);
+  api.atStart(() => catchUpStatistics(store));
 
   const figures = (path: string, read: (statistics: SalesStatistics, asked: ReturnType<typeof readQuestion>, query: Readonly<Record<string, string | undefined>>) => unknown) =>
-    api.get(`/api/admin/stats/${path}`, SEES, ({ restaurantId, query }) => ({ data: read(new SalesStatistics(store, restaurantId), readQuestion(query), query) }));
+    api.longGet(`/api/admin/stats/${path}`, SEES, ({ restaurantId, query }) => ({ data: read(new SalesStatistics(store, restaurantId), readQuestion(query), query) }));
 
   figures("top-products", (statistics, asked, { limit }) => statistics.topProducts(asked, Math.min(MOST_PRODUCTS, Math.max(1, Number(limit) || 20))));
   figures("category-sales", (statistics, asked) => statistics.categorySales(asked));
@@ -26,21 +26,21 @@ export const statsRoutes: RouteFamily = (api, { store }) => {
   figures("payment-methods", (statistics, asked) => statistics.paymentMethods(asked));
 
   // The team's screens show the takings of each member too.
-  api.get("/api/admin/stats/operational", { permission: ["access_stats", "manage_employees"] }, ({ restaurantId, query }) => ({ data: new SalesStatistics(store, restaurantId).operational(readQuestion(query)) }));
+  api.longGet("/api/admin/stats/operational", { permission: ["access_stats", "manage_employees"] }, ({ restaurantId, query }) => ({ data: new SalesStatistics(store, restaurantId).operational(readQuestion(query)) }));
 
-  api.get("/api/admin/stats/daily-comparison", SEES, ({ restaurantId, query }) => {
+  api.longGet("/api/admin/stats/daily-comparison", SEES, ({ restaurantId, query }) => {
     const { from } = readQuestion({ from: query.date, to: query.date });
     return { data: new SalesStatistics(store, restaurantId).dailyComparison(from) };
   });
 
-  api.get("/api/admin/stats/customers", SEES, ({ restaurantId, query, now }) => {
+  api.longGet("/api/admin/stats/customers", SEES, ({ restaurantId, query, now }) => {
     const days = Number(query.days ?? 30);
     if (!Number.isInteger(days) || days < 1 || days > 366) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
     return customerStatistics(store, restaurantId, days, now);
   });
 
-  api.get("/api/admin/stats/offers", SEES, ({ restaurantId, query, now }) => offerStatistics(store, restaurantId, readQuestion(query), now));
-  api.get("/api/admin/stats/satisfaction", SEES, ({ restaurantId, query }) => satisfaction(store, restaurantId, readQuestion(query)));
-  api.get("/api/admin/stats/legacy-reports", SEES, ({ restaurantId }) => ({ data: reports.list(restaurantId) }));
-  api.get("/api/admin/stats", SEES, ({ restaurantId, query }) => ({ revenueByDay: new SalesStatistics(store, restaurantId).revenueByDay(readQuestion(query)) }));
+  api.longGet("/api/admin/stats/offers", SEES, ({ restaurantId, query, now }) => offerStatistics(store, restaurantId, readQuestion(query), now));
+  api.longGet("/api/admin/stats/satisfaction", SEES, ({ restaurantId, query }) => satisfaction(store, restaurantId, readQuestion(query)));
+  api.longGet("/api/admin/stats/legacy-reports", SEES, ({ restaurantId }) => ({ data: reports.list(restaurantId) }));
+  api.longGet("/api/admin/stats", SEES, ({ restaurantId, query }) => ({ revenueByDay: new SalesStatistics(store, restaurantId).revenueByDay(readQuestion(query)) }));
 };

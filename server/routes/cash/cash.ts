@@ -42,8 +42,10 @@ const MAX_JOURNAL_DAYS = 366;
 export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
   const deskOf = (call: Call) => Desk.of(call, context, kinds);
-  joinEarlierPayments(context.store);
-  openGivenAway(context.store);
+  api.atStart(() => {
+    joinEarlierPayments(context.store);
+    openGivenAway(context.store);
+  });
   const tillOf = (call: Call) => new Till(deskOf(call));
 
   api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {

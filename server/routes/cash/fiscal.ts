@@ -32,7 +32,7 @@ const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.unio
 /** What the tax office and the accountant ask for. */
 export const fiscalRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
-  openJournal(context.store);
+  api.atStart(() => openJournal(context.store));
 
   api.get("/api/admin/fiscal/grand-total", { permission: ["view_reports", "close_cash_session"] }, (call) => ({ grandTotal: grandTotal(context.store, call.restaurantId) }));
 

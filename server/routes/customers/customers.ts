@@ -19,7 +19,7 @@ const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "
 export const customerRoutes: RouteFamily = (api, context) => {
   const { store } = context;
   const shared = kinds(store);
-  indexOldCustomers(store);
+  api.atStart(() => indexOldCustomers(store));
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {

@@ -16,7 +16,7 @@ const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000
 /** The balances of the loyalty program, found by phone number. */
 export const loyaltyRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
-  startLoyaltyExpiry(context, shared);
+  api.atStart(() => startLoyaltyExpiry(context, shared));
   const deskOf = (call: Call) => Desk.of(call, context, shared);
 
   /** An account with what its program offers now: products that left the menu cannot be given. */

@@ -22,7 +22,7 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
   const { store } = context;
   const shared = kinds(store);
   const { products, categories, optionGroups, formulas, menus, offers, dailySpecials, upsellRules } = shared;
-  startDailyRestock(context, shared);
+  api.atStart(() => startDailyRestock(context, shared));
 
   api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
     const all = categories.list(restaurantId);

@@ -53,8 +53,10 @@ export const orderRoutes: RouteFamily = (api, context) => {
     const seesCustomers = sessions.can(session, "view_customers");
     return (order: OrderRecord) => (seesCustomers ? answer({ restaurantId }, order) : withoutContact(answer({ restaurantId }, order)));
   };
-  openUnpaidOrders(store);
-  startOrderClock(context, shared);
+  api.atStart(() => {
+    openUnpaidOrders(store);
+    startOrderClock(context, shared);
+  });
 
   // ── Made and read ──
 

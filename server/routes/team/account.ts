@@ -9,7 +9,7 @@ import { cancelDeletion, deletionOf, requestDeletion, startAccountDeletions } fr
 export const accountRoutes: RouteFamily = (api, context) => {
   const { sessions, now } = context;
   const tries = new TryLimiter(now);
-  startAccountDeletions(context);
+  api.atStart(() => startAccountDeletions(context));
 
   api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
 

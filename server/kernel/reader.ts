@@ -1,0 +1,112 @@
+import { Readable } from "node:stream";
+import { Worker } from "node:worker_threads";
+import { ApiError } from "./errors";
+
+/** A file that is written while it is sent: the whole of it never stands in memory. */
+export class Download {
+  constructor(
+    readonly name: string,
+    readonly type: string,
+    /** Some ten thousand letters each: between two of them others are answered. */
+    readonly parts: Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>,
+  ) {}
+}
+
+export interface Asked {
+  /** Under which the families registered it. */
+  name: string;
+  question: unknown;
+  now: Date;
+}
+
+/** What the reading thread is told. */
+export type ToThread = { id: number; asked: Asked } | { id: number; next: true } | { id: number; stop: true };
+
+/** What it answers: a text of JSON, or a file part by part. */
+export type FromThread = { id: number } & (
+  | { json: string }
+  | { file: { name: string; type: string } }
+  | { part: Uint8Array | null }
+  | { refusal: Pick<ApiError, "status" | "code" | "message" | "details"> }
+  | { failure: string }
+);
+
+/** A file as the answer to a request carries it. */
+export interface SentFile {
+  name: string;
+  type: string;
+  content: Readable;
+}
+
+const errorOf = (answer: FromThread): Error | undefined => {
+  if ("refusal" in answer) return new ApiError(answer.refusal.status, answer.refusal.code, answer.refusal.message, answer.refusal.details);
+  return "failure" in answer ? new Error(answer.failure) : undefined;
+};
+
+/**
+ * The thread that reads while the others sell. It starts with the first question and has its own connection to the same
+ * data; several questions share it, and a file gives way to them after each part.
+ */
+export class Reader {
+  private thread: Worker | undefined;
+  private last = 0;
+  private readonly waiting = new Map<number, (answer: FromThread) => void>();
+
+  constructor(private readonly dataDir: string) {}
+
+  /** Started ahead, the first question of the day waits for no program to be loaded. */
+  start(): Worker {
+    if (this.thread) return this.thread;
+    const thread = new Worker(new URL("../thread.js", import.meta.url), { workerData: { dataDir: this.dataDir } });
+    this.thread = thread;
+    thread.unref();
+    thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));
+    const end = (reason: string) => {
+      if (this.thread !== thread) return;
+      // The next question starts another one.
+      this.thread = undefined;
+      for (const [id, tell] of this.waiting) tell({ id, failure: reason });
+    };
+    thread.on("error", (error) => end(`The reading thread failed: ${String(error)}`));
+    thread.on("exit", () => end("The reading thread ended"));
+    return thread;
+  }
+
+  /** The answer as a text of JSON, or as a file that is still being written. */
+  ask(asked: Asked): Promise<string | SentFile> {
+    const thread = this.start();
+    const id = ++this.last;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, (answer) => {
+        if ("file" in answer) return resolve({ ...answer.file, content: this.contentOf(thread, id) });
+        this.waiting.delete(id);
+        if ("json" in answer) resolve(answer.json);
+        else reject(errorOf(answer) ?? new Error("The reading thread answered out of turn"));
+      });
+      thread.postMessage({ id, asked } satisfies ToThread);
+    });
+  }
+
+  private contentOf(thread: Worker, id: number): Readable {
+    const content = new Readable({
+      highWaterMark: 256 * 1024,
+      read: () => thread.postMessage({ id, next: true } satisfies ToThread),
+      destroy: (error, done) => {
+        // The person left, or it is over.
+        if (this.waiting.delete(id)) thread.postMessage({ id, stop: true } satisfies ToThread);
+        done(error);
+      },
+    });
+    this.waiting.set(id, (answer) => {
+      // Cut short, a file must not look like a whole one: the connection breaks off.
+      if ("part" in answer) content.push(answer.part);
+      else content.destroy(errorOf(answer));
+    });
+    return content;
+  }
+
+  async close(): Promise<void> {
+    const { thread } = this;
+    await thread?.terminate();
+  }
+}
