@@ -109,7 +109,7 @@ export class TableBills {
         orderedAt: order.pricedAt ?? order.createdAt,
         items: order.items.map(lineAnswer),
         // Two tills that take the same dishes onto a table would both ask for them.
-        ...definedOnly({ openOn: holdOf(this.desk, order.id)?.deviceId }),
+        ...definedOnly({ openAt: holdOf(this.desk, order.id) }),
       })),
       tip,
       paidAmount: round2(paid),

@@ -55,7 +55,7 @@ it("hands a table over once, whatever answers are lost, and brings the new till 
   expect(first.body.data.session).toMatchObject({ tableId: "t2", items: [{ name: "Soupe" }] });
   expect((await take("terrace", "bar", "t2")).body.data).toEqual(first.body.data);
   // The answer was lost for good: the till hears all the same that the table is its own.
-  expect((await tell("terrace", {})).yours).toEqual([first.body.data.session]);
+  expect((await tell("terrace", {})).yours).toEqual([first.body.data]);
   expect((await take("third", "bar", "t2")).status).toBe(404);
 
   const late = await tell("bar", { tables: [table("t2", { taken: 8.9, revision: 9 })] });

@@ -145,10 +145,13 @@ export class TableHolds {
     ordersHeld.delete(this.desk);
   }
 
+  private given = (hold: TableHoldRecord) => ({ tableName: hold.tableName, session: this.sessionOf(hold) });
+
   private sessionOf = ({ id: snapshotId }: TableHoldRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
 
-  private say({ tableId }: Pick<TableHoldRecord, "tableId">): void {
-    this.desk.emit("table-hold:changed", { tableId });
+  /** Every till shows who serves which table; those named have something to hear themselves. */
+  private say(...deviceIds: string[]): void {
+    this.desk.emit("table-hold:changed", { deviceIds });
   }
 
   /** Writes down what a till says of its tables, and answers with what it has to know of them. */
@@ -163,28 +166,28 @@ export class TableHolds {
       const hold = this.holds.find(restaurantId, holdId(deviceId, sessionId));
       if (!hold) continue;
       this.remove(hold);
-      this.say(hold);
+      this.say();
     }
-    const takenOver = tables.flatMap((table) => this.keep(deviceId, table) ?? []);
+    const copied = tables.flatMap((table) => this.keep(deviceId, table) ?? []);
+    const takenOver = [...this.holds.list(restaurantId, { state: "TAKEN_OVER" }).filter((hold) => hold.deviceId === deviceId), ...copied];
     const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
     const rests = this.rests.list(restaurantId, { state: deviceId });
     return {
       takenOver: takenOver.map((hold) => ({ sessionId: hold.sessionId, by: this.nameOf(hold.takenOverBy ?? hold.deviceId), session: this.sessionOf(hold) })),
-      yours: yours.map(this.sessionOf),
+      yours: yours.map(this.given),
       rests: rests.map(({ deviceId: _to, ...rest }) => rest),
     };
   }
 
-  /** The state at which another till went on with the table, if one has. */
+  /** Keeps a table as its till tells it. Gives the hold of another till that has the very same one. */
   private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable): TableHoldRecord | undefined {
     const before = this.holds.find(this.desk.restaurantId, holdId(deviceId, table.sessionId));
-    if (before?.takenOverBy) return before;
-    if (before && before.revision > table.revision) return undefined;
+    if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
     this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }) }, snapshot);
-    if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say(table);
+    if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
   }
 
@@ -196,7 +199,7 @@ export class TableHolds {
     const holder = this.open().find((hold) => hold.sessionId === sessionId || hold.joinedIds.includes(sessionId));
     // With the table over, whoever has the money in the drawer has to say what becomes of it.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
-    if (holder) this.say(holder);
+    if (holder) this.say(holder.deviceId);
   }
 
   /** Another till goes on with a table. Asked again after a lost answer, it gets the same table. */
@@ -207,17 +210,17 @@ export class TableHolds {
     if (!from) {
       const own = at.flatMap(({ sessionId, takenOverBy }) => (takenOverBy === deviceId ? (this.holds.find(restaurantId, holdId(deviceId, sessionId)) ?? []) : [])).find(({ takenOverBy }) => !takenOverBy);
       if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
-      return this.sessionOf(own);
+      return this.given(own);
     }
+    if (fromDeviceId === deviceId) return this.given(from);
     const snapshot = this.sessionOf(from);
-    if (fromDeviceId === deviceId) return snapshot;
     this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });
     this.put({ ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 }, snapshot);
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
       if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId)) this.rests.put(restaurantId, { ...rest, deviceId });
     }
-    this.say(from);
-    return snapshot;
+    this.say(fromDeviceId);
+    return this.given(from);
   }
 
   /** The tables that are open on any till, as the floor plan shows them. */

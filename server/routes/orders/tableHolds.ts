@@ -18,5 +18,5 @@ export const tableHoldRoutes: RouteFamily = (api, context) => {
   // Whoever is signed in: the table is open, and its guests have paid, whatever that member may do.
   api.put(HOLDS, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({ data: holdsOf(call).tell(call.body) }));
 
-  api.post(`${HOLDS}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: { session: holdsOf(call).take(call.body) } }));
+  api.post(`${HOLDS}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: holdsOf(call).take(call.body) }));
 };

@@ -12,6 +12,7 @@ import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { tellTables } from "@/tables/holds/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { handleServerEvents } from "./serverEvents";
 
@@ -59,7 +60,8 @@ function catchUp(isReconnection: boolean): void {
   void processOfflineQueue().catch(() => undefined);
   void catchUpOrders();
   void catchUpTableSends();
-  void catchUpTableBookings();
+  // Before the money of tables is told: another till may have gone on with one.
+  void tellTables({ isAsked: true }).then(catchUpTableBookings);
   tableStore
     .getState()
     .loadFloorPlanFromBackend()

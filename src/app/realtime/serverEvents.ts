@@ -20,6 +20,7 @@ import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { onTableHoldChanged } from "@/tables/holds/otherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { playThreeToneChime, playTwoToneChime } from "./chimes";
@@ -75,6 +76,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     const { eventId } = asRecord(payload);
     if (typeof eventId === "string") void claimWaiterKitchenTicket(eventId);
   },
+  "table-hold:changed": onTableHoldChanged,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
     const { enabledFeatures, config, salesRules } = asRecord(payload);

@@ -10,6 +10,7 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { startTellingTables } from "@/tables/holds/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
 
 /** Brings the signed-in account up to date. Whatever the server says, the till stays signed in. */
@@ -47,6 +48,8 @@ export function useSessionTasks(checksUser: boolean): void {
     if (token) void salesRulesStore.getState().load();
   }, [token]);
   useEffect(() => startHandoffTrace(), []);
+  // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
+  useEffect(() => startTellingTables(), []);
   useEffect(() => startFormulasPolling(), []);
   useEffect(() => {
     if (!checksUser) return;

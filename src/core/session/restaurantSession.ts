@@ -41,6 +41,8 @@ export const SESSION_RESET_KEYS = [
 /** Put aside when another restaurant signs in on this device, and brought back when the first one returns. */
 export const RESTAURANT_SCOPED_KEYS = [
   "caisse_table_data",
+  "caisse_table_holds",
+  "caisse_table_rests",
   "caisse_floor_room_photos",
   "caisse_floor_own_plan",
   "caisse_owner_access_enabled",

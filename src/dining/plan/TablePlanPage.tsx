@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -7,6 +7,7 @@ import { selectRoomView } from "@/floor/roomView";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
+import { otherTillsStore, watchOtherTills } from "@/tables/holds/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { isBillToCollect, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
@@ -19,8 +20,10 @@ import { buildTablesToCollect } from "../bills/tablesToCollect";
 import { ClosedTablesDialog } from "./ClosedTablesDialog";
 import { NewRoomDialog } from "./NewRoomDialog";
 import { OpenTableDialog } from "./OpenTableDialog";
+import { OtherTillDialog } from "./OtherTillDialog";
 import { PlanHeader } from "./PlanHeader";
 import { ServicePlan } from "./ServicePlan";
+import { TableRests } from "./TableRests";
 import { reservationsByTable } from "./tableReservations";
 import { buildTableStatusRows } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
@@ -60,16 +63,27 @@ export function TablePlanPage() {
   const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
   const bills = useActiveTableBills();
   const billByTableId = useMemo(() => billsByTable(bills, tables), [bills, tables]);
-  const billOf = useCallback((table: FloorTable) => billByTableId.get(table.id) ?? null, [billByTableId]);
+  const otherTills = useStore(otherTillsStore, (state) => state.tables);
+  useEffect(watchOtherTills, []);
+  const otherTillByTableId = useMemo(() => new Map(otherTills.flatMap((open) => (resolveBillTable(open, tables) ? [[resolveBillTable(open, tables)?.id, open] as const] : []))), [otherTills, tables]);
+  const onOtherTill = useCallback((table: FloorTable) => otherTillByTableId.get(table.id), [otherTillByTableId]);
+  const billOf = useCallback(
+    (table: FloorTable) => {
+      const open = onOtherTill(table);
+      if (!open) return billByTableId.get(table.id) ?? null;
+      return { status: open.status === "BILL" ? ("BILL_REQUESTED" as const) : ("OPEN" as const), covers: open.covers, remainingAmount: open.left, isOnTill: true };
+    },
+    [billByTableId, onOtherTill],
+  );
   const takeOver = useCallback(
     (table: FloorTable) => {
-      const bill = billOf(table);
+      const bill = billByTableId.get(table.id);
       if (bill) adoptExternalBill(table.id, bill);
-      return bill !== null;
+      return bill !== undefined;
     },
-    [billOf],
+    [billByTableId],
   );
-  const { opened, choose, find, cancel, confirm } = useTableOpening(takeOver);
+  const { opened, elsewhere, choose, find, cancel, confirm } = useTableOpening(takeOver, onOtherTill);
 
   const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(() => selectRoomView(rooms, currentRoomId, tables, decor, sessions), [rooms, currentRoomId, tables, decor, sessions]);
   const [zone, showZone] = useActiveZone(currentRoom);
@@ -104,6 +118,7 @@ export function TablePlanPage() {
         isEditing={isEditing}
         {...(mayEdit ? { onEdit: toggleEditing } : {})}
       />
+      <TableRests />
       {isEditing ? (
         <LazyPage component={floorEditor} props={{ reservationByTableId, billOf, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
       ) : (
@@ -128,6 +143,7 @@ export function TablePlanPage() {
       )}
       {isNewRoomShown && <NewRoomDialog roomCount={rooms.length} onCancel={() => setNewRoomShown(false)} onConfirm={handleNewRoomConfirm} />}
       {opened && <OpenTableDialog key={opened.id} tableName={opened.name} reservation={reservationByTableId.get(opened.id)} onCancel={cancel} onOpen={confirm} />}
+      {elsewhere && <OtherTillDialog {...elsewhere} onClose={cancel} />}
       {isHistoryShown && <ClosedTablesDialog onClose={() => setHistoryShown(false)} />}
     </div>
   );

@@ -26,14 +26,17 @@ export interface TableStatusRow {
   reservationLabel?: string;
   /** A waiter serves it with the app: this till has not taken it over. */
   byWaiterApp?: true;
+  /** Another till serves it. */
+  byOtherTill?: true;
 }
 
-/** What the list shows of a bill of the waiters' app. */
+/** What the list shows of a bill of the waiters' app, or of another till's table. */
 export interface WaiterBill {
   status: "OPEN" | "BILL_REQUESTED";
   covers: number;
   remainingAmount: number;
   billRequestedAt?: string | null;
+  isOnTill?: boolean;
 }
 
 const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
@@ -98,7 +101,7 @@ export function buildTableStatusRows(tables: readonly FloorTable[], { sessions, 
       couverts: bill.covers,
       remaining: bill.remainingAmount,
       ...(bill.billRequestedAt ? { statusSince: bill.billRequestedAt } : {}),
-      byWaiterApp: true,
+      ...(bill.isOnTill ? { byOtherTill: true } : { byWaiterApp: true }),
     };
   };
   return tables.map(rowOf).sort((a, b) => RANK[a.status] - RANK[b.status] || byTableName.compare(a.name, b.name));
@@ -111,9 +114,9 @@ const LABELS: Readonly<Record<TableStatus, () => string>> = {
   free: () => tr("Libre"),
 };
 
-export function statusPillText({ status, overdue, byWaiterApp, statusSince: since }: TableStatusRow, now: Date): string {
+export function statusPillText({ status, overdue, byWaiterApp, byOtherTill, statusSince: since }: TableStatusRow, now: Date): string {
   const label = status === "occupied" && overdue ? tr("Traîne") : LABELS[status]();
-  return [label, ...(byWaiterApp ? [tr("Serveur")] : []), ...(since ? [formatElapsed(since, now)] : [])].join(" · ");
+  return [label, ...(byWaiterApp ? [tr("Serveur")] : []), ...(byOtherTill ? [tr("Autre caisse")] : []), ...(since ? [formatElapsed(since, now)] : [])].join(" · ");
 }
 
 export type StatusTone = "neutral" | "info" | "warning" | "error";

@@ -2,14 +2,23 @@ import { useCallback, useState } from "react";
 import { useNavigate } from "react-router";
 import { reportError } from "@/core/errors/reportError";
 import { guardedNavigate } from "@/ui/unsaved";
+import type { OtherTillsTable } from "@/tables/holds/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Reservation } from "../reservations/reservation";
 import { updateReservation } from "../reservations/reservationsClient";
 
+interface Elsewhere {
+  table: OtherTillsTable;
+  /** What the table's screen is to do once it is here. */
+  query: string;
+}
+
 export interface TableOpening {
   /** The table whose guests are being counted. */
   opened: FloorTable | null;
+  /** The table of another till that somebody came to. */
+  elsewhere: Elsewhere | null;
   /** A touch on a table: to its screen, or to the question how many sit down. */
   choose: (table: FloorTable) => void;
   /** A table that was looked for by its name: its guests want to pay. */
@@ -19,24 +28,32 @@ export interface TableOpening {
   confirm: (covers: number, seated: Reservation | null) => void;
 }
 
-/** `takeOver` brings a table that a waiter serves with the app to this till, and says whether there was one. */
-export function useTableOpening(takeOver: (table: FloorTable) => boolean): TableOpening {
+/** `takeOver` brings a table that a waiter serves with the app to this till, and says whether there was one; `onOtherTill` knows those of the other tills. */
+export function useTableOpening(takeOver: (table: FloorTable) => boolean, onOtherTill: (table: FloorTable) => OtherTillsTable | undefined): TableOpening {
   const navigate = useNavigate();
   const [opened, setOpened] = useState<FloorTable | null>(null);
+  const [elsewhere, setElsewhere] = useState<Elsewhere | null>(null);
 
   const open = useCallback(
     (table: FloorTable, query: string) => {
-      if (tableStore.getState().sessions[table.id] || takeOver(table)) guardedNavigate(() => void navigate(`/tables/${table.id}${query}`));
+      const isHere = tableStore.getState().sessions[table.id] !== undefined;
+      const other = isHere ? undefined : onOtherTill(table);
+      if (other) setElsewhere({ table: other, query });
+      else if (isHere || takeOver(table)) guardedNavigate(() => void navigate(`/tables/${table.id}${query}`));
       else setOpened(table);
     },
-    [navigate, takeOver],
+    [navigate, takeOver, onOtherTill],
   );
 
   return {
     opened,
+    elsewhere,
     choose: useCallback((table) => open(table, ""), [open]),
     find: useCallback((table) => open(table, "?pay=1"), [open]),
-    cancel: useCallback(() => setOpened(null), []),
+    cancel: useCallback(() => {
+      setOpened(null);
+      setElsewhere(null);
+    }, []),
     confirm: (covers, seated) => {
       if (!opened) return;
       const { openSession, currentFloorId } = tableStore.getState();

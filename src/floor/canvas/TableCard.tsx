@@ -8,11 +8,13 @@ import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { formatElapsed, formatElapsedFigures, isTableOverdue, reservationChipLabel } from "../planTexts";
 
-/** What the plan shows of a table that a waiter serves with the app. */
+/** What the plan shows of a table that a waiter serves with the app, or another till. */
 export interface PlanBill {
   status: "OPEN" | "BILL_REQUESTED";
   covers: number;
   remainingAmount: number;
+  /** Open on another till. */
+  isOnTill?: boolean;
 }
 
 export interface TableFaceProps {
@@ -62,9 +64,9 @@ const Covers = ({ count }: { count: number }) => (
   </span>
 );
 
-function describeBill({ status, covers, remainingAmount }: PlanBill, isCompact: boolean): CardView {
+function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, isCompact: boolean): CardView {
   const isRequested = status === "BILL_REQUESTED";
-  const title = tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
+  const title = isOnTill ? tr("Ouverte sur l’autre caisse") : tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
   return {
     tone: isRequested ? "bill" : "open",
     status: title,
@@ -74,7 +76,7 @@ function describeBill({ status, covers, remainingAmount }: PlanBill, isCompact: 
       <>
         <Covers count={covers} />
         <b>{formatAmount(remainingAmount)}</b>
-        <span>{tr(isRequested ? "Addition" : "Serveur")}</span>
+        <span>{tr(isRequested ? "Addition" : isOnTill ? "Autre caisse" : "Serveur")}</span>
       </>
     ),
   };

@@ -351,4 +351,12 @@ export const diningTexts = {
   "Cette table est en cours de paiement dans une autre fenêtre : rien n’a été encaissé ici.": "This table is being paid in another window: nothing was collected here.",
   Réglé: "Paid so far",
   "{{p0}} : paiement enregistré, table libérée": "{{p0}}: payment recorded, table free",
+  "Ouverte sur {{p0}}": "Open on {{p0}}",
+  "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.": "Taken over here, it goes on with everything ordered and paid there. The other till no longer collects this table.",
+  "{{p0}} encaissés ici": "{{p0}} collected here",
+  "jamais facturé : {{p0}}": "never charged: {{p0}}",
+  "L’argent a été rendu au client ou compté dans la caisse, et rien ne reste à facturer ?": "The money was given back to the guest or counted in the till, and nothing is left to charge?",
+  "C’est réglé": "It is settled",
+  "{{p0}} a été encaissée sur l’autre caisse": "{{p0}} was collected on the other till",
+  "Autre caisse": "Other till",
 } as const satisfies Record<string, string>;

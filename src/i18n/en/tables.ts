@@ -64,4 +64,13 @@ export const tablesTexts = {
   "{{p0}} : commande du serveur ajoutée à la table": "{{p0}}: waiter's order added to the table",
   "{{p0}} : tout a été annulé, table libérée": "{{p0}}: everything was cancelled, the table is free",
   "Commande annulée": "Order cancelled",
+  "l’autre caisse": "the other till",
+  "Ouverte sur l’autre caisse": "Open on the other till",
+  "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.": "{{p0}} is being collected on this till: the table of the other till comes afterwards.",
+  "Serveur injoignable : la table reste sur l’autre caisse.": "Server unreachable: the table stays on the other till.",
+  "Ouvrir la table {{p0}}": "Open table {{p0}}",
+  "Reprendre la table {{p0}}": "Take over table {{p0}}",
+  "À encaisser à la table": "To be collected at the table",
+  "{{p0}} : la table continue sur {{p1}}": "{{p0}}: the table goes on at {{p1}}",
+  "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.": "This table goes on at the other till: nothing was collected here.",
 } as const satisfies Record<string, string>;

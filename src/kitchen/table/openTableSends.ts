@@ -1,6 +1,8 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { keepTableWhile } from "@/tables/holds/tellTables";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
 
 /** The lines of a table that go to the kitchen together. */
@@ -31,6 +33,9 @@ export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 
 /** Whether this send still waits for its answer, or its kitchen to begin. */
 export const isTableSendOpen = (request: TableSendRequest): boolean => openSends.read().some((send) => keyOf(send) === keyOf(request));
+
+// Whether the kitchen has these dishes is known once the send has ended: another till would order them anew.
+keepTableWhile((tableId) => openSends.read().some((send) => tableStore.getState().currentFloorId(send.tableId) === tableId));
 
 const own = new Map<string, TableSendRequest>();
 

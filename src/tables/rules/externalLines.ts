@@ -135,7 +135,8 @@ function completed(line: TableLine, { orders }: Pick<TableBill, "orders">): Tabl
 
 /** The session with what a bill has that it lacks, and how many orders that were. Null when there is nothing. */
 export function withAdoptedBill(session: TableSession, bill: TableBill, { newId, now }: { newId: () => string; now: string }): { session: TableSession; newOrders: number } | null {
-  const orders = bill.orders.filter(({ id, status }) => status !== "CANCELLED" && !session.backendOrderIds?.includes(id));
+  // What another till has at its table is paid there.
+  const orders = bill.orders.filter(({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !session.backendOrderIds?.includes(id));
   const isPaid = ({ paymentStatus }: TableBillOrder) => paymentStatus === "SUCCEEDED";
   const items = session.items.map((line) => completed(line, bill));
   const handoffs = mergeHandoffs(session.handoffs ?? [], (bill.events ?? []).filter(isAdoptableBillEvent));

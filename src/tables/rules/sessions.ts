@@ -19,6 +19,9 @@ export const openedSession = (tableId: string, couverts: number, openedAt: strin
   ...(staff ? { servedBy: staff } : {}),
 });
 
+/** Names the guests' visit for good, at whatever table and on whatever till they are served. */
+export const visitOf = ({ visitId, tableId, openedAt }: Pick<TableSession, "visitId" | "tableId" | "openedAt">): string => visitId ?? `${tableId}@${openedAt}`;
+
 export function withoutSession(sessions: Sessions, tableId: string): Record<string, TableSession> {
   const { [tableId]: _gone, ...others } = sessions;
   return others;
@@ -46,7 +49,7 @@ export function transferred(sessions: Sessions, fromId: string, toId: string): R
   if (!session || sessions[toId] || fromId === toId) return null;
   // The server is being told that this table is paid: it must be found where it was.
   if (session.booking) return null;
-  return { ...withoutSession(sessions, fromId), [toId]: { ...session, tableId: toId } };
+  return { ...withoutSession(sessions, fromId), [toId]: { ...session, visitId: visitOf(session), tableId: toId } };
 }
 
 /** One table can use one credit note. */
@@ -87,6 +90,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     handoffs: mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
     ...(isFilled(externalBillIds) ? { externalBillIds, externalBillTerms: { ...source.externalBillTerms, ...target.externalBillTerms } } : {}),
     ...(isFilled(loyaltyShares) ? { loyaltyShares } : {}),
+    joinedVisits: union(target.joinedVisits, [visitOf(source), ...(source.joinedVisits ?? [])]),
   };
 }
 

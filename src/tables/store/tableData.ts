@@ -169,6 +169,12 @@ export interface TableSession {
   loyaltyShares?: TableLoyaltyShare[];
   /** All is paid, and the server may not have it yet. */
   booking?: TableBooking;
+  /** Set once these guests are not where they sat down: see `visitOf`. */
+  visitId?: string;
+  /** The visits of other tables that joined this one. */
+  joinedVisits?: string[];
+  /** What a former till of this table brought afterwards, by its id: it is added once. */
+  receivedRests?: string[];
 }
 
 export interface ClosedTableSession {

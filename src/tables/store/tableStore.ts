@@ -7,10 +7,11 @@ import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
 import type { StateAccess } from "./stateAccess";
+import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 import type { TableData } from "./tableData";
 import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
 
-export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions, ExternalActions {}
+export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}
 
 /** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
 export const tableStore = createStore<TableStoreState>()((set, get) => {
@@ -47,6 +48,7 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
     ...lineActions(access),
     ...paymentActions(access),
     ...externalActions(access),
+    ...takeOverActions(access),
   };
 });
 

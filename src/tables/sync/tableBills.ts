@@ -3,6 +3,8 @@ import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, isRecord } from "@/core/lib/json";
 import type { LineDiscount, OrderStatus } from "@/core/orders/order";
+import { getDeviceId } from "@/core/session/device";
+import type { PayAt } from "@/tables/holds/payPlace";
 import type { TableDiscount, TableEvent } from "@/tables/store/tableData";
 import { isBillToCollect } from "./externalBills";
 
@@ -38,6 +40,8 @@ export interface TableBillOrder {
   total: number;
   orderedAt?: string;
   items?: TableBillItem[];
+  /** The table of another till at which it is open. */
+  openAt?: PayAt;
 }
 
 /** A table of the waiters' app, as the server keeps it. */
@@ -81,12 +85,14 @@ const BILLS = "/api/admin/table-bills";
 
 const isUnknown = (error: unknown) => readFailure(error).status === 404;
 
+const withoutOwnTable = ({ openAt, ...order }: TableBillOrder): TableBillOrder => (openAt && openAt.deviceId !== getDeviceId() ? { ...order, openAt } : order);
+
 /** A server that knows no such bills has none. */
 async function fetchBills(...queries: Array<{ status: TableBill["status"]; includeEmpty?: true }>): Promise<TableBill[]> {
   try {
     const answers = await Promise.all(queries.map((params) => getClient().get<unknown>(BILLS, { params })));
     const bills = answers.flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills)).filter(isRecord) as unknown as TableBill[];
-    return bills.map((bill) => ({ ...bill, orders: asList(bill.orders) as TableBillOrder[] }));
+    return bills.map((bill) => ({ ...bill, orders: (asList(bill.orders) as TableBillOrder[]).map(withoutOwnTable) }));
   } catch (error) {
     if (isUnknown(error)) return [];
     throw error;

@@ -7,6 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/tableChanges";
+import { isStillServedHere, tellTables } from "@/tables/holds/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -65,6 +66,13 @@ export function figuresOf(session: TableSession, orders = readBillOf(tableBillSt
 function refuseChanged(now: number, shown: number): PaymentOutcome {
   toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(now), p1: formatMoney(shown) }), "error");
   return "refused";
+}
+
+/** Two tills that take money for one table would both ask for all of it. */
+async function isServedHere(tableId: string): Promise<boolean> {
+  if (await isStillServedHere(tableId)) return true;
+  toast(tr("Cette table continue sur l’autre caisse : rien n’a été encaissé ici."), "error");
+  return false;
 }
 
 /** Sends the kitchen what it does not have yet. Nobody pays for a dish that it never heard of. */
@@ -204,6 +212,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
+  if (!(await isServedHere(tableId))) return "refused";
 
   const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
   if (!(await flush(table, before, isLast ? "all" : selection.map(({ itemId }) => itemId)))) return "refused";
@@ -263,6 +272,8 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 export async function payTableSelection(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const outcome = await oneAtATime(table.tableId, () => pay(table, payment));
   if (sessionOf(table.tableId)?.booking) resumeTableBookingsLater();
+  // A till that breaks now must not leave the guest to pay twice.
+  void tellTables();
   return outcome ?? "refused";
 }
 
@@ -276,6 +287,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const leg: PaymentLeg = { method, amount: round2(amount) };
     if (leg.amount <= 0) return "refused";
+    if (!(await isServedHere(tableId))) return "refused";
     const remaining = round2(figures.left - leg.amount);
     const tableName = tableNameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
@@ -285,6 +297,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName, `partial-${record.id}`);
     openDrawerForTableCash(method, tableName, leg.amount);
     printPartialReceiptIfEnabled({ session, tableName, vatRateOf: table.vatRateOf }, leg, figures.left, receiptDoneFor(tableId, record.id));
+    void tellTables();
     toast(tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }), "success");
     return "part";
   });

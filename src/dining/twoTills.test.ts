@@ -1,0 +1,126 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { demoClient } from "../../server/testing/demoClient";
+import { openTillPage, TABLE } from "./testing/tillPage";
+
+/** A table that changes from one till to another: its guests pay once, and nobody's dish is forgotten. */
+
+const restaurantId = COMPTOIR.id;
+const dish = (menuItemId: string, name: string, price: number, quantity = 1) => ({ menuItemId, name, price, quantity });
+
+let backEnd: BackEnd;
+let before = new Set<string>();
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd();
+});
+beforeEach(() => {
+  localStorage.clear();
+  devices.clear();
+  backEnd.faults.dropAnswer = () => false;
+  before = new Set(kinds(backEnd.context.store).orders.list(restaurantId).map(({ id }) => id));
+});
+afterAll(() => backEnd.dispose());
+
+const devices = new Map<string, Record<string, string>>();
+let current = "";
+
+/** Goes over to another till of the restaurant: each has a storage of its own. */
+async function at(device: string) {
+  // A table whose dishes are on their way to the kitchen stays where it is until they are there.
+  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_table_sends")).toBeNull(), 5000);
+  if (current) devices.set(current, { ...localStorage });
+  localStorage.clear();
+  for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
+  current = device;
+  const page = await openTillPage(backEnd);
+  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([import("@/tables/holds/tellTables"), import("@/tables/holds/payPlace")]);
+  const tell = () => tellTables({ isAsked: true });
+  await tell();
+  return { ...page, tell, rests: () => tableRests.read(), take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open() };
+}
+
+const orders = () => kinds(backEnd.context.store).orders.list(restaurantId).filter(({ id }) => !before.has(id));
+const booked = () =>
+  Math.round(kinds(backEnd.context.store).payments.list(restaurantId).reduce((sum, { orderId, kind, amount }) => (before.has(orderId) || kind !== "SALE" ? sum : sum + amount), 0) * 100) / 100;
+
+async function soupAndSalmon(page: Awaited<ReturnType<typeof at>>) {
+  page.store().openSession(TABLE, 2);
+  page.store().addLinesToTable(TABLE, [dish("soupe-oignon", "Soupe", 8.9), dish("saumon", "Saumon", 21.9)]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(30.8);
+}
+
+it.each([{ isBad: false }, { isBad: true }])("asks only for the rest when another till goes on with the table of one that broke (lost answers: $isBad)", async ({ isBad }) => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  expect(await bar.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await bar.tell();
+
+  const terrace = await at("terrace");
+  expect(terrace.session()).toBeUndefined();
+  let lost = 0;
+  if (isBad) backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && lost++ < 2;
+  await terrace.take(bar.deviceId);
+  await vi.waitFor(async () => {
+    await terrace.tell();
+    expect(terrace.session()?.items).toHaveLength(2);
+  });
+  expect(await terrace.left()).toBe(21.9);
+  expect(await terrace.payAmount(21.9, "CASH")).toBe("closed");
+  expect(booked()).toBe(30.8);
+
+  const back = await at("bar");
+  expect([back.session(), back.rests()]).toEqual([undefined, []]);
+});
+
+it("brings the new till what the former one took and keyed while it was cut off", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  // The till hears nothing any more, and its guests go on.
+  await backEnd.stop();
+  expect(await bar.payAmount(10, "CASH")).toBe("part");
+  bar.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await backEnd.restart();
+
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  expect(await terrace.left()).toBe(30.8);
+  const back = await at("bar");
+  expect(back.session()).toBeUndefined();
+
+  const again = await at("terrace");
+  expect(again.lineOf("Cola")).toMatchObject({ sent: false, quantity: 1 });
+  await again.send(() => true);
+  expect(await again.left()).toBe(25);
+  expect(await again.payAmount(25, "COUNTER")).toBe("closed");
+  expect(booked()).toBe(35);
+  expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
+});
+
+it("takes no money at a till that has lost the table, and shows what it took before it knew", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  const call = demoClient(backEnd, "claire", "terrace");
+  await call("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
+  expect(await bar.payAmount(10, "CASH")).toBe("refused");
+  expect([bar.session(), bar.rests()]).toEqual([undefined, []]);
+
+  expect(await bar.take("terrace")).toBe(`/tables/${TABLE}`);
+  await bar.tell();
+  await backEnd.stop();
+  expect(await bar.payAmount(10, "CASH")).toBe("part");
+  await backEnd.restart();
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  await terrace.left();
+  expect(await terrace.payAmount(30.8, "COUNTER")).toBe("closed");
+  await terrace.tell();
+  const back = await at("bar");
+  expect(back.session()).toBeUndefined();
+  expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
+});

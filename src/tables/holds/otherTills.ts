@@ -1,0 +1,64 @@
+import { createStore } from "zustand/vanilla";
+import { getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
+import { asList, asRecord } from "@/core/lib/json";
+import { onLogout } from "@/core/session/restaurantSession";
+import { getDeviceId } from "@/core/session/device";
+import { TABLE_HOLDS, tellTables } from "./tellTables";
+
+/** A table that another till has open. */
+export interface OtherTillsTable {
+  tableId: string;
+  tableName: string;
+  deviceId: string;
+  deviceName: string;
+  status: "OPEN" | "BILL";
+  covers: number;
+  openedAt: string;
+  /** What is left to pay, and what was taken already. */
+  left: number;
+  taken: number;
+}
+
+/** The tables of the other tills, as last heard. */
+export const otherTillsStore = createStore<{ tables: readonly OtherTillsTable[] }>()(() => ({ tables: [] }));
+onLogout(() => otherTillsStore.setState({ tables: [] }));
+
+let asked = 0;
+let shown = 0;
+
+let watchers = 0;
+const POLL_MS = 10_000;
+
+/** Keeps the list up to date as long as a screen shows it. Gives back how to stop. */
+export function watchOtherTills(): () => void {
+  watchers += 1;
+  void readOtherTills();
+  const timer = setInterval(() => void readOtherTills(), POLL_MS);
+  return () => {
+    watchers -= 1;
+    clearInterval(timer);
+  };
+}
+
+/** The server says that a table was opened, closed or taken over; the till that it concerns has something to hear. */
+export function onTableHoldChanged(payload: unknown): void {
+  if (asList(asRecord(payload).deviceIds).includes(getDeviceId())) void tellTables({ isAsked: true });
+  if (watchers > 0) void readOtherTills();
+}
+
+/** Reads them again. A read that fails leaves what was known. */
+async function readOtherTills(): Promise<void> {
+  const number = ++asked;
+  try {
+    const { data } = await getClient().get<unknown>(TABLE_HOLDS);
+    // A slow answer must not bring back a table that was closed meanwhile.
+    if (number < shown) return;
+    shown = number;
+    const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(({ deviceId }) => deviceId !== getDeviceId());
+    if (JSON.stringify(tables) !== JSON.stringify(otherTillsStore.getState().tables)) otherTillsStore.setState({ tables });
+  } catch (error) {
+    console.warn("[otherTills]", readFailure(error).kind);
+  }
+}
+

@@ -1,0 +1,59 @@
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { asRecord } from "@/core/lib/json";
+import { toast } from "@/core/notify/notifStore";
+import { getDeviceId } from "@/core/session/device";
+import { tr } from "@/i18n";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { TABLE_HOLDS, tellTables } from "./tellTables";
+
+/** The table that has an order open, as the server names it. */
+export interface PayAt {
+  tableId: string;
+  tableName: string;
+  deviceId: string | null;
+}
+
+/** Where an order that is open at a table is paid. */
+export interface PayPlace {
+  /** Its table is open on this till. */
+  isHere: boolean;
+  /** For a button: "Ouvrir la table 3", "Reprendre la table 3". */
+  label: string;
+  /** For a line of text beside it. */
+  hint: string;
+  /** Opens the table, or takes it over from the other till with all that is paid there. Gives the address of its screen; null when it could not, which was told. */
+  open: () => Promise<string | null>;
+}
+
+const addressOf = (tableId: string) => `/tables/${tableId}`;
+
+async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<string | null> {
+  try {
+    const { data } = await getClient().post<unknown>(`${TABLE_HOLDS}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });
+    const taken = asRecord(asRecord(data).data);
+    const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);
+    void tellTables();
+    if (at) return addressOf(at);
+    toast(tr("{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.", { p0: tableName }), "info");
+  } catch (error) {
+    reportError("tables:takeTable", error);
+    toast(apiErrorMessage(error, tr("Serveur injoignable : la table reste sur l’autre caisse.")), "error");
+  }
+  return null;
+}
+
+export function payPlace(payAt: PayAt): PayPlace {
+  const { tableId, tableName, deviceId } = payAt;
+  // "3" and "Table 3" are both names that people give.
+  const p0 = tableName.replace(/^table\s+/i, "");
+  const isHere = deviceId === getDeviceId();
+  return {
+    isHere,
+    label: isHere ? tr("Ouvrir la table {{p0}}", { p0 }) : tr("Reprendre la table {{p0}}", { p0 }),
+    hint: isHere ? tr("À encaisser à la table") : tr("Ouverte sur l’autre caisse"),
+    open: async () => (isHere && tableStore.getState().sessions[tableId] ? addressOf(tableId) : takeTable(payAt)),
+  };
+}

@@ -1,0 +1,228 @@
+import { createStore } from "zustand/vanilla";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { createLook } from "@/core/connection/lookAgain";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
+import { uuid } from "@/core/lib/ids";
+import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
+import { storedRecords } from "@/core/lib/storedRecords";
+import { wait } from "@/core/lib/wait";
+import { toast } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { getDeviceId } from "@/core/session/device";
+import { onRestaurantReload } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
+import { visitOf } from "@/tables/rules/sessions";
+import { isRestToSettle, restOf, type TableRest, tableSummary } from "@/tables/rules/takeOver";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+
+/**
+ * The server knows which tables this till has open, with all that was ordered and paid there: when the till breaks,
+ * another one goes on with them. What it does not know yet stands in the tables themselves, on the device.
+ */
+
+export const TABLE_HOLDS = "/api/admin/table-holds";
+const NOTES_KEY = "caisse_table_holds";
+const QUIET_MS = 800;
+const LOOK_AGAIN_MS = 10_000;
+/** A guest with money in hand waits no longer than this for a server that is slow. */
+const BEFORE_PAYMENT_MS = 2000;
+
+/** What was done here at a table that another till had taken over. */
+export interface KeptRest {
+  id: string;
+  visit: string;
+  tableName: string;
+  rest: TableRest | null;
+  /** The table is over: the money and the dishes are for the staff to settle. */
+  isOver: boolean;
+}
+const isKeptRest = (value: unknown): value is KeptRest => isRecord(value) && typeof value.id === "string" && typeof value.visit === "string";
+
+export const tableRests = storedRecords("caisse_table_rests", isKeptRest, ({ id }) => id);
+
+export const tableRestsStore = createStore<{ rests: readonly KeptRest[] }>()(() => ({ rests: tableRests.read() }));
+const readRests = () => tableRestsStore.setState({ rests: tableRests.read() });
+tableRests.watch(readRests);
+
+interface Notes {
+  /** Never falls, not even when the device's clock does. */
+  revision: number;
+  /** The visits that the server may hold for this till. */
+  told: string[];
+  /** The rests that are written down here, and may still wait for this till at the server. */
+  received: string[];
+}
+
+const textsIn = (value: unknown) => asList(value).filter((entry) => typeof entry === "string");
+
+function readNotes(): Notes {
+  const { revision, told, received } = asRecord(storage.getJson(NOTES_KEY));
+  return { revision: typeof revision === "number" ? revision : 0, told: textsIn(told), received: textsIn(received) };
+}
+
+const note = (changes: Partial<Notes>) => void storage.setJson(NOTES_KEY, { ...readNotes(), ...changes });
+
+const store = () => tableStore.getState();
+const openSessions = () => Object.values(store().sessions);
+
+/** Each visit as the server has it. The text tells a table that changed from one that another window only read again. */
+const told = new Map<string, { session: TableSession; text: string }>();
+let isFirst = true;
+
+onRestaurantReload(() => {
+  told.clear();
+  isFirst = true;
+  readRests();
+});
+
+function changedTables(): Array<{ session: TableSession; text: string }> {
+  return openSessions().flatMap((session) => {
+    const before = told.get(visitOf(session));
+    if (before?.session === session) return [];
+    const text = JSON.stringify(session);
+    if (before?.text !== text) return [{ session, text }];
+    before.session = session;
+    return [];
+  });
+}
+
+const nextLook = createLook(() => tellTables({ isAsked: true }));
+
+const reasonsToKeep: Array<(tableId: string) => boolean> = [];
+
+/** For work that must end at its table before another till has it. */
+export const keepTableWhile = (isBusy: (tableId: string) => boolean): void => void reasonsToKeep.push(isBusy);
+
+/** Another till has the table: what only this one did there goes after it. False when it cannot go yet. */
+function giveUp(visit: string, by: string, before: TableSession): boolean {
+  const { tables, leaveSession } = store();
+  const session = openSessions().find((open) => visitOf(open) === visit);
+  if (session && reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
+    nextLook.in(LOOK_AGAIN_MS);
+    return false;
+  }
+  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? "";
+  tableRests.put({ id: uuid(), visit, tableName, rest: session ? restOf(before, session) : null, isOver: false });
+  // A device without room for it keeps the table: what was paid here would be known to nobody.
+  if (!session || !tableRests.read().some((kept) => kept.visit === visit)) return true;
+  leaveSession(session.tableId);
+  toast(tr("{{p0}} : la table continue sur {{p1}}", { p0: tableName, p1: by || tr("l’autre caisse") }), "info");
+  return true;
+}
+
+/** True once it is written down here. */
+function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): boolean {
+  if (!rest) return true;
+  const outcome = store().joinRest(visit, id, rest);
+  if (outcome === "over" && isRestToSettle(rest)) tableRests.put({ id, visit, tableName, rest, isOver: true });
+  return outcome !== "later";
+}
+
+/** Takes in what the server answered. True when there is more to tell it now. */
+function hear(answer: unknown): boolean {
+  const { takenOver, yours, rests } = asRecord(asRecord(answer).data);
+  const lost = asList(takenOver).map(asRecord).filter(({ sessionId, by, session }) => giveUp(String(sessionId), asText(by) ?? "", session as TableSession));
+  const taken = asList(yours).map(asRecord).filter(({ tableName, session }) => store().takeSession(String(tableName), session as TableSession) !== null);
+  const received = asList(rests).map(asRecord).flatMap(({ id, sessionId, tableName, rest }) => {
+    const kept = { id: String(id), visit: String(sessionId), tableName: String(tableName), rest: (rest ?? null) as TableRest | null };
+    return receive(kept) ? [kept.id] : [];
+  });
+  if (received.length > 0) note({ received: [...new Set([...readNotes().received, ...received])] });
+  return lost.length + taken.length + received.length > 0;
+}
+
+async function tellOnce(isAsked: boolean): Promise<boolean> {
+  const restaurantId = authStore.getState().user?.restaurantId;
+  if (!restaurantId) return false;
+  const changed = changedTables();
+  const known = openSessions().map(visitOf);
+  const notes = readNotes();
+  const closed = notes.told.filter((visit) => !known.includes(visit));
+  const givenUp = tableRests.read().filter(({ isOver }) => !isOver);
+  const isNews = changed.length + closed.length + givenUp.length + notes.received.length > 0;
+  if (!isNews && !isAsked && !isFirst) return false;
+
+  const revision = Math.max(Date.now(), notes.revision + 1);
+  // Before the server hears of them: one that is closed meanwhile must still be taken back.
+  if (changed.length > 0) note({ revision, told: [...new Set([...known, ...closed])] });
+  const { tables } = store();
+  const { data } = await getClient().put<unknown>(TABLE_HOLDS, {
+    deviceId: getDeviceId(),
+    tables: changed.map(({ session }) => ({
+      ...tableSummary(session),
+      tableId: session.tableId,
+      tableName: tables.find(({ id }) => id === session.tableId)?.name ?? "",
+      revision,
+      left: computeSessionTotals(session).remainingToPay,
+      session,
+    })),
+    closed,
+    known,
+    givenUp: givenUp.map(({ id, visit, tableName, rest }) => ({ id, sessionId: visit, tableName, rest })),
+    received: notes.received,
+  });
+  if (authStore.getState().user?.restaurantId !== restaurantId) return false;
+  isFirst = false;
+  for (const table of changed) told.set(visitOf(table.session), table);
+  for (const visit of closed) told.delete(visit);
+  for (const { id } of givenUp) tableRests.drop(id);
+  const later = readNotes();
+  if (closed.length + notes.received.length > 0) {
+    note({ told: later.told.filter((visit) => !closed.includes(visit)), received: later.received.filter((id) => !notes.received.includes(id)) });
+  }
+  return hear(data);
+}
+
+async function tellAll(isAsked: boolean): Promise<void> {
+  nextLook.stop();
+  try {
+    // What it answers may change the tables once more, and hardly ever twice.
+    for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
+  } catch (error) {
+    const { kind, status } = readFailure(error);
+    // A server of before knows nothing of it.
+    if (status === 404) return;
+    if (kind !== "unanswered") reportError("tables:tellTables", error);
+    nextLook.in(LOOK_AGAIN_MS);
+  }
+}
+
+let latest: Promise<void> = Promise.resolve();
+
+/** Tells the server what has changed at the tables, one call after the other. `isAsked`: it may have something to say by itself. Never fails. */
+export function tellTables({ isAsked = false } = {}): Promise<void> {
+  latest = latest.then(() => tellAll(isAsked));
+  return latest;
+}
+
+/** Before money is taken: whether this till still has the table, as far as the server can be asked. */
+export async function isStillServedHere(tableId: string): Promise<boolean> {
+  if (ConnectionStore.getState().isServerReachable) await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
+  return tableStore.getState().sessions[tableId] !== undefined;
+}
+
+let isRunning = false;
+
+/** Tells the tables now and whenever they have been left alone for a moment: a tap only starts that wait anew. */
+export function startTellingTables(): () => void {
+  if (isRunning) return () => undefined;
+  isRunning = true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const unsubscribe = tableStore.subscribe((state, before) => {
+    if (state.sessions === before.sessions) return;
+    clearTimeout(timer);
+    timer = setTimeout(() => void tellTables(), QUIET_MS);
+  });
+  void tellTables({ isAsked: true });
+  return () => {
+    unsubscribe();
+    clearTimeout(timer);
+    nextLook.stop();
+    isRunning = false;
+  };
+}

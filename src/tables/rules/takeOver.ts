@@ -1,0 +1,108 @@
+import { isSameJson } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import { unpaidQuantity, withPaid } from "./lines";
+import { heldMoney, mergedSession, visitOf } from "./sessions";
+
+/** How a table goes on at another till without anything that either of them knew being lost. Pure. */
+
+/** What a till did at a table after another one had gone on with it. */
+export interface TableRest {
+  /** Dishes that the other till has not seen. */
+  items: TableLine[];
+  /** Units of dishes that both have, paid here. */
+  paid: PaymentSelectionEntry[];
+  session: Partial<TableSession>;
+}
+
+/** What the second list has more often than the first. */
+function added<T>(before: readonly T[] = [], after: readonly T[] = []): T[] {
+  const known = [...before];
+  return after.filter((entry) => {
+    const index = known.findIndex((other) => isSameJson(other, entry));
+    if (index >= 0) known.splice(index, 1);
+    return index < 0;
+  });
+}
+
+const addedIds = (before: readonly string[] = [], after: readonly string[] = []) => after.filter((id) => !before.includes(id));
+const grown = (before: number | undefined, after: number | undefined) => Math.max(0, round2((after ?? 0) - (before ?? 0)));
+
+/** The dishes that this till added, ordered, or took more of. */
+function newDishes(before: TableSession, after: TableSession): TableLine[] {
+  return after.items.flatMap((line) => {
+    const known = before.items.find(({ id }) => id === line.id);
+    if (!known || (line.sent && !known.sent)) return [line];
+    const more = line.sent ? 0 : line.quantity - known.quantity;
+    return more > 0 ? [{ ...line, id: `${line.id}+`, quantity: more, paidQuantity: 0 }] : [];
+  });
+}
+
+/** What of a table only this till knows, when another one went on from how it stood `before`. Null: nothing. */
+export function restOf(before: TableSession, after: TableSession): TableRest | null {
+  const items = newDishes(before, after);
+  const paid = after.items.flatMap(({ id, paidQuantity }) => {
+    const known = before.items.find((line) => line.id === id);
+    const quantity = known ? paidQuantity - known.paidQuantity : 0;
+    return quantity > 0 && !items.some((line) => line.id === id) ? [{ itemId: id, quantity }] : [];
+  });
+  const pendingPayments = added(before.pendingPayments, after.pendingPayments);
+  const orderIds = addedIds(before.backendOrderIds, after.backendOrderIds);
+  if (items.length + paid.length + pendingPayments.length + orderIds.length === 0) return null;
+  return {
+    items,
+    paid,
+    session: {
+      pendingPayments,
+      backendOrderIds: orderIds,
+      confirmedBackendOrderIds: addedIds(before.confirmedBackendOrderIds, after.confirmedBackendOrderIds),
+      settledLegs: added(before.settledLegs, after.settledLegs),
+      paymentLog: added(before.paymentLog, after.paymentLog),
+      amountPaid: grown(before.amountPaid, after.amountPaid),
+      tip: grown(before.tip, after.tip),
+      loyaltyShares: added(before.loyaltyShares, after.loyaltyShares),
+      cancelledItems: added(before.cancelledItems, after.cancelledItems),
+    },
+  };
+}
+
+const blank = ({ tableId, openedAt }: TableSession): TableSession => ({ tableId, openedAt, couverts: 0, items: [], status: "open" });
+
+/** The table with what its former till brought afterwards. */
+export function withRest(session: TableSession, restId: string, { items, paid, session: more }: TableRest, newId: () => string): TableSession {
+  // A dish that was still to be sent here has gone to the kitchen from there.
+  const sentThere = new Set(items.filter(({ sent }) => sent).map(({ id }) => id));
+  const kept = session.items.filter(({ id, sent }) => sent || !sentThere.has(id));
+  const isKnownOrder = ({ backendOrderId }: TableLine) => backendOrderId !== undefined && session.backendOrderIds?.includes(backendOrderId);
+  const joining = items.filter((line) => !isKnownOrder(line)).map((line) => (kept.some(({ id }) => id === line.id) ? { ...line, id: newId() } : line));
+  const { joinedVisits: _joined, ...merged } = mergedSession({ ...session, items: withPaid(kept, paid) }, { ...blank(session), ...more, items: joining });
+  return { ...merged, ...(session.joinedVisits ? { joinedVisits: session.joinedVisits } : {}), receivedRests: [...(session.receivedRests ?? []), restId] };
+}
+
+/** A table that comes from another till to one that is open here: the dishes that both took from the same order are there once. */
+export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
+  const items = taken.items.filter(({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId));
+  return { ...mergedSession(here, { ...taken, items }), receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
+}
+
+const isOwed = (line: TableLine) => unpaidQuantity(line) > 0;
+
+/** What everybody may know of an open table, beside the table itself. */
+export function tableSummary(session: TableSession) {
+  const { joinedVisits = [], backendOrderIds = [], confirmedBackendOrderIds = [] } = session;
+  return {
+    sessionId: visitOf(session),
+    joinedIds: joinedVisits,
+    status: session.status === "bill_requested" ? ("BILL" as const) : ("OPEN" as const),
+    covers: session.couverts,
+    openedAt: session.openedAt,
+    orderIds: [...new Set([...backendOrderIds, ...session.items.flatMap((line) => (line.backendOrderId && isOwed(line) ? [line.backendOrderId] : []))])].filter((id) => !confirmedBackendOrderIds.includes(id)),
+    taken: heldMoney(session),
+  };
+}
+
+/** What the till holds of a rest that no table takes any more. */
+export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => heldMoney({ pendingPayments, settledLegs });
+
+/** Such a rest still concerns somebody: money in the drawer, or dishes that nobody was asked for. */
+export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some(isOwed);
