@@ -7,10 +7,12 @@ import { OFFLINE_REVIEW } from "../orders/offline";
 const IS_DISCOUNTED = `kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 OR instr(body, '"discountType":"') > 0)`;
 const IS_REFUND = `kind = 'payment' AND json_extract(body, '$.kind') = 'REFUND'`;
 const IS_OFFLINE_REVIEW = `kind = 'trace' AND json_extract(body, '$.action') = '${OFFLINE_REVIEW}'`;
+const IS_VOID = `kind = 'trace' AND instr(body, '"voided":[') > 0`;
 const SCHEMA = `
 CREATE INDEX IF NOT EXISTS discounted_orders ON records (restaurant_id, at) WHERE ${IS_DISCOUNTED};
 CREATE INDEX IF NOT EXISTS refunds ON records (restaurant_id, at) WHERE ${IS_REFUND};
 CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE ${IS_OFFLINE_REVIEW};
+CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${IS_VOID};
 `;
 
 /** Once at the start: to make a list of the orders of years takes a moment. */
@@ -25,4 +27,5 @@ const since =
 
 export const discountedOrders = since<OrderRecord>("discounted_orders", IS_DISCOUNTED);
 export const refundLegs = since<PaymentRecord>("refunds", IS_REFUND);
+export const voidTraces = since<TraceRecord>("voided_dishes", IS_VOID);
 export const offlineReviews = since<TraceRecord>("offline_reviews", IS_OFFLINE_REVIEW);

@@ -2,12 +2,13 @@ import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOr
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
+import type { VoidedDish } from "../orders/change";
 import type { Desk } from "../orders/desk";
 import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { isOffered } from "./figures";
-import { discountedOrders, offlineReviews, refundLegs } from "./givenAway";
+import { discountedOrders, offlineReviews, refundLegs, voidTraces } from "./givenAway";
 
 /** The start of the business day that lies so many days back. */
 function startOfDay(desk: Desk, daysBack: number): string {
@@ -82,11 +83,29 @@ const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
     }),
   );
 
-/** What was given away in the last days: refunds, discounts and offered items, newest first. */
+/** Dishes that somebody took off a bill although the kitchen had them. */
+const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
+  voidTraces(desk.store, desk.restaurantId, from).map(({ id, at, by, orderId, detail }) => {
+    const dishes = (detail?.voided ?? []) as VoidedDish[];
+    const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
+    return {
+      id,
+      createdAt: at,
+      kind: "Annulation",
+      ...(orderNumber ? { orderNumber } : {}),
+      detail: dishes.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)).join(", "),
+      ...(typeof detail?.cancelReason === "string" && detail.cancelReason ? { reason: detail.cancelReason } : {}),
+      ...(by ? { operator: by } : {}),
+      amount: round2(dishes.reduce((sum, { amount }) => sum + amount, 0)),
+    };
+  });
+
+/** What was given away in the last days: refunds, discounts, offered and cancelled items, newest first. */
 export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const from = startOfDay(desk, days - 1);
   const entries = [
     ...offlineEntries(desk, from),
+    ...voidEntries(desk, from),
     ...refundEntries(desk, refundLegs(desk.store, desk.restaurantId, from)),
     // Nothing is given away before somebody paid the rest. A refunded order was paid too.
     ...discountedOrders(desk.store, desk.restaurantId, from)
@@ -98,7 +117,17 @@ export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
     return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };
   };
   const toCheck = totalOf("À vérifier");
-  return { entries, totals: { Remboursement: totalOf("Remboursement"), Remise: totalOf("Remise"), Offert: totalOf("Offert"), ...(toCheck.count > 0 ? { "À vérifier": toCheck } : {}) } };
+  const cancelled = totalOf("Annulation");
+  return {
+    entries,
+    totals: {
+      Remboursement: totalOf("Remboursement"),
+      Remise: totalOf("Remise"),
+      Offert: totalOf("Offert"),
+      ...(cancelled.count > 0 ? { Annulation: cancelled } : {}),
+      ...(toCheck.count > 0 ? { "À vérifier": toCheck } : {}),
+    },
+  };
 }
 
 const RECOVERY_DAYS = 90;

@@ -46,11 +46,18 @@ const isInKitchen = (order: OrderRecord): boolean => order.status !== "PENDING" 
 
 const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
 
+/** A dish that was taken off a bill although the kitchen had it. */
+export interface VoidedDish {
+  name: string;
+  quantity: number;
+  amount: number;
+}
+
 /** The dishes that the kitchen has and that nobody will pay for any more, with what they cost. */
-export function voidedDishes(before: OrderRecord, after: OrderRecord): Array<{ name: string; quantity: number; amount: number }> {
+function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
   if (!isInKitchen(before)) return [];
   const left = new Map<string, number>();
-  for (const line of after.items) left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) + line.quantity);
+  for (const line of after.status === "CANCELLED" ? [] : after.items) left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) + line.quantity);
   // A dish that waits is given up first: what the kitchen has is what counts.
   return [...before.items.filter((line) => !line.isHeld), ...before.items.filter((line) => line.isHeld)].flatMap((line) => {
     const kept = Math.min(line.quantity, left.get(dishOf(line)) ?? 0);
@@ -60,8 +67,8 @@ export function voidedDishes(before: OrderRecord, after: OrderRecord): Array<{ n
   });
 }
 
-/** A dish that goes to another table, or whose money is given back, is not lost: these ask for a right of their own. */
-const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem"];
+/** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
+const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
 
 /**
  * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
@@ -76,7 +83,8 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const isStale = change.seen !== undefined && change.seen !== (before.edition ?? 0);
   if (isStale && isChanged) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: desk.answer(before) });
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
-  if (voided.length > 0) desk.require("void_item");
+  // To cancel a whole order is a right of its own.
+  if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   const after = releaseUnusedPoints(desk, before, made);
   const saved = desk.save(before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
   const told = change.trace?.(saved, before);

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
-import { changeOrder, orderFor, voidedDishes } from "./change";
+import { changeOrder, orderFor } from "./change";
 import type { Desk } from "./desk";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
@@ -41,8 +41,8 @@ export function cancelLine(desk: Desk, orderId: string | undefined, itemId: stri
   const items = without(order, line, quantity);
   const detail = { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason };
   if (items.length === 0) {
-    desk.trace("ORDER_ITEM_CANCELLED", order, { label: line.productName, detail: { ...detail, voided: voidedDishes(order, { ...order, items }) } });
-    return { order: emptyOrder(desk, order.id, reason), orderCancelled: true };
+    desk.trace("ORDER_ITEM_CANCELLED", order, { label: line.productName, detail });
+    return { order: emptyOrder(desk, order.id, "voidItem", reason), orderCancelled: true };
   }
   const trace = () => ({ action: "ORDER_ITEM_CANCELLED", label: line.productName, detail });
   return { order: changeOrder(desk, orderId, { act: "voidItem", trace }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
@@ -85,7 +85,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
     }),
   );
   const sourceCancelled = items.length === 0;
-  if (sourceCancelled) emptyOrder(desk, source.id, target.name ? `Déplacée vers ${target.name}` : "Déplacée");
+  if (sourceCancelled) emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée");
   else changeOrder(desk, source.id, { act: "moveItem" }, () => rest);
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });

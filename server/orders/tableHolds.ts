@@ -86,10 +86,10 @@ export interface OrderHold {
   taken: number;
 }
 
-const ordersHeld = new WeakMap<Desk, ReadonlyMap<string, OrderHold>>();
+const ordersHeld = new WeakMap<Pick<Desk, "store" | "restaurantId">, ReadonlyMap<string, OrderHold>>();
 
 /** Where this order is to be paid, while a till has its table open. A list of orders asks once for each: the tables are read once. */
-export function holdOf(desk: Desk, orderId: string): OrderHold | undefined {
+export function holdOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: string): OrderHold | undefined {
   let held = ordersHeld.get(desk);
   if (!held) {
     const open = holdsIn(desk).list(desk.restaurantId, { state: "OPEN" });

@@ -2,19 +2,28 @@ import type { OrderDue } from "@/core/orders/orderActs";
 import { round2 } from "@/core/lib/money";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../desk";
+import { holdOf } from "../tableHolds";
 import { depositOf, isPaid, keptFor, legsOf, partialOf } from "./legs";
 
 /** What is owed for an order now: for a paid one, what a change of it left to collect. */
-export function dueOf(desk: Pick<Desk, "kinds" | "restaurantId">, order: OrderRecord): OrderDue {
+export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, order: OrderRecord): OrderDue {
   const { total, tip } = order;
   const nothing = { total, tip, deposit: 0, takenAtTable: 0, left: 0, toReturn: 0 };
   if (order.status === "CANCELLED") return nothing;
   const legs = legsOf(desk, order);
   if (isPaid(order)) return { ...nothing, left: Math.max(0, balanceOf(order, keptFor(legs))) };
   const deposit = depositOf(legs);
-  const takenAtTable = partialOf(legs);
   const open = round2(total + tip - deposit);
-  return { total, tip, deposit, takenAtTable, left: Math.max(0, open), toReturn: Math.max(0, -open) };
+  const hold = holdOf(desk, order.id);
+  return {
+    total,
+    tip,
+    deposit,
+    takenAtTable: hold?.taken ?? partialOf(legs),
+    left: Math.max(0, open),
+    toReturn: Math.max(0, -open),
+    ...(hold ? { payAt: { tableId: hold.tableId, tableName: hold.tableName, deviceId: hold.deviceId } } : {}),
+  };
 }
 
 /** What a paid order costs beyond what was kept for it; below zero when more was kept. Refunded lines are settled already. */

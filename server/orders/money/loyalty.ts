@@ -145,14 +145,14 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   const moves = countingMoves(desk, order.id);
   // Those who shared a table earned for all of its orders together.
   const isEarning = ({ type, createdAt }: LoyaltyTransactionRecord) => type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt);
-  // The last customer named on it: a former one has given theirs back.
-  const first = moves.findLast(isEarning);
+  const sum = (accountId: string, type: LoyaltyTransactionRecord["type"]) => moves.filter((entry) => entry.accountId === accountId && entry.type === type).reduce((total, entry) => total + entry.points, 0);
+  const leftOf = (accountId: string) => sum(accountId, "EARN") + sum(accountId, "EARN_REVERSAL");
+  // The order may have been another customer's before, who has given theirs back.
+  const first = moves.find((move) => isEarning(move) && leftOf(move.accountId) > 0);
   const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
   if (!account) return;
-  const ofOrder = moves.filter(({ accountId }) => accountId === account.id);
-  const sum = (type: LoyaltyTransactionRecord["type"]) => ofOrder.filter((entry) => entry.type === type).reduce((total, entry) => total + entry.points, 0);
-  const earned = sum("EARN");
-  const left = earned + sum("EARN_REVERSAL");
+  const earned = sum(account.id, "EARN");
+  const left = leftOf(account.id);
   const back = Math.min(left, Math.round(earned * share), Math.max(0, account.points));
   if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
 }

@@ -204,7 +204,7 @@ export function cancelOrder(desk: Desk, orderId: string | undefined, { action, r
 }
 
 /** Its dishes were cancelled or moved one by one: the table goes on. */
-export const emptyOrder = (desk: Desk, orderId: string, reason: string): OrderRecord => endUnpaid(desk, orderId, "moveItem", undefined, reason);
+export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord => endUnpaid(desk, orderId, act, undefined, reason);
 
 function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, action = "ORDER_CANCELLED", reason?: string): OrderRecord {
   const order = orderFor(desk, orderId, { act });

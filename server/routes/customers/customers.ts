@@ -72,7 +72,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/customers/:id/orders", { permission: "view_customers" }, (call) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const part = pageOf(call.query, 20);
-    return { data: ordersOf(store, call.restaurantId, id, part).map((order) => orderAnswer({ kinds: shared, restaurantId: call.restaurantId }, order)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
+    return { data: ordersOf(store, call.restaurantId, id, part).map((order) => orderAnswer({ store, kinds: shared, restaurantId: call.restaurantId }, order)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
   });
 
   api.get("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
@@ -80,7 +80,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
     const account = shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
     const everything = {
       customer,
-      orders: ordersOf(store, call.restaurantId, customer.id).map((order) => orderAnswer({ kinds: shared, restaurantId: call.restaurantId }, order)),
+      orders: ordersOf(store, call.restaurantId, customer.id).map((order) => orderAnswer({ store, kinds: shared, restaurantId: call.restaurantId }, order)),
       loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
       reservations: reservationsOf(shared, call.restaurantId, customer),
       creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer?.id === customer.id),

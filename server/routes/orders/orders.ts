@@ -48,10 +48,11 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
-  const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ kinds: shared, restaurantId }, order);
+  const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ store, kinds: shared, restaurantId }, order);
   const shownTo = ({ session, restaurantId }: Pick<Call, "session" | "restaurantId">) => {
     const seesCustomers = sessions.can(session, "view_customers");
-    return (order: OrderRecord) => (seesCustomers ? answer({ restaurantId }, order) : withoutContact(answer({ restaurantId }, order)));
+    const scope = { store, kinds: shared, restaurantId };
+    return (order: OrderRecord) => (seesCustomers ? orderAnswer(scope, order) : withoutContact(orderAnswer(scope, order)));
   };
   api.atStart(() => {
     openUnpaidOrders(store);

@@ -1,5 +1,5 @@
-/** "À vérifier": made offline, and not as the back end would have let it pass. */
-export type CashControlKind = "Remboursement" | "Remise" | "Offert" | "À vérifier";
+/** "Annulation": taken off a bill although the kitchen had it. "À vérifier": made offline, and not as the back end would have let it pass. */
+export type CashControlKind = "Remboursement" | "Remise" | "Offert" | "Annulation" | "À vérifier";
 
 /** Money given away: a refund, a discount or an item offered. */
 export interface CashControlEntry {

@@ -105,7 +105,7 @@ export interface OrderDue {
   deposit: number;
   /** What guests have paid already at the table that has the order open, by whatever means. */
   takenAtTable: number;
-  /** Still to be collected, tip included. */
+  /** What its payment comes to, tip included; at a table, guests may have handed over a part of it already. */
   left: number;
   /** What was taken in advance beyond what the order costs by now. */
   toReturn: number;

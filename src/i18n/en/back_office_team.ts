@@ -137,6 +137,8 @@ export const teamTexts = {
   "Changement de serveur": "Waiter changed",
   "Table reprise": "Table taken over",
   "Mise en impayé": "Payment deferred",
+  "Pourboire modifié": "Tip changed",
+  "Commande remise": "Order handed over",
   "Article modifié": "Item changed",
   "Modifications envoyées en cuisine": "Changes sent to the kitchen",
   "Commande modifiée": "Order changed",

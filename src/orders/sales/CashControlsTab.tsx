@@ -12,6 +12,7 @@ const KIND_COLOURS: Readonly<Record<CashControlKind, string>> = {
   Remboursement: "bg-error/10 text-error",
   Remise: "bg-info-solid/10 text-info",
   Offert: "bg-surface-2 text-primary",
+  Annulation: "bg-error/10 text-error",
   "À vérifier": "bg-warning-solid/15 text-warning",
 };
 
@@ -63,7 +64,8 @@ export function CashControlsTab() {
   const { value, error } = useLoaded(String(days), () => fetchCashControls(days), { keepsLast: true });
   const journal = error ? undefined : value;
   const entries = (journal?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
-  const toCheck = journal?.totals["À vérifier"]?.count ?? 0;
+  // Most days have none of these: a choice without entries would only take room.
+  const rare = ([["Annulation", tr("Annulations")], ["À vérifier", tr("À vérifier")]] as const).filter(([each]) => journal?.totals[each]);
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
@@ -76,7 +78,7 @@ export function CashControlsTab() {
       <div className="flex flex-wrap items-center gap-3">
         <Chips label={tr("Période")} choices={periods()} chosen={days} onChoose={setDays} />
         <span aria-hidden className="h-6 w-px bg-border max-md:hidden" />
-        <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds(), ...(toCheck > 0 ? [["À vérifier", tr("À vérifier")] as const] : [])]} chosen={kind} onChoose={setKind} />
+        <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds(), ...rare]} chosen={kind} onChoose={setKind} />
       </div>
       {error ? (
         <p role="alert" className="py-12 text-center font-medium text-error">

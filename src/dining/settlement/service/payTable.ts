@@ -165,7 +165,7 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   let placed: ChargedOrder[];
   try {
     placed = await placeTip(session, orders, figures.tip);
-    await Promise.all(placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id)] : [])));
+    await Promise.all(placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id, { tableId })] : [])));
   } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
     toast(tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte."), "error");
