@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { foldText } from "@/core/lib/text";
+import { isOptionsCategoryName } from "@/core/menu/optionItemKey";
 import { saleAfter } from "@/core/menu/stockRules";
 import { optionItemPrice } from "@/pricing/options";
 import type { RouteFamily } from "../../kernel/api";
@@ -109,31 +109,46 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  /** One row an item in use; the screen merges those that are the same thing. */
+  /** One row an item in use, and one an ingredient that no group uses; the screen merges those that are the same thing. */
   api.get("/api/admin/option-catalog/items-flat", {}, ({ restaurantId }) => {
-    const entries = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
-    const isOptionsCategory = (categoryId: string | undefined) => /^options?\b/.test(foldText((categoryId && categories.find(restaurantId, categoryId)?.name) || ""));
-    return {
-      items: optionGroups.list(restaurantId).flatMap((group) =>
-        group.items.map((item) => {
-          const entry = item.catalogId ? entries.get(item.catalogId) : undefined;
-          const product = item.productId ? products.find(restaurantId, item.productId) : undefined;
-          return {
-            sampleId: item.id,
-            name: item.name,
-            price: optionItemPrice(item, product),
-            image: item.image,
-            catalogId: item.catalogId,
-            productId: item.productId,
-            optionItemIds: [item.id],
-            usedInGroups: [{ id: group.id, name: group.name, price: optionItemPrice(item, product) }],
-            productInOptionsCategory: isOptionsCategory(product?.categoryId),
-            isAvailable: entry?.isAvailable ?? item.isAvailable ?? true,
-            temporaryUnavailableUntil: entry?.temporaryUnavailableUntil ?? null,
-          };
-        }),
-      ),
-    };
+    const unused = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
+    const entries = new Map(unused);
+    const used = optionGroups.list(restaurantId).flatMap((group) =>
+      group.items.map((item) => {
+        const entry = item.catalogId ? entries.get(item.catalogId) : undefined;
+        const product = item.productId ? products.find(restaurantId, item.productId) : undefined;
+        const price = optionItemPrice(item, product);
+        unused.delete(item.catalogId ?? "");
+        return {
+          sampleId: item.id,
+          name: item.name,
+          // An option that is an article costs what that does; for any other one its reference price is that of the ingredient.
+          price: item.productId ? price : (entry?.price ?? price),
+          image: item.image,
+          catalogId: item.catalogId,
+          productId: item.productId,
+          optionItemIds: [item.id],
+          usedInGroups: [{ id: group.id, name: group.name, price }],
+          productInOptionsCategory: isOptionsCategoryName(product && categories.find(restaurantId, product.categoryId)?.name),
+          isAvailable: entry?.isAvailable ?? item.isAvailable ?? true,
+          temporaryUnavailableUntil: entry?.temporaryUnavailableUntil ?? null,
+        };
+      }),
+    );
+    const others = [...unused.values()].map(({ id: catalogId, name, price, image, isAvailable, temporaryUnavailableUntil }) => ({
+      sampleId: catalogId,
+      name,
+      price,
+      image,
+      catalogId,
+      productId: null,
+      optionItemIds: [],
+      usedInGroups: [],
+      productInOptionsCategory: false,
+      isAvailable,
+      temporaryUnavailableUntil,
+    }));
+    return { items: [...used, ...others] };
   });
 
   api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query));

@@ -129,3 +129,14 @@ it("counts an ingredient once, however many groups offer it", async () => {
   for (const group of ["supplements", "sauces"]) await owner("POST", `/api/admin/options/${group}/items`, { name: "Comté", price: 2, catalogId: entry.id });
   expect(await count()).toBe(before + 1);
 });
+
+it("takes for an option's own article only what stands in the category of the options", async () => {
+  const isOwn = async (name: string) => {
+    const { category } = (await owner("POST", "/api/admin/categories", { name })).body;
+    const { product } = (await owner("POST", "/api/admin/products", { name: `De ${name}`, price: 12, categoryId: category.id })).body;
+    const { item } = (await owner("POST", "/api/admin/options/supplements/items", { name: product.name, productId: product.id })).body;
+    const { items } = (await owner("GET", "/api/admin/option-catalog/items-flat")).body;
+    return items.find(({ sampleId }: { sampleId: string }) => sampleId === item.id).productInOptionsCategory;
+  };
+  expect([await isOwn("OPTIONS "), await isOwn("Options végétariennes"), await isOwn("Optionnel")]).toEqual([true, false, false]);
+});

@@ -133,6 +133,41 @@ it("takes an item out of a group, reprices it in another, and never makes it twi
   expect(option("x-cheddar")?.price).toBe(2.2);
 });
 
+it("keeps a component that no group uses within reach, and lists it at the price that it was given", async () => {
+  const row = () => within(screen.getByRole("checkbox", { name: "Selectionner Truffe" }).closest("li") as HTMLElement);
+  const make = async (price: string) => {
+    await press("Nouvel item");
+    type("Nom de l'item *", "Truffe");
+    type("Prix de reference", price);
+    await press("Creer l'item");
+  };
+  open("articles", "items");
+  await make("6");
+  await said("Item cree");
+  await waitFor(() => expect([row().getAllByText("Aucun groupe").length, row().getAllByText("6,00 €").length]).toEqual([2, 1]));
+  await make("7");
+  await said('Item "Truffe" existait deja — mis a jour au lieu d\'etre duplique');
+  expect(records().optionCatalog.list(R).filter(({ name }) => name === "Truffe")).toMatchObject([{ price: 7 }]);
+  await waitFor(() => expect(row().getByText("7,00 €")).toBeTruthy());
+
+  await press("Truffe");
+  await press("Groupes");
+  fireEvent.click(await screen.findByRole("checkbox", { name: "Sauces" }));
+  await press("Enregistrer les modifications");
+  await waitFor(() => expect(row().getAllByText("Sauces")).not.toEqual([]));
+  // The group keeps the price that it has; the list shows the new one beside it.
+  await press("Truffe");
+  type("Prix de reference", "9");
+  await press("Enregistrer les modifications");
+  await waitFor(() => expect(row().getByText("9,00 €")).toBeTruthy());
+  expect(row().getAllByText("7,00€")).not.toEqual([]);
+
+  await press("Supprimer : Truffe");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
+  await said("Item supprime");
+  expect(records().optionCatalog.list(R).filter(({ name }) => name === "Truffe")).toEqual([]);
+});
+
 it("puts a special on its day, and the till sells it at its price", async () => {
   const today = todayKey();
   open("menus", "specials");

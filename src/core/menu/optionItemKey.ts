@@ -1,5 +1,5 @@
 import { toNumber } from "@/core/lib/json";
-import { wordsOf } from "@/core/lib/text";
+import { foldText, wordsOf } from "@/core/lib/text";
 
 interface NamedOption {
   name: string;
@@ -23,3 +23,6 @@ export function optionItemKey({ name, price, image, catalogId, productId }: Name
   if (productId) return `product:${productId}`;
   return `raw:${wordsOf(name)}:${toNumber(price).toFixed(2)}:${imageKey(image)}`;
 }
+
+/** What stands in such a category is there only to be an option. "Options végétariennes" has dishes in it. */
+export const isOptionsCategoryName = (name: string | null | undefined): boolean => ["option", "options"].includes(foldText(name ?? "").trim());

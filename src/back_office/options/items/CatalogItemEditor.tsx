@@ -117,9 +117,9 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
           label={tr("Prix de reference")}
           htmlFor={`${id}price`}
           error={isPriceUnreadable(form.price) && tr("Prix illisible.")}
-          hint={tr("Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.")}
+          hint={sample?.productId ? tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse") : tr("Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.")}
         >
-          <input id={`${id}price`} inputMode="decimal" value={form.price} onChange={(event) => set({ price: event.target.value })} placeholder="0.00" className={cn(ds.form.input, "tabular-nums", isPriceUnreadable(form.price) && missingFrame)} />
+          <input id={`${id}price`} inputMode="decimal" disabled={Boolean(sample?.productId)} value={form.price} onChange={(event) => set({ price: event.target.value })} placeholder="0.00" className={cn(ds.form.input, "tabular-nums", isPriceUnreadable(form.price) && missingFrame)} />
         </Field>
       </Section>
       <Section title={tr("Groupes")} badge={form.groupIds.length}>

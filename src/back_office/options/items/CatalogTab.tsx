@@ -20,7 +20,7 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CatalogItemEditor } from "./CatalogItemEditor";
 import { CatalogRow, catalogColumns } from "./CatalogRow";
-import { buildGroupFilterChips, type CatalogSortKey, type CatalogSortState, nextSortState, resolveCatalogEntryId, sortCatalogItems } from "./catalogRows";
+import { buildGroupFilterChips, type CatalogSortKey, type CatalogSortState, listedItems, nextSortState, resolveCatalogEntryId, sortCatalogItems } from "./catalogRows";
 import { deleteItemCascade, ensureCatalogEntryId } from "./catalogWrites";
 import { saveCatalogItem } from "./saveCatalogItem";
 import { useCatalogBulkActions } from "./useCatalogBulkActions";
@@ -39,7 +39,7 @@ export function CatalogTab() {
   // Together: without its entry an item would look as if nobody counted it.
   const catalog = useLoaded("items", async () => {
     const [items, entries] = await Promise.all([fetchAllOptionItemsFlat(), fetchOptionCatalog()]);
-    return { items, entries };
+    return { items: listedItems(items, entries), entries };
   });
   const groups = useLoaded("groups", fetchOptionGroups);
   const search = useStore(menuAdminUiStore, (state) => state.search);

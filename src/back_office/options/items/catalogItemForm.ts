@@ -14,7 +14,8 @@ export interface CatalogItemForm {
 
 export const catalogItemForm = (entry: OptionCatalogEntry | undefined, sample: FlatOptionItem | undefined): CatalogItemForm => ({
   name: entry?.name ?? sample?.name ?? "",
-  price: String(entry?.price ?? sample?.price ?? ""),
+  // An option that is an article costs what that does, whatever its entry says.
+  price: String((sample?.productId ? undefined : entry?.price) ?? sample?.price ?? ""),
   image: entry?.image ?? sample?.image ?? null,
   groupIds: sample?.usedInGroups.map(({ id }) => id) ?? [],
   groupPrices: {},

@@ -49,7 +49,15 @@ const entryKey = ({ name, price }: { name: string; price: number }) => `${name}:
 export const resolveCatalogEntryId = (row: FlatOptionItem, entries: readonly OptionCatalogEntry[]): string | undefined =>
   row.catalogId ?? entries.findLast((entry) => entryKey(entry) === entryKey(row))?.id;
 
+/** Each item once: an entry that no option is linked to is not listed beside the options that already stand for it. */
+export function listedItems(items: readonly FlatOptionItem[], entries: readonly OptionCatalogEntry[]): FlatOptionItem[] {
+  const stoodFor = new Set(items.filter(({ catalogId }) => !catalogId).map((item) => resolveCatalogEntryId(item, entries)));
+  return items.filter(({ catalogId, optionItemIds }) => optionItemIds.length > 0 || !stoodFor.has(catalogId ?? undefined));
+}
+
+/** The item of that name; where several have it, the one with an entry, which can be changed in place of making another. */
 export function findItemByName(items: readonly FlatOptionItem[], name: string): FlatOptionItem | undefined {
   const wanted = name.trim().toLowerCase();
-  return wanted === "" ? undefined : items.find((item) => item.name.trim().toLowerCase() === wanted);
+  const found = wanted === "" ? [] : items.filter((item) => item.name.trim().toLowerCase() === wanted);
+  return found.find(({ catalogId }) => catalogId) ?? found[0];
 }

@@ -54,7 +54,7 @@ async function addToGroups(additions: readonly GroupAssignment[], catalogId: str
 /** The groups that offer it by now: somebody else may have changed them since the list was read. */
 async function currentGroups(sample: FlatOptionItem): Promise<FlatOptionItem["usedInGroups"]> {
   const rows = await fetchAllOptionItemsFlat().catch(() => [sample]);
-  return rows.find(({ optionItemIds }) => optionItemIds.some((id) => sample.optionItemIds.includes(id)))?.usedInGroups ?? [];
+  return rows.find(({ catalogId, optionItemIds }) => (sample.catalogId !== null && catalogId === sample.catalogId) || optionItemIds.some((id) => sample.optionItemIds.includes(id)))?.usedInGroups ?? [];
 }
 
 /** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */

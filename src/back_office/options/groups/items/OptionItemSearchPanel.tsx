@@ -4,7 +4,7 @@ import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/cat
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminOptionItem, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
-import { foldText } from "@/core/lib/text";
+import { isOptionsCategoryName } from "@/core/menu/optionItemKey";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import { OptionThumbnail } from "../../shared/OptionThumbnail";
@@ -20,8 +20,6 @@ interface OptionItemSearchPanelProps {
   onAdd: (option: NewOption, success: string) => Promise<boolean>;
 }
 
-/** What stands there only to be an option is no article to add. */
-const OPTION_CATEGORY_NAMES = ["options", "option"];
 const MAX_PRESENT = 6;
 const MAX_FOUND = 8;
 
@@ -63,7 +61,7 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, isA
     Boolean((productId && productIds.has(productId)) || (catalogId && catalogIds.has(catalogId)) || (!productId && !catalogId && optionItemIds.some((id) => itemIds.has(id))));
   const present = items.filter(({ name }) => matches([name])).slice(0, MAX_PRESENT);
   const shared = searchOptionItems(flatItems.filter((item) => !isPresent(item)), search, MAX_FOUND);
-  const articles = products.filter(({ id, name, category }) => !OPTION_CATEGORY_NAMES.includes(foldText(category?.name ?? "").trim()) && matches([name]) && !productIds.has(id)).slice(0, MAX_FOUND);
+  const articles = products.filter(({ id, name, category }) => !isOptionsCategoryName(category?.name) && matches([name]) && !productIds.has(id)).slice(0, MAX_FOUND);
 
   const addRow = (row: FoundRow, badge: string, option: NewOption, success: string) => (
     <li key={row.id}>
