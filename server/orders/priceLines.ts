@@ -107,9 +107,10 @@ export class LinePricer {
     const { serviceMode } = this.moment;
     const override = menuPriceOverrides(menusInForce(isBefore ? this.menusOf(at) : this.menus, at, this.desk.catalogue.timeZone)).get(record.id);
     const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
-    const base = effectivePriceOf(applyMenuPrice(sold, serviceMode, override));
+    const priced = applyMenuPrice(sold, serviceMode, override);
+    const base = effectivePriceOf(priced);
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
-    const offerUnitAmount = override === undefined && sold.originalPrice !== undefined ? round2(sold.originalPrice - base) : 0;
+    const offerUnitAmount = override === undefined && priced.originalPrice !== undefined ? round2(priced.originalPrice - base) : 0;
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
       ...(offerUnitAmount > 0 ? { offerUnitAmount, ...definedOnly({ offerId: sold.offerId, offerName: sold.priceLabel ?? undefined }) } : {}),

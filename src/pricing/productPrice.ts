@@ -6,11 +6,12 @@ import { tr } from "@/i18n";
 
 const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
-/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. */
+/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. An offer holds to take away where it is the lower price. */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
   if (isPrice(override)) return { ...product, effectivePrice: override, priceSource: "menu", priceLabel: tr("Prix menu"), isHappyHour: false };
-  if (serviceMode === "TAKEAWAY" && product.originalPrice === undefined && isPrice(product.takeawayPrice)) {
-    return { ...product, effectivePrice: product.takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
+  const { originalPrice, ...usual } = product;
+  if (serviceMode === "TAKEAWAY" && isPrice(product.takeawayPrice) && (originalPrice === undefined || product.takeawayPrice < effectivePriceOf(product))) {
+    return { ...usual, price: originalPrice ?? product.price, effectivePrice: product.takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
   }
   return product;
 }

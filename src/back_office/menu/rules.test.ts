@@ -50,6 +50,9 @@ describe("the list of articles", () => {
     expect(filter({ filterMenuId: "m" })).toBe("steak glace");
     expect(filter({ filterMenuId: "gone", filterStatus: "unavailable" })).toBe("veloute");
     expect(filter({ search: "gril" })).toBe("steak");
+    const stopped = { quantity: null, isAvailable: false, temporaryUnavailableUntil: null };
+    const stocked = [product("vide", "x", { stock: { ...stopped, quantity: 0, isAvailable: true } }), product("arret", "x", { stock: stopped }), product("revenu", "x", { stock: { ...stopped, temporaryUnavailableUntil: "2001-01-01T00:00:00Z" } })];
+    expect([filter({ products: stocked, filterStatus: "unavailable" }), filter({ products: stocked, filterStatus: "available" })]).toEqual(["vide arret", "revenu"]);
   });
   it("sorts up, down, and back, with what is equal in its old order", () => {
     let sort: Sort = nextSortState(undefined, "price");

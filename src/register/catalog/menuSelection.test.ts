@@ -80,7 +80,9 @@ describe("the price of the moment", () => {
     ["takeaway, which has no tiers", takeaway, "TAKEAWAY", null, 8, 0],
     ["delivery costs as much as here", takeaway, "DELIVERY", null, 10, -1],
     ["a menu's above all", takeaway, "TAKEAWAY", 6, 6, 0],
-    ["an offer above takeaway", { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 }, "TAKEAWAY", null, 9, 0],
+    ["an offer below takeaway", { ...takeaway, price: 7, originalPrice: 12, effectivePrice: 7 }, "TAKEAWAY", null, 7, 0],
+    ["takeaway below an offer", { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 }, "TAKEAWAY", null, 8, 0],
+    ["that offer, here", { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 }, "DINE_IN", null, 9, 0],
     ["given away by a menu", takeaway, "DINE_IN", 0, 0, 0],
   ])("%s", (_name, item, mode, override, price, deltaForThree) => {
     const priced = applyMenuPrice(item, mode, override);

@@ -1,6 +1,7 @@
 import { type Menu, menuBranchIds } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
+import { isProductAvailable } from "@/core/menu/availability";
 import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
 
 export type StatusFilter = "all" | "available" | "unavailable";
@@ -27,7 +28,7 @@ export function filterProducts({ products, categories, menus, filterMenuId, filt
     (product) =>
       (!ofMenu || ofMenu.products.has(product.id) || isProductInCategories(product, ofMenu.categories)) &&
       (!branch || isProductInCategories(product, branch)) &&
-      (filterStatus === "all" || product.active === (filterStatus === "available")) &&
+      (filterStatus === "all" || isProductAvailable(product) === (filterStatus === "available")) &&
       matches([product.name, product.description, names.get(product.categoryId) ?? product.category?.name, ...product.optionGroups.map(({ name }) => name)]),
   );
 }
