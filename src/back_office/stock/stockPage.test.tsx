@@ -120,3 +120,19 @@ it("keeps selected what the server did not take of a change of many", async () =
   expect(stockOf("cola")?.quantity).toBe(0);
   screen.getByText("1 produit sélectionné");
 });
+
+it.each([
+  ["counted, without an end", { quantity: 8, isAvailable: false }, "Remettre en vente"],
+  ["uncounted, without an end", { isAvailable: false }, "Remettre en vente"],
+  ["uncounted, with an end", { isAvailable: false, temporaryUnavailableUntil: "2999-01-01T00:00:00.000Z" }, "Annuler"],
+])("lifts a stop of sale that the menu has set: %s", async (_what, stock, name) => {
+  setStock("risotto", stock);
+  open("/stock?sub=articles");
+  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant", {}, SOON), { target: { value: "Risotto" } });
+  await press(/^Risotto/);
+  const panel = within(await screen.findByRole("complementary", { name: /^Risotto/ }, SOON));
+  expect(panel.queryByText(/toujours disponible/)).toBeNull();
+  fireEvent.click(await panel.findByRole("button", { name }, SOON));
+  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: stock.quantity ?? null, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
+  await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
+});

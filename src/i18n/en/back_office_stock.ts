@@ -105,6 +105,8 @@ export const stockTexts: Readonly<Record<string, string>> = {
   "Rechercher un produit ou une categorie...": "Search products and categories...",
   "Rechercher un produit...": "Search products...",
   "Rechercher une alerte...": "Search alerts...",
+  "Retiré de la vente, sans date de retour": "Off sale, with no date of return",
+  "Remettre en vente": "Back on sale",
   "Remettre en stock": "Back in stock",
   "Remettre en stock (10)": "Back in stock (10)",
   "Remis en stock ({{p0}})": "Back in stock ({{p0}})",

@@ -2,6 +2,7 @@ import { type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/share
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { StockBadge } from "@/back_office/shared/stock/StockBadge";
 import { reportError } from "@/core/errors/reportError";
+import { getAvailabilityStatus } from "@/core/menu/availability";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { itemRow } from "../stockRows";
@@ -28,19 +29,21 @@ export function CatalogEntryDetailPanel({ entry, onClose, onEntryUpdate }: Catal
     }
   };
   const row = itemRow(entry);
+  const isStopped = getAvailabilityStatus({ stock: row }) === "temporary_unavailable";
   return (
     <SidePanel title={entry.name} subtitle={tr("Item (option / supplement)")} actions={<StockBadge stock={row} />} onClose={onClose}>
       <StockCount
         quantity={row.quantity}
         lowStockThreshold={row.lowStockThreshold}
-        uncountedNote={tr("Stock illimite : quantite non suivie, toujours disponible.")}
+        uncountedNote={!isStopped && tr("Stock illimite : quantite non suivie, toujours disponible.")}
         onCount={(stock) => save({ stock }, tr("Stock mis a jour"))}
         onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
         onTrack={() => void save({ stock: 10 }, tr("Stock limite active (10)"))}
         onUntrack={() => void save({ stock: null }, tr("Stock illimite"))}
       />
-      {row.quantity !== null && (
+      {(row.quantity !== null || isStopped) && (
         <ShortageSection
+          isStopped={isStopped}
           until={entry.temporaryUnavailableUntil}
           reason={entry.temporaryUnavailableReason}
           onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}

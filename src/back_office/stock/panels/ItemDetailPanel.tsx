@@ -6,6 +6,7 @@ import { updateStockQuantity } from "@/back_office/shared/stock/products";
 import { type NewStockMovement, shownStock, type StockProduct, type StockUpdate } from "@/back_office/shared/stock/records";
 import { StockBadge } from "@/back_office/shared/stock/StockBadge";
 import { reportError } from "@/core/errors/reportError";
+import { getAvailabilityStatus } from "@/core/menu/availability";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -73,6 +74,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
     if (!isSaved) onQuantityChange(id, -difference);
   };
 
+  const isStopped = getAvailabilityStatus({ stock: product }) === "temporary_unavailable";
   const hasSome = (quantity ?? 0) > 0;
   const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
   return (
@@ -80,7 +82,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
       <StockCount
         quantity={quantity}
         lowStockThreshold={product.lowStockThreshold}
-        uncountedNote={tr("Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.")}
+        uncountedNote={!isStopped && tr("Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.")}
         onCount={(count) => move({ type: "ADJUSTMENT", quantity: count, reason: tr("Ajustement manuel (inventaire)") }, tr("Stock mis a jour : {{p0}}", { p0: count }), tr("Erreur mise a jour"))}
         onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
         onTrack={() => void save({ quantity: 10 }, tr("Stock limite active (10)"))}
@@ -102,16 +104,15 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
       <PanelSection title={tr("Mouvements & historique")} isOpenAtFirst>
         <MovementHistory history={history} onMore={() => setPages(pages + 1)} />
       </PanelSection>
-      {quantity !== null && (
-        <>
-          <ReorderSection product={product} save={save} onProductUpdate={onProductUpdate} />
-          <ShortageSection
-            until={product.temporaryUnavailableUntil}
-            reason={product.temporaryUnavailableReason}
-            onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}
-            onCancel={() => save({ isAvailable: true }, tr("Rupture temporaire annulee"))}
-          />
-        </>
+      {quantity !== null && <ReorderSection product={product} save={save} onProductUpdate={onProductUpdate} />}
+      {(quantity !== null || isStopped) && (
+        <ShortageSection
+          isStopped={isStopped}
+          until={product.temporaryUnavailableUntil}
+          reason={product.temporaryUnavailableReason}
+          onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}
+          onCancel={() => save({ isAvailable: true }, tr("Rupture temporaire annulee"))}
+        />
       )}
       {isMoving && (
         <StockMovementModal

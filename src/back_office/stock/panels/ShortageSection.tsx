@@ -7,6 +7,8 @@ import { ds, POSButton } from "@/ui/kit";
 import { PanelSection } from "./PanelSection";
 
 interface ShortageSectionProps {
+  /** Off sale by hand, with or without an end. */
+  isStopped: boolean;
   until: string | null;
   reason: string | null;
   /** Tells whether it was saved. */
@@ -17,7 +19,7 @@ interface ShortageSectionProps {
 const NONE: Shortage = { until: "", reason: "" };
 
 /** Takes something off sale for a while, or back before its time. */
-export function ShortageSection({ until, reason, onSchedule, onCancel }: ShortageSectionProps) {
+export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel }: ShortageSectionProps) {
   const [shortage, setShortage] = useState(NONE);
   const [isSaving, setSaving] = useState(false);
   const save = async (write: () => Promise<boolean>) => {
@@ -31,17 +33,17 @@ export function ShortageSection({ until, reason, onSchedule, onCancel }: Shortag
     else void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
   };
   return (
-    <PanelSection title={tr("Rupture programmee")} count={until ? 1 : 0}>
-      {until ? (
+    <PanelSection title={tr("Rupture programmee")} count={until || isStopped ? 1 : 0} isOpenAtFirst={isStopped}>
+      {until || isStopped ? (
         <div className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 px-3 py-2 text-sm text-warning">
           <div className="min-w-0">
             <p className="font-semibold">
-              {tr("Jusqu'au")} {formatDayAndTime(until)}
+              {until ? `${tr("Jusqu'au")} ${formatDayAndTime(until)}` : tr("Retiré de la vente, sans date de retour")}
             </p>
             {reason && <p className="break-words">{reason}</p>}
           </div>
           <POSButton variant="secondary" disabled={isSaving} onClick={() => void save(onCancel)}>
-            {tr("Annuler")}
+            {until ? tr("Annuler") : tr("Remettre en vente")}
           </POSButton>
         </div>
       ) : (

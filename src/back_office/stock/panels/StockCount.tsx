@@ -7,8 +7,8 @@ import { CountField } from "./CountField";
 interface StockCountProps {
   quantity: number | null;
   lowStockThreshold: number;
-  /** What it means that nobody counts them. */
-  uncountedNote: string;
+  /** What it means that nobody counts them. None where it is off sale all the same. */
+  uncountedNote: string | false;
   onCount: (count: number) => Promise<unknown>;
   onThreshold: (count: number) => Promise<unknown>;
   onTrack: () => void;
@@ -30,7 +30,7 @@ export function StockCount({ quantity, lowStockThreshold, uncountedNote, onCount
           <InfinityIcon aria-hidden size={20} />
           {tr("Illimite")}
         </button>
-        <p className="text-sm text-muted">{uncountedNote}</p>
+        {uncountedNote && <p className="text-sm text-muted">{uncountedNote}</p>}
       </div>
     );
   }
