@@ -49,6 +49,14 @@ it("keeps categories a tree, and what stood below a deleted one", async () => {
   expect(await sold(product.id)).toBeDefined();
 });
 
+it("puts a product that is moved behind those of its new category", async () => {
+  const names = async () => (await owner("GET", "/api/admin/products")).body.products.filter(({ categoryId }: { categoryId: string }) => categoryId === "salades").map(({ id }: { id: string }) => id);
+  const before = await names();
+  await owner("PUT", "/api/admin/products/expresso", { categoryId: "salades" });
+  await owner("POST", "/api/admin/products/bulk", { action: "move", productIds: ["the", "creme"], categoryId: "salades" });
+  expect(await names()).toEqual([...before, "expresso", "the", "creme"]);
+});
+
 it("attaches options to products and categories, and takes them off the menu when the ingredient runs out", async () => {
   const { group } = (await owner("POST", "/api/admin/options", { name: "Coulis", type: "SINGLE" })).body;
   const { item } = (await owner("POST", `/api/admin/options/${group.id}/items`, { name: "Framboise", price: 1 })).body;

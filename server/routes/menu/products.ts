@@ -90,6 +90,10 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     if (categoryId !== undefined) categories.get(restaurantId, categoryId);
   };
 
+  /** Behind what is there already: its old place would put it anywhere among dishes that were sorted without it. */
+  const moved = (restaurantId: string, product: ProductRecord, categoryId: string | undefined): Partial<ProductRecord> =>
+    categoryId === undefined || categoryId === product.categoryId ? {} : { categoryId, order: nextOrder(products.list(restaurantId, { state: categoryId })) };
+
   api.get("/api/admin/products", {}, ({ restaurantId, query }) => {
     const catalogue = new Catalogue(store, shared, restaurantId);
     const shown = products.list(restaurantId).filter((product) => !product.isSystem || query.includeSystem === "true");
@@ -123,7 +127,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     requireCategory(restaurantId, body.categoryId);
     const before = products.get(restaurantId, params.id ?? "");
     keepFormerPrice(store, restaurantId, "product", before, now);
-    const product = products.put(restaurantId, { ...before, ...toRecord(body, before), updatedAt: now.toISOString() });
+    const product = products.put(restaurantId, { ...before, ...moved(restaurantId, before, body.categoryId), ...toRecord(body, before), updatedAt: now.toISOString() });
     emit("menu:updated", {});
     return answerFor(restaurantId, product);
   });
@@ -143,7 +147,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     const known = [...new Set(body.productIds)].flatMap((productId) => products.find(restaurantId, productId) ?? []);
     for (const product of known) {
       if (action === "delete") removeProduct(shared, restaurantId, product.id);
-      else products.put(restaurantId, action === "toggle" ? { ...product, active: active === true } : { ...product, categoryId: categoryId ?? product.categoryId });
+      else products.put(restaurantId, action === "toggle" ? { ...product, active: active === true } : { ...product, ...moved(restaurantId, product, categoryId ?? undefined) });
     }
     emit("menu:updated", {});
     return { success: true, affected: known.length };

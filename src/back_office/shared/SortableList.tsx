@@ -5,6 +5,7 @@ import { GripVertical } from "lucide-react";
 import { Fragment, type ReactNode } from "react";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
+import { dragWords } from "@/ui/page/dragWords";
 
 /** The list with one record in the place of another; nothing when that is no move. */
 export function movedTo<T extends { id: string }>(items: readonly T[], id: string, targetId: string): T[] | undefined {
@@ -32,14 +33,14 @@ interface SortableListProps<T> {
 }
 
 /** Rows that people put in order by their grips. Whoever shows it saves the order. */
-export function SortableList<T extends { id: string }>({ items, onReorder, renderItem, className }: SortableListProps<T>) {
+export function SortableList<T extends { id: string; name: string }>({ items, onReorder, renderItem, className }: SortableListProps<T>) {
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }));
   const drop = ({ active, over }: DragEndEvent) => {
     const moved = over && movedTo(items, String(active.id), String(over.id));
     if (moved) onReorder(moved);
   };
   return (
-    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
+    <DndContext accessibility={dragWords(({ id }) => items.find((item) => item.id === id)?.name)} sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
       <SortableContext items={items.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
         <div className={className}>
           {items.map((item, index) => (

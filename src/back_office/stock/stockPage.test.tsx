@@ -133,6 +133,6 @@ it.each([
   const panel = within(await screen.findByRole("complementary", { name: /^Risotto/ }, SOON));
   expect(panel.queryByText(/toujours disponible/)).toBeNull();
   fireEvent.click(await panel.findByRole("button", { name }, SOON));
-  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: stock.quantity ?? null, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
+  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
   await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
 });

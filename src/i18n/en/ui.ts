@@ -122,5 +122,10 @@ export const uiTexts = {
   "Réessayer": "Try again",
   "Moins : {{p0}}": "Less: {{p0}}",
   "Plus : {{p0}}": "More: {{p0}}",
+  "{{p0}} : déplacement commencé": "{{p0}}: picked up",
+  "{{p0}} : au-dessus de {{p1}}": "{{p0}}: over {{p1}}",
+  "{{p0}} : déposé sur {{p1}}": "{{p0}}: dropped on {{p1}}",
+  "{{p0}} : reposé à sa place": "{{p0}}: put back in its place",
+  "{{p0}} : déplacement annulé": "{{p0}}: move cancelled",
   "Vous n'avez pas accès à ces informations.": "You have no access to this information.",
 } as const satisfies Record<string, string>;

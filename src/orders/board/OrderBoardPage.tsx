@@ -2,21 +2,23 @@ import { DndContext, DragOverlay } from "@dnd-kit/core";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import { classifyOrders, type OrderColumns } from "@/core/orders/classifyOrders";
 import { isClosedStatus, type Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { ErrorRetry, POSButton } from "@/ui/kit";
+import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { ordersStore } from "../ordersStore";
-import { applyColumnOrder, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, reconcileColumnOrder } from "./boardColumns";
+import { applyColumnOrder, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, parseBoardColumnId, reconcileColumnOrder } from "./boardColumns";
 import { BoardHeader } from "./BoardHeader";
 import { BoardOrderPanel } from "./BoardOrderPanel";
 import { dropHintOf } from "./dropHint";
 import { OrderCard } from "./OrderCard";
 import { OrderColumn } from "./OrderColumn";
 import { useCardRetry } from "./useCardRetry";
-import { useOrderBoardDrag } from "./useOrderBoardDrag";
+import { type CardPlace, useOrderBoardDrag } from "./useOrderBoardDrag";
 
 const COLUMNS: Readonly<Record<ColumnKey, { title: () => string; dot: string }>> = {
   awaitingPayment: { title: () => tr("Attente paiement"), dot: "bg-warning-solid" },
@@ -85,11 +87,17 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const card = useCardRetry(selected, inFlight, close);
   const { tap, retryQuickly } = useLatestActions({ tap: ({ id }: Order) => select(id), retryQuickly: (order: Order) => void card.retryQuickly(order) });
 
+  const words = dragWords(({ id, data }) => {
+    const place = data.current as CardPlace | undefined;
+    const order = place && orders.find((each) => each.id === place.orderId);
+    const column = parseBoardColumnId(String(id));
+    return order ? tr("Commande {{p0}}", { p0: getDisplayOrderNumber(order) }) : column && COLUMNS[column].title();
+  });
   const held = dragged && orders.find(({ id }) => id === dragged.orderId);
   const hint = held && preview && dropHintOf(held, preview, shown);
   return (
     <div className="relative flex min-h-0 flex-1">
-      <DndContext {...handlers}>
+      <DndContext {...handlers} accessibility={words}>
         <div className="flex min-w-0 flex-1 snap-x snap-proximity scroll-px-3 gap-3 overflow-x-auto overscroll-x-contain p-3">
           {COLUMN_KEYS.filter((key) => key !== "awaitingPayment" || columns.awaitingPayment.length > 0).map((key) => (
             <OrderColumn

@@ -272,13 +272,15 @@ describe("a suggestion", () => {
   });
   const itemsById = new Map([product("fini", { active: false }), ...["cola", "eau", "the", "jus"].map((id) => product(id))].map((item) => [item.id, item]));
   const pick = (addedItem: Product, inCart: string[] = [], offered: string[] = []) => {
-    const offer = pickUpsellOffer({ rules, addedItem, itemsById, cartMenuItemIds: new Set(inCart), alreadyOfferedRuleIds: new Set(offered), now: new Date() });
+    const offer = pickUpsellOffer({ rules, addedItem, categoryIndex: new Map([["smash", ["smashs", "burgers"]]]), itemsById, cartMenuItemIds: new Set(inCart), alreadyOfferedRuleIds: new Set(offered), now: new Date() });
     return offer && [offer.ruleId, offer.message, ...offer.products.map(({ id }) => id)];
   };
   const burger = product("burger", { categoryId: "burgers" });
 
   it("comes from the first rule that matches, and is made once", () => {
     expect(pick(burger)).toEqual(["burgers", "Avec ceci ?", "cola", "eau", "the"]);
+    // One of a subcategory.
+    expect(pick(product("smash", { categoryId: "smashs" }))?.[0]).toBe("burgers");
     expect(pick(burger, ["cola", "the"])).toEqual(["burgers", "Avec ceci ?", "eau", "jus"]);
     expect(pick(burger, [], ["burgers"])).toBeUndefined();
     expect(pick(product("tarte"))).toEqual(["tout", "Soif ?", "cola"]);

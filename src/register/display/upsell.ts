@@ -1,6 +1,7 @@
 import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
+import type { CategoryIndex } from "@/pricing/formulas";
 import { isProductAvailableNow } from "../catalog/catalogHelpers";
 
 /** What to suggest when a product is added. Rules hold in the order in which the server sends them. */
@@ -40,14 +41,16 @@ export function parseUpsellRules(body: unknown): UpsellRule[] {
   });
 }
 
-function ruleMatches({ triggerProductId, triggerCategoryIds }: UpsellRule, { id, categoryId }: Product): boolean {
+function ruleMatches({ triggerProductId, triggerCategoryIds }: UpsellRule, { id, categoryId }: Product, categoryIndex: CategoryIndex): boolean {
   if (!triggerProductId && triggerCategoryIds.length === 0) return true;
-  return triggerProductId === id || triggerCategoryIds.includes(categoryId);
+  return triggerProductId === id || [categoryId, ...(categoryIndex.get(id) ?? [])].some((category) => triggerCategoryIds.includes(category));
 }
 
 interface UpsellMoment {
   rules: readonly UpsellRule[];
   addedItem: Product;
+  /** A rule on "Boissons" holds for a product of "Sodas". */
+  categoryIndex: CategoryIndex;
   itemsById: ReadonlyMap<string, Product>;
   cartMenuItemIds: ReadonlySet<string>;
   /** Since the cart was last empty: nobody is asked the same twice. */
@@ -56,8 +59,8 @@ interface UpsellMoment {
 }
 
 /** What to offer beside the added product. Only the first rule that matches is looked at. */
-export function pickUpsellOffer({ rules, addedItem, itemsById, cartMenuItemIds, alreadyOfferedRuleIds, now }: UpsellMoment): UpsellOffer | undefined {
-  const rule = rules.find((candidate) => ruleMatches(candidate, addedItem));
+export function pickUpsellOffer({ rules, addedItem, categoryIndex, itemsById, cartMenuItemIds, alreadyOfferedRuleIds, now }: UpsellMoment): UpsellOffer | undefined {
+  const rule = rules.find((candidate) => ruleMatches(candidate, addedItem, categoryIndex));
   if (!rule || alreadyOfferedRuleIds.has(rule.id)) return undefined;
   const products = [...new Set(rule.suggestedProductIds)]
     .map((id) => itemsById.get(id))

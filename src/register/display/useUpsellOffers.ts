@@ -7,6 +7,7 @@ import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { catalogIndexes } from "../formulas/catalogIndexes";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseUpsellRules, pickUpsellOffer, type UpsellOffer, type UpsellRule } from "./upsell";
 
@@ -97,7 +98,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
       const addedItem = line && products.current.get(line.menuItemId);
       if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null) return;
       const cartMenuItemIds = new Set(items.map(({ menuItemId }) => menuItemId));
-      const offer = pickUpsellOffer({ rules: rules.current, addedItem, itemsById: products.current, cartMenuItemIds, alreadyOfferedRuleIds: offeredRuleIds, now: new Date() });
+      const offer = pickUpsellOffer({ rules: rules.current, addedItem, categoryIndex: catalogIndexes.getState().categoryIndex, itemsById: products.current, cartMenuItemIds, alreadyOfferedRuleIds: offeredRuleIds, now: new Date() });
       if (!offer) return;
       offeredRuleIds.add(offer.ruleId);
       onShow.show(offer);

@@ -6,6 +6,7 @@ import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { mergeShownOrder } from "@/back_office/shared/SortableList";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { dragWords } from "@/ui/page/dragWords";
 import type { CatalogueLists } from "../products/useCatalogueLists";
 import type { TreeNode } from "./categoryTree";
 import { dropTargetCategoryId, readDrop, type TreeDrop, type TreeItem } from "./treeDrag";
@@ -62,7 +63,8 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
     const product = products.find(({ id }) => id === productId);
     if (!product || product.categoryId === categoryId) return;
     const category = categories.find(({ id }) => id === categoryId);
-    setProducts((all) => all.map((each) => (each.id === productId ? { ...each, categoryId, category: category ? { id: category.id, name: category.name } : null } : each)));
+    // Behind those that are there, as the server puts it.
+    setProducts((all) => [...all.filter(({ id }) => id !== productId), { ...product, categoryId, category: category ? { id: category.id, name: category.name } : null }]);
     await run(async () => {
       await updateProduct(productId, { categoryId });
       toast(tr("Article deplace vers {{p0}}", { p0: category?.name ?? tr("autre categorie") }), "success");
@@ -96,6 +98,10 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
     hoverCategoryId,
     handleMoveProductToCategory,
     context: {
+      accessibility: dragWords((thing) => {
+        const item = itemOf(thing);
+        return (item?.kind === "product" ? products : categories).find(({ id }) => id === item?.id)?.name;
+      }),
       sensors,
       collisionDetection,
       onDragStart: ({ active }: DragStartEvent) => setActiveDrag(itemOf(active)),
