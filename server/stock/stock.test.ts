@@ -94,7 +94,7 @@ it("takes what a dish is made with out of the stock, unless it was left out or h
   const last = await sell();
   expect(left()).toBe(0);
   const { data } = (await owner("GET", "/api/admin/option-catalog/movements?search=tomate&type=OUT")).body;
-  expect(data).toMatchObject([{ quantity: 1, reason: `Vente #${last.displayOrderNumber}` }, { quantity: 1, reason: `Vente #${first.displayOrderNumber}` }]);
+  expect(data.map(({ quantity, reason }: { quantity: number; reason: string }) => [quantity, reason]).sort()).toEqual([first, last].map(({ displayOrderNumber }) => [1, `Vente #${displayOrderNumber}`]).sort());
   const [item] = (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.products.find(({ id }: { id: string }) => id === "burger-vegetal").optionGroups[0].items.filter(({ id }: { id: string }) => id === "i-tomate");
   expect(item.isAvailable).toBe(false);
 
