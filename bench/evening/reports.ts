@@ -1,5 +1,5 @@
 import { businessDayBounds } from "@/core/time";
-import type { OrderRecord, PaymentRecord } from "../../server/model";
+import { type OrderRecord, type PaymentRecord, soldAt } from "../../server/model";
 import type { DemoClient } from "../../server/testing/demoClient";
 import { TIME_ZONE } from "./clock";
 import type { Evening } from "./evening";
@@ -13,7 +13,7 @@ type Compare = (what: string, seen: number, expected: number) => void;
 
 /** Money that is no advance for an order still to be paid. */
 const isTurnover = ({ kind }: PaymentRecord): boolean => kind !== "DEPOSIT" && kind !== "TABLE_PARTIAL";
-const isWithin = ({ start, end }: { start: Date; end: Date }, { at }: PaymentRecord): boolean => at >= start.toISOString() && at < end.toISOString();
+const isWithin = ({ start, end }: { start: Date; end: Date }, at: string): boolean => at >= start.toISOString() && at < end.toISOString();
 
 /** Each closing against the money that its till took. */
 function checkClosings({ date, closings }: Evening, legs: readonly PaymentRecord[], compare: Compare): void {
@@ -42,7 +42,7 @@ export async function checkReports(manager: DemoClient, evenings: readonly Eveni
   for (const [index, evening] of evenings.entries()) {
     const { date, closings } = evening;
     const night = businessDayBounds(date, date, TIME_ZONE, NIGHT);
-    const ofDay = legs.filter((leg) => isWithin(night, leg));
+    const ofDay = legs.filter((leg) => isWithin(night, leg.at));
     checkClosings(evening, ofDay, compare);
     const period = businessDayBounds(date, date, TIME_ZONE, 0);
     const { report } = await get(`/api/admin/cash/report?zLevel=DAILY&from=${period.start.toISOString()}&to=${new Date(period.end.getTime() - 1).toISOString()}`);
@@ -51,15 +51,15 @@ export async function checkReports(manager: DemoClient, evenings: readonly Eveni
     const online = ofDay.filter(({ deviceId }) => deviceId === null);
     revenue += cents(report.totalRevenue) + sum(online, (leg) => leg.amount - leg.tip);
     // What is sold after midnight is the next day's there, whoever sold it. The last day is closed on the next one.
-    const sold = legs.filter((leg) => isTurnover(leg) && isWithin(period, leg));
+    const sold = legs.filter((leg) => isTurnover(leg) && isWithin(period, soldAt(leg)));
     if (index < evenings.length - 1) compare(`Official closing of ${date}`, sum(official.filter((closing) => closing.date === date), ({ totalTTC }) => totalTTC), sum(sold, (leg) => leg.amount - leg.tip));
   }
 
   const sold = orders.filter((order) => order.isFinalized);
   compare("Revenue by the orders", revenue, sum(sold, (order) => order.total - (order.refundedAmount ?? 0)));
   const rows = String(await get("/api/admin/fiscal/export?format=csv")).trim().split("\n").slice(1).map((row) => row.split(";"));
-  compare("Sales in the fiscal export", rows.length, sold.length);
-  compare("Total of the fiscal export", sum(rows, (row) => centsOf(row[8]) / 100), sum(sold, (order) => order.total));
+  compare("Sales in the fiscal export", rows.filter((row) => row[3] === "Vente").length, sold.length);
+  compare("Total of the fiscal export", sum(rows, (row) => centsOf(row[9]) / 100), revenue);
   const entries = String(await get("/api/admin/fiscal/fec")).trim().split("\r\n").slice(1).map((row) => row.split("\t"));
   const column = (index: number, account = "") => sum(entries.filter((row) => row[4]?.startsWith(account)), (row) => centsOf(row[index]) / 100);
   compare("Debits and credits", column(11), column(12));

@@ -118,7 +118,10 @@ it("counts a deposit as cash when it is taken and as turnover when the order is 
   await closeTill(session, 10);
 });
 
-it("freezes a period once, and says when tills were closed after that", async () => {
+it("freezes a period once, when it is over, and says when tills were closed after that", async () => {
+  const { store } = server.context;
+  const settings = store.setting<object>(R, "business", {});
+  store.saveSetting(R, "business", { ...settings, dayStartMinutes: 180 });
   clock = new Date("2026-03-10T09:00:00Z");
   const day = { from: "2026-03-09T23:00:00.000Z", to: "2026-03-10T22:59:59.999Z" };
   const report = async () => (await cash("GET", `report?type=Z&zLevel=DAILY&from=${day.from}&to=${day.to}`)).body.report;
@@ -136,7 +139,15 @@ it("freezes a period once, and says when tills were closed after that", async ()
   expect(live).toMatchObject({ totalRevenue: 44, totalOrders: 2, expectedCash: 244, cashDifference: 0, sourceClosureIds: sessions.map((z) => z.closureId) });
   expect(live.closureId).toBeUndefined();
 
-  const { report: frozen, existing } = (await cash("POST", "z-closures", { level: "DAILY", ...day })).body;
+  // What is sold later, or is in an open till, would be in no Z of the day.
+  const freeze = () => cash("POST", "z-closures", { level: "DAILY", ...day });
+  expect(await freeze()).toMatchObject({ status: 409, body: { code: "PERIOD_NOT_OVER", message: expect.stringContaining("après minuit") } });
+  const forgotten = await openTill("till-1");
+  clock = new Date("2026-03-10T23:10:00Z");
+  expect((await freeze()).body.code).toBe("TILL_OPEN");
+  sessions.push(await closeTill(forgotten, 100));
+
+  const { report: frozen, existing } = (await freeze()).body;
   expect([existing, frozen.zNumber, frozen.periodKey, frozen.from]).toEqual([false, 1, "2026-03-10", day.from]);
   expect(await report()).toEqual(frozen);
 
@@ -149,7 +160,10 @@ it("freezes a period once, and says when tills were closed after that", async ()
   const month = { level: "MONTHLY", from: "2026-02-28T23:00:00.000Z", to: "2026-03-31T21:59:59.999Z" };
   expect((await cash("POST", "z-closures", { ...month, ...day })).body).toMatchObject({ code: "PERIOD_INCOMPLETE" });
   expect((await cash("POST", "z-closures", { ...month, from: "2026-02-14T23:00:00.000Z" })).status).toBe(400);
+  expect((await cash("POST", "z-closures", month)).body.code).toBe("PERIOD_NOT_OVER");
+  clock = new Date("2026-04-01T10:00:00Z");
   expect((await cash("POST", "z-closures", month)).body).toMatchObject({ existing: false, report: { periodKey: "2026-03", zNumber: 1 } });
+  store.saveSetting(R, "business", settings);
 });
 
 it("takes typed hours as they are, and freezes no day over a part of it", async () => {
@@ -252,7 +266,8 @@ it("exports every sale, and accounting entries that balance", async () => {
     return { name: /filename="(.+)"/.exec(response.headers.get("content-disposition") ?? "")?.[1], text: await response.text() };
   };
   const sales = await file("export?from=2026-03-02&to=2026-03-02&format=csv");
-  expect(sales.text.split("\n")).toHaveLength(1 + 6);
+  // Six sales, and one of them given back.
+  expect(sales.text.split("\n")).toHaveLength(1 + 7);
   const { name, text } = await file("fec?from=2026-03-02&to=2026-04-02");
   expect(name).toBe("FEC20260402.txt");
   const [header, ...rows] = text.split("\r\n").map((row) => row.split("\t"));
@@ -260,7 +275,7 @@ it("exports every sale, and accounting entries that balance", async () => {
   const cents = (row: string[], column: number) => Math.round(Number(row[column]?.replace(",", ".")) * 100);
   const balance = new Map<string, number>();
   for (const row of rows) balance.set(row[2] ?? "", (balance.get(row[2] ?? "") ?? 0) + cents(row, 11) - cents(row, 12));
-  expect([...balance.keys()]).toEqual(["0302", "0310", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
+  expect([...balance.keys()]).toEqual(["0302", "0310", "0311", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
   expect([...new Set(balance.values())]).toEqual([0]);
 });
 

@@ -4,10 +4,8 @@ import { isGivenAway } from "@/core/orders/discount";
 import { vatOf } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
+import { isAdvance, receiptsOf, type SoldOrder } from "./receipts";
 import { soldPart } from "./soldPart";
-
-/** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
-export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));
 
@@ -30,14 +28,6 @@ export const withAdvances = (movements: readonly ReportMovement[], legs: readonl
 export const isOffered = ({ grossUnitPrice, lineDiscount }: OrderLine): boolean => isGivenAway(grossUnitPrice, lineDiscount);
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
-
-/** An order with the part of its total that was paid, or given back, in this time. */
-export interface SoldOrder {
-  order: OrderRecord;
-  paid: number;
-  /** The lines that were given back, where it was not a part of everything. */
-  itemIds?: readonly string[];
-}
 
 /** How the turnover came about. Each order counts with the very figures of its receipt. */
 export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
@@ -92,16 +82,6 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
   const sales = legs.filter((leg) => !isAdvance(leg));
   const all = withAdvances(movements, legs);
   const byMethod = (...methods: Array<PaymentRecord["method"]>) => sales.filter((leg) => methods.includes(leg.method));
-  const paidFor = new Map<string, { id: string; paid: number; itemIds?: readonly string[] }>();
-  for (const { orderId, amount, tip, itemIds } of sales) {
-    const key = [orderId, ...(itemIds ?? [])].join();
-    const paid = (paidFor.get(key)?.paid ?? 0) + amount - tip;
-    paidFor.set(key, { id: orderId, paid, ...(itemIds ? { itemIds } : {}) });
-  }
-  const orders = [...paidFor.values()].flatMap(({ id, ...part }) => {
-    const order = orderOf(id);
-    return order ? [{ order, ...part }] : [];
-  });
   const put = sum(
     all.filter((movement) => movement.type === "IN"),
     (movement) => movement.amount,
@@ -126,7 +106,7 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
     totalMovementsOut: taken,
     expectedCash: round2(openingFloat + inDrawer + sum(movements, ({ type, amount, late }) => (late ? 0 : type === "IN" ? amount : -amount))),
     movements: all,
-    sales: salesFigures(orders),
+    sales: salesFigures(receiptsOf(legs, orderOf).flatMap(({ sold }) => sold)),
   };
 }
 

@@ -123,19 +123,46 @@ export function periodReport(desk: Desk, period: Period) {
   return { ...consolidate(period, sessionClosings(desk, period)), generatedAt: desk.now.toISOString(), periodKey: periodKey(desk, period) };
 }
 
+const NOT_OVER: Record<ZLevel, string> = {
+  SESSION: "",
+  DAILY: "Cette journée n'est pas terminée : son Z se fige après minuit.",
+  MONTHLY: "Ce mois n'est pas terminé : son Z se fige à partir du premier jour du mois suivant.",
+  QUARTERLY: "Ce trimestre n'est pas terminé : son Z se fige à partir du premier jour du trimestre suivant.",
+  YEARLY: "Cette année n'est pas terminée : son Z se fige à partir du 1er janvier suivant.",
+};
+
+/**
+ * Each period is frozen once: what is sold in it afterwards, or is in a till that is still open, would be declared
+ * nowhere. Whoever has closed all tills after midnight need not wait until the next business day begins.
+ */
+function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; end: Date }): void {
+  const { store, restaurantId, now } = desk;
+  const { dayStartMinutes } = businessSettings(store, restaurantId);
+  const overAt = level === "DAILY" ? end.getTime() - dayStartMinutes * 60_000 : end.getTime();
+  if (now.getTime() < overAt) throw new ApiError(409, "PERIOD_NOT_OVER", NOT_OVER[level]);
+  const { sessions, openSessions } = cashKinds(store);
+  const isLeft = ({ sessionId }: { sessionId: string }) => {
+    const openedAt = sessions.find(restaurantId, sessionId)?.openedAt ?? "";
+    return openedAt >= start.toISOString() && openedAt < end.toISOString();
+  };
+  if (openSessions.list(restaurantId).some(isLeft)) throw new ApiError(409, "TILL_OPEN", "Une caisse ouverte pendant cette période n'est pas clôturée : clôturez-la avant de figer ce Z.");
+}
+
 /** Freezes a period once. Its sessions are in no other closing of the same level, so nothing is declared twice. */
 export function freezePeriod(desk: Desk, period: Period) {
   if (Date.parse(period.to) - Date.parse(period.from) > LONGEST_DAYS[period.level] * DAY_MS + HOUR_MS) {
     // An hour more than the calendar says, for the night on which the clocks go back.
     throw new ApiError(400, "PERIOD_TOO_LONG", "La période choisie est plus longue que le niveau du Z");
   }
-  if (!wholeDays(desk, period)) {
+  const days = wholeDays(desk, period);
+  if (!days) {
     throw new ApiError(400, "PERIOD_INCOMPLETE", "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau");
   }
   const key = periodKey(desk, period);
   const earlier = frozen(desk, period.level);
   const existing = earlier.find((report) => report.periodKey === key);
   if (existing) return { report: withLiveTotals(desk, existing), existing: true };
+  requireOver(desk, period.level, days);
   const sessions = sessionClosings(desk, period);
   const declared = new Set(earlier.flatMap((report) => report.sourceClosureIds ?? []));
   const fresh = sessions.filter((report) => !declared.has(report.closureId));

@@ -19,8 +19,8 @@ export interface SessionPaymentRecord {
   /** Or where it waits until its till opens one. */
   sessionId: string;
   at: string;
-  /** Booked before the session was opened: the float that was counted then holds its cash. */
-  late?: true;
+  /** Booked, or taken offline, before the session was opened: the float that was counted then holds its cash. */
+  late?: boolean;
 }
 
 export interface CashMovementRecord {
@@ -106,3 +106,6 @@ export type CashKinds = ReturnType<typeof cashKinds>;
 
 /** Where movements stand that no session of their till has taken yet. */
 export const waitingFor = (deviceId: string): string => `waiting:${deviceId}`;
+
+/** Payments of no till in particular wait here for whichever is opened next. */
+export const ANY_TILL = "";

@@ -11,7 +11,7 @@ import type { Desk } from "../orders/desk";
 import { businessDate } from "../orders/numbers";
 import { openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";
-import { cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
+import { ANY_TILL, cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
 
 const asReportMovement = ({ id, type, amount, reason, createdAt, late }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt, ...(late ? { late } : {}) });
 
@@ -59,7 +59,7 @@ export class Till {
     });
     this.kinds.openSessions.put(restaurantId, { id: deviceId, sessionId: session.id });
     // Whatever was booked between two sessions must be in a report too.
-    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
+    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state: [waitingFor(deviceId), waitingFor(ANY_TILL)] })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
     // Recorded offline and sent after the last closing: that one is frozen, so the cash shows in this session.
     for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
     this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
@@ -95,8 +95,8 @@ export class Till {
     const late = new Set<PaymentRecord>();
     const legs = this.kinds.sessionPayments.list(this.desk.restaurantId, { state: id }).flatMap((payment) => {
       const leg = this.desk.kinds.payments.find(this.desk.restaurantId, payment.id);
-      // An offline sale may arrive sessions later: its cash was taken, and counted, when it was made.
-      if (leg && (payment.late || (leg.collectedAt && leg.collectedAt < openedAt))) late.add(leg);
+      // An offline sale of earlier versions has only the till's clock to say when its cash was counted.
+      if (leg && (payment.late ?? (leg.collectedAt && leg.collectedAt < openedAt))) late.add(leg);
       return leg ?? [];
     });
     return { legs, late };

@@ -4,12 +4,17 @@ import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import { cashFigures } from "../cash/figures";
+import { FIRST_TRADE } from "../kernel/clock";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
+import { soldAt } from "../model";
 import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
 import { sealClosing } from "./chain";
 import { sealClosure, sealNumberOf } from "./journal";
+
+/** How long a dead clock may run before somebody sets it. */
+const UNDATED_MS = 31 * 86_400_000;
 
 type Level = "DAY" | "MONTH" | "YEAR";
 
@@ -33,6 +38,12 @@ export interface FiscalClosingRecord {
 }
 
 const closingsOf = (store: Store) => store.kind<FiscalClosingRecord>("fiscal-closing", { ref: (closing) => closing.period, state: (closing) => closing.level, at: (closing) => closing.period });
+
+/** Whether the official closing of the month is made in which a moment lies. */
+export function isMonthClosed(store: Store, restaurantId: string, moment: Date): boolean {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  return closingsOf(store).findByRef(businessDateOf(moment, timeZone, dayStartMinutes).slice(0, 7), restaurantId) !== undefined;
+}
 
 type Totals = Pick<FiscalClosingRecord, "totalTTC" | "totalHT" | "totalTVA" | "vat" | "totalRefunds" | "orderCount">;
 
@@ -99,6 +110,21 @@ const monthKey = (year: number, month: number): string => `${String(year).padSta
 const lastDayOf = (year: number, month: number): string => shiftDateKey(`${month === 12 ? monthKey(year + 1, 1) : monthKey(year, month + 1)}-01`, 1);
 const within = (desk: Desk, level: Level, period: string) => closingsOf(desk.store).list(desk.restaurantId, { state: level, from: `${period}-`, to: `${period}-~` });
 
+/**
+ * Money that was booked under a dead clock, in days on which no till of this kind was open yet: the next month that is
+ * closed has it, or no closing ever would.
+ */
+function closeUndated(desk: Desk): FiscalClosingRecord[] {
+  const { store, restaurantId, kinds } = desk;
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const to = new Date(FIRST_TRADE + UNDATED_MS).toISOString();
+  const legs = kinds.payments.list(restaurantId, { to });
+  if (legs.length === 0) return [];
+  for (const day of new Set(legs.map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes)))) closeDay(desk, day);
+  const declared = new Set(closingsOf(store).list(restaurantId, { state: "MONTH" }).flatMap(({ sources = [] }) => sources));
+  return closingsOf(store).list(restaurantId, { state: "DAY", to: to.slice(0, 10) }).filter(({ id }) => !declared.has(id));
+}
+
 /** Closes a month that is over, with the days that were not closed yet. Once: a repeat gives the same closing. */
 export function closeMonth(desk: Desk, year: number, month: number): FiscalClosingRecord {
   const period = monthKey(year, month);
@@ -106,7 +132,7 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
   if (known) return known.record;
   if (period >= today(desk).slice(0, 7)) throw new ApiError(409, "PERIOD_NOT_OVER", "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.");
   closeDays(desk, `${period}-01`, lastDayOf(year, month));
-  const days = within(desk, "DAY", period);
+  const days = [...closeUndated(desk), ...within(desk, "DAY", period)];
   if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
   return close(desk, "MONTH", period, addUp(days));
 }

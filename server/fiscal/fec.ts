@@ -1,11 +1,12 @@
 import { round2 } from "@/core/lib/money";
 import { businessDateOf } from "@/core/time";
-import { cashFigures, isAdvance } from "../cash/figures";
-import type { PaymentRecord } from "../model";
-import type { Desk } from "../orders/desk";
+import { cashFigures } from "../cash/figures";
+import { isAdvance } from "../cash/receipts";
+import type { Store } from "../kernel/store";
+import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
-import { type Days, daysAsTimes } from "./salesExport";
+import { type Days, paymentsOf } from "./salesExport";
 
 const COLUMNS = [
   "JournalCode",
@@ -49,7 +50,7 @@ type Posting = readonly [account: Account, amount: number];
 const total = (postings: readonly Posting[]): number => round2(postings.reduce((sum, [, amount]) => sum + amount, 0));
 
 /** The money of a day on one side, what it was received for on the other. */
-function postingsOf(desk: Desk, legs: readonly PaymentRecord[]): Posting[] {
+function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => OrderRecord | undefined): Posting[] {
   const byAccount = new Map<Account, number>();
   const post = (account: Account, amount: number) => byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
   for (const leg of legs) {
@@ -57,7 +58,7 @@ function postingsOf(desk: Desk, legs: readonly PaymentRecord[]): Posting[] {
     if (isAdvance(leg)) post(ADVANCES, -leg.amount);
     else post(TIPS, -leg.tip);
   }
-  const figures = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => desk.kinds.orders.find(desk.restaurantId, id) });
+  const figures = cashFigures({ legs, movements: [], openingFloat: 0, orderOf });
   const turnover = figures.sales.vat.flatMap(({ rate, ht, tva }): Posting[] => [
     [sales(rate), -ht],
     [vat(rate), -tva],
@@ -73,23 +74,25 @@ function postingsOf(desk: Desk, legs: readonly PaymentRecord[]): Posting[] {
 const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
 
 /** The accounting entries of the sales, one entry a business day, in the form that French tax law asks for. */
-export function fecFile(desk: Desk, days: Days): { name: string; content: string } {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+export function fecFile(store: Store, restaurantId: string, days: Days, now: Date): { name: string; content: string } {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const { orders } = kinds(store);
+  const orderOf = (id: string) => orders.find(restaurantId, id);
   const legsByDay = new Map<string, PaymentRecord[]>();
-  for (const leg of desk.kinds.payments.list(desk.restaurantId, daysAsTimes(desk, days))) {
-    const day = businessDateOf(new Date(leg.at), timeZone, dayStartMinutes);
+  for (const leg of paymentsOf(store, restaurantId, days)) {
+    const day = businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes);
     const legs = legsByDay.get(day);
     if (legs) legs.push(leg);
     else legsByDay.set(day, [leg]);
   }
   const rows = [...legsByDay].flatMap(([day, legs]) => {
     const date = day.replaceAll("-", "");
-    return postingsOf(desk, legs).map(([[number, name], amount]) => {
+    return postingsOf(legs, orderOf).map(([[number, name], amount]) => {
       const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
       return ["VE", "Journal des ventes", `VE${date}`, date, number, name, "", "", `Z${date}`, date, `Ventes du ${day.split("-").toReversed().join("/")}`, ...sides, "", "", date, "", ""];
     });
   });
-  const siren = (restaurantInfo(desk.store, desk.restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
-  const last = days.to ?? businessDateOf(desk.now, timeZone, dayStartMinutes);
+  const siren = (restaurantInfo(store, restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
+  const last = days.to ?? businessDateOf(now, timeZone, dayStartMinutes);
   return { name: `${siren}FEC${last.replaceAll("-", "")}.txt`, content: [COLUMNS, ...rows].map((row) => row.join("\t")).join("\r\n") };
 }

@@ -1,9 +1,10 @@
 import { round2 } from "@/core/lib/money";
 import { businessDayBounds, minutesToTime, wallClockOf } from "@/core/time";
 import { salesFigures } from "../cash/figures";
+import { type Receipt, receiptsOf } from "../cash/receipts";
 import type { Cell } from "../files/spreadsheet";
-import type { OrderRecord } from "../model";
-import type { Desk } from "../orders/desk";
+import type { Store } from "../kernel/store";
+import { kinds, type PaymentRecord } from "../model";
 import { businessSettings } from "../settings/business";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
@@ -12,10 +13,11 @@ export interface Days {
   to?: string;
 }
 
-export function daysAsTimes(desk: Desk, { from, to }: Days): { from?: string; to?: string } {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+/** The money of some business days, in the order in which it counts. */
+export function paymentsOf(store: Store, restaurantId: string, { from, to }: Days): PaymentRecord[] {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const bounds = (day: string) => businessDayBounds(day, day, timeZone, dayStartMinutes);
-  return { ...(from ? { from: bounds(from).start.toISOString() } : {}), ...(to ? { to: bounds(to).end.toISOString() } : {}) };
+  return kinds(store).payments.list(restaurantId, { ...(from ? { from: bounds(from).start.toISOString() } : {}), ...(to ? { to: bounds(to).end.toISOString() } : {}) });
 }
 
 const METHODS: Readonly<Record<string, string>> = {
@@ -24,34 +26,40 @@ const METHODS: Readonly<Record<string, string>> = {
   COUNTER: "Comptoir / TPE externe",
   MEAL_VOUCHER: "Ticket restaurant",
   CREDIT_NOTE: "Avoir",
-  MIXED: "Paiement mixte",
 };
 const SERVICES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
+const OPERATIONS: Readonly<Record<string, string>> = { SALE: "Vente", REFUND: "Remboursement", ADJUSTMENT: "Modification" };
 
-const HEADER = ["Numéro fiscal", "Date", "Heure", "Commande", "Service", "Paiement", "Total HT", "TVA", "Total TTC", "Pourboire", "Remboursé", "Encaissé par"];
+const HEADER = ["Numéro fiscal", "Date", "Heure", "Opération", "Commande", "Service", "Paiement", "Total HT", "TVA", "Total TTC", "Pourboire", "Encaissé par"];
 
-function saleRow(order: OrderRecord, timeZone: string): Cell[] {
-  const { date, minutes } = wallClockOf(new Date(order.createdAt), timeZone);
-  const { totalTVA } = salesFigures([{ order, paid: order.total }]);
+function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[] {
+  const { date, minutes } = wallClockOf(new Date(at), timeZone);
+  const { totalHT, totalTVA } = salesFigures(sold);
+  const methods = [...new Set(legs.map(({ method }) => METHODS[method] ?? method))];
+  const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
   return [
     order.fiscalNumber ?? null,
     date,
     minutesToTime(minutes),
+    OPERATIONS[kind] ?? kind,
     order.orderNumber,
     SERVICES[order.serviceMode] ?? order.serviceMode,
-    METHODS[order.paymentMethod ?? ""] ?? order.paymentMethod ?? null,
-    round2(order.total - totalTVA),
+    methods.length === 1 ? (methods[0] ?? null) : "Paiement mixte",
+    totalHT,
     totalTVA,
-    order.total,
-    order.tip,
-    order.refundedAmount ?? 0,
+    total(({ amount, tip }) => amount - tip),
+    total(({ tip }) => tip),
     order.user.name,
   ];
 }
 
-/** One row a sale, refunded ones included: a sale that was made never leaves the books. */
-export function salesRows(desk: Desk, days: Days): Cell[][] {
-  const { timeZone } = businessSettings(desk.store, desk.restaurantId);
-  const sales = desk.kinds.orders.list(desk.restaurantId, daysAsTimes(desk, days)).filter((order) => order.isFinalized);
-  return [HEADER, ...sales.map((order) => saleRow(order, timeZone))];
+/**
+ * One row for everything that was paid, given back or changed, on the day on which that happened: a file that the
+ * accountant has never changes, and says the same as the accounting entries of its days.
+ */
+export function salesRows(store: Store, restaurantId: string, days: Days): Cell[][] {
+  const { timeZone } = businessSettings(store, restaurantId);
+  const { orders } = kinds(store);
+  const receipts = receiptsOf(paymentsOf(store, restaurantId, days), (id) => orders.find(restaurantId, id));
+  return [HEADER, ...receipts.map((receipt) => row(receipt, timeZone))];
 }

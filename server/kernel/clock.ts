@@ -12,6 +12,9 @@ const EVERYBODY = "";
  */
 const FURTHEST_BACK_MS = 8 * 86_400_000;
 
+/** No back end of this till ran before. A clock that says so has lost its battery, and knows only how time passes. */
+export const FIRST_TRADE = Date.parse("2025-01-01T00:00:00Z");
+
 /**
  * The time of business. It never goes below the last time that was written down: a clock that is set back would date
  * new sales into closings that are over. It then runs at half speed until the clock has caught up.
@@ -33,9 +36,11 @@ export class BusinessClock {
 
   readonly now = (): Date => {
     const wall = this.wall().getTime();
+    const passed = Math.max(0, wall - this.wallThen);
+    if (wall < FIRST_TRADE) return new Date(Math.max(this.written, FIRST_TRADE) + passed);
     const behind = this.written - wall;
     if (behind <= 0 || behind > FURTHEST_BACK_MS) return new Date(wall);
-    return new Date(this.written + Math.max(0, wall - this.wallThen) / 2);
+    return new Date(this.written + passed / 2);
   };
 
   private keep(): void {

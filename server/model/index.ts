@@ -3,7 +3,7 @@ import type { Store } from "../kernel/store";
 import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
 import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, SupplierRecord, UpsellRuleRecord } from "./menu";
-import type { CreditNoteRecord, DeliveryZoneRecord, OrderRecord, PaymentRecord, TraceRecord } from "./orders";
+import { type CreditNoteRecord, type DeliveryZoneRecord, type OrderRecord, type PaymentRecord, soldAt, type TraceRecord } from "./orders";
 import type { ReservationRecord } from "./reservations";
 
 export * from "./customers";
@@ -46,7 +46,7 @@ export function kinds(store: Store) {
     /** Found again by the key of their creation; listed by status. */
     orders: store.kind<OrderRecord>("order", { ref: (order) => order.idempotencyKey, state: (order) => order.status, label: "Commande" }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */
-    payments: store.kind<PaymentRecord>("payment", { state: (leg) => leg.orderId, at: (leg) => leg.at }),
+    payments: store.kind<PaymentRecord>("payment", { state: (leg) => leg.orderId, at: soldAt }),
     creditNotes: store.kind<CreditNoteRecord>("credit-note", { ref: (note) => note.code, state: (note) => note.status, label: "Avoir" }),
     /** `state` is the order. The activity of a member is read by time. */
     traces: store.kind<TraceRecord>("trace", { state: (trace) => trace.orderId, at: (trace) => trace.at }),

@@ -122,6 +122,8 @@ export interface OrderRecord {
   edition?: number;
   /** The till that is charging a card for it. */
   charging?: OrderCharge;
+  /** What was sold before each change of the paid order, the first one first: money of then paid for that. */
+  soldBefore?: SoldVersion[];
   /** When the kitchen began it, and when it was ready. */
   preparingAt?: string;
   readyAt?: string;
@@ -158,12 +160,17 @@ export interface OrderRecord {
   offlineBy?: string;
 }
 
+/** What of an order says which turnover its money was. */
+export interface SoldVersion extends Pick<OrderRecord, "items" | "total" | "deliveryFee" | "discountAmount" | "promoDiscountAmount" | "loyaltyDiscountAmount"> {
+  refundedItemIds: string[];
+}
+
 /**
  * One movement of money for an order. Reports sum these, never the orders: a cash session is the legs of its
  * device between two moments. The legs of an order add up to what was kept for it.
  *
  * - SALE: paid at the confirmation. `amount` includes the tip.
- * - ADJUSTMENT: the balance of a changed paid order.
+ * - ADJUSTMENT: the balance of a changed paid order, and the change itself (`exchanged`).
  * - REFUND: given back, negative.
  * - DEPOSIT: cash taken in advance on an unpaid order; negative when it is given back.
  * - TABLE_PARTIAL: cash received at a table whose orders are not settled yet.
@@ -191,11 +198,22 @@ export interface PaymentRecord {
   at: string;
   /** An offline sale: when the till took the money. */
   collectedAt?: string;
+  /** An offline sale: the opening of the cash session in which the till took it. */
+  sessionOpenedAt?: string;
+  /** An offline sale: the moment at which it counts, in all figures but X and Z. See `soldAt`. */
+  soldAt?: string;
+  /** For how many changes of the paid order it came after: it paid for what the order was by then. */
+  version?: number;
+  /** What had been kept for the order when it was changed: so much turnover of its old lines is that of its new ones now. */
+  exchanged?: number;
   creditNoteCode?: string;
   transactionId?: string;
   cardBrand?: string;
   cardLast4?: string;
 }
+
+/** The day and hour to which money belongs, in all figures but those of cash sessions. */
+export const soldAt = (leg: PaymentRecord): string => leg.soldAt ?? leg.at;
 
 export interface CreditNoteRecord {
   id: string;

@@ -7,7 +7,8 @@ import type { Store } from "../kernel/store";
 import { sealOrder } from "../fiscal/journal";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
-import { recordPreparation } from "../stats/ledger";
+import { recordPreparation, takeBackGiven } from "../stats/ledger";
+import { bookExchange, keepSoldVersion } from "./money/legs";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
 import { type OrderAnswer, orderAnswer, withoutContact } from "./wire";
@@ -112,11 +113,13 @@ export class Desk {
 
   /** Only for `changeOrder` and for new orders. Writes an order down, takes what it sells out of the stock, and tells every till. */
   save(before: OrderRecord | null, after: OrderRecord): OrderRecord {
-    const saved = { ...after, updatedAt: this.now.toISOString() };
+    const saved = { ...keepSoldVersion(before, after), updatedAt: this.now.toISOString() };
     this.kinds.orders.put(this.restaurantId, saved);
     indexOrder(this.store, this.restaurantId, saved);
     sealOrder(this.store, this.restaurantId, saved);
     moveStock(this, before, saved);
+    if ((saved.soldBefore?.length ?? 0) > (before?.soldBefore?.length ?? 0)) bookExchange(this, saved);
+    if (saved.paymentStatus === "REFUNDED" && before?.paymentStatus !== "REFUNDED") takeBackGiven(this.store, this.restaurantId, this.now.getTime(), saved);
     if (saved.readyAt && saved.readyAt !== before?.readyAt) recordPreparation(this.store, this.restaurantId, saved);
     const answer = this.answer(saved);
     this.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });

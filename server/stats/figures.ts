@@ -4,7 +4,7 @@ import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";
-import { soldLines } from "./soldLines";
+import { BY_PRODUCT, soldLines } from "./soldLines";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 
 interface Totals {
@@ -22,6 +22,8 @@ const CHANNELS: Readonly<Record<string, string>> = { POS: "Caisse", KIOSK: "Born
 const SERVICE_MODES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
 
 const SUMS = "SUM(cents) AS cents, SUM(opens_order) AS orders";
+/** By how many orders a method was used. Dishes that were swapped moved no money. */
+export const USES = "COUNT(DISTINCT CASE WHEN is_refund = 0 AND (opens_order OR cents <> 0) THEN order_id END) AS uses";
 const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /** What was sold in a period, from the movements of money: every figure agrees with the cash reports. */
@@ -52,14 +54,14 @@ export class SalesStatistics {
 
   /** The refunds of a product take it back, so what is left is what was sold. */
   topProducts(asked: StatsQuestion, limit: number) {
-    const costs = new Map(kinds(this.store).products.list(this.restaurantId).map((product) => [product.id, (product as { costPrice?: number | null }).costPrice ?? null] as const));
-    return this.lines(asked, "product_id, name, MAX(category_id) AS category_id, SUM(quantity) AS quantity, SUM(cents) AS cents", "GROUP BY product_id, name ORDER BY cents DESC")
+    const products = new Map(kinds(this.store).products.list(this.restaurantId).map((product) => [product.id, product as { name: string; costPrice?: number | null }] as const));
+    return this.lines(asked, BY_PRODUCT, "GROUP BY product_id ORDER BY cents DESC")
       .flatMap((row) => {
         const quantity = Math.round(Number(row.quantity));
         const revenue = round2(Number(row.cents) / 100);
         if (quantity <= 0 && revenue <= 0) return [];
-        const cost = costs.get(String(row.product_id)) ?? null;
-        return [{ productId: String(row.product_id), name: String(row.name), categoryId: String(row.category_id) || null, quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
+        const { name = String(row.name), costPrice: cost = null } = products.get(String(row.product_id)) ?? {};
+        return [{ productId: String(row.product_id), name, categoryId: String(row.category_id) || null, quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
       })
       .slice(0, limit);
   }
@@ -84,7 +86,7 @@ export class SalesStatistics {
   /** An order paid in several ways is counted once, under the first of them; `uses` has it under each. */
   paymentMethods(asked: StatsQuestion) {
     return Object.fromEntries(
-      this.rows(`SELECT method, ${SUMS}, COUNT(DISTINCT CASE WHEN is_refund = 0 THEN order_id END) AS uses FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [
+      this.rows(`SELECT method, ${SUMS}, ${USES} FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [
         String(row.method),
         { total: Number(row.cents) / 100, count: Number(row.orders), uses: Number(row.uses) },
       ]),

@@ -1,9 +1,10 @@
 import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
+import { exchangedWith, isAdvance, orderAsOf, type SoldOrder } from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
-import type { OrderRecord, PaymentRecord } from "../model";
+import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 
 // A year of takings in narrow rows: reading a hundred thousand orders for one figure would stop every till for seconds.
 // Amounts are whole cents, so that a sum of any length agrees with the cash reports.
@@ -94,31 +95,49 @@ export const QUARTER_MS = 900_000;
 
 export const statisticsDb = (store: Store) => store.withSchema(SCHEMA);
 
-/** Money for orders that are not paid yet is no turnover. */
-const isTurnover = (leg: PaymentRecord) => leg.kind !== "DEPOSIT" && leg.kind !== "TABLE_PARTIAL";
+interface Portion {
+  line: OrderLine;
+  quantity: number;
+  cents: number;
+}
+
+/** Some money spread over the lines that it was for. `eaten`: how much of each dish left the kitchen with it, where the money does not say. */
+function portionsOf({ order, paid, itemIds }: SoldOrder, eaten?: number): Portion[] {
+  const { lines, share } = soldPart(order, paid, itemIds);
+  const all = order.items.reduce((total, line) => total + line.subtotal, 0);
+  const rate = all > 0 ? (order.total - order.deliveryFee) / all : 1;
+  const moved = order.total > 0 ? share : 0;
+  return lines.map((line) => ({ line, quantity: line.quantity * (eaten ?? moved), cents: line.subtotal * rate * moved * 100 }));
+}
+
+/** What the till's books call a movement of money is what the kitchen made for it: a change of a paid order swaps dishes, whatever is paid or given back for it. */
+function portionsFor(leg: PaymentRecord, order: OrderRecord, paid: number, opensOrder: boolean): Portion[] {
+  const exchange = exchangedWith(order, leg);
+  if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
+  const sold = orderAsOf(order, leg.version);
+  // An order that costs nothing is sold all the same, once.
+  const eaten = sold.total <= 0 && opensOrder ? 1 : leg.kind === "ADJUSTMENT" && leg.version !== undefined ? 0 : undefined;
+  return portionsOf({ order: sold, paid, ...(leg.itemIds ? { itemIds: leg.itemIds } : {}) }, eaten);
+}
 
 /** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */
 export function recordSale(store: Store, restaurantId: string, leg: PaymentRecord, order: OrderRecord, opensOrder: boolean): void {
-  if (!isTurnover(leg)) return;
+  if (isAdvance(leg)) return;
   const db = statisticsDb(store);
-  const at = Date.parse(leg.at);
+  const at = Date.parse(soldAt(leg));
   const paid = round2(leg.amount - leg.tip);
   db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
     restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
   );
   db.prepare("INSERT INTO stat_quarter VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents, orders = orders + excluded.orders").run(restaurantId, Math.floor(at / QUARTER_MS), Math.round(paid * 100), opensOrder ? 1 : 0);
-  if (opensOrder) recordGiven(store, restaurantId, at, order);
-  recordPerson(store, restaurantId, at, order, leg.tip, opensOrder);
-  const part = soldPart(order, paid, leg.itemIds);
-  // An order that costs nothing is sold all the same, once.
-  const share = order.total > 0 ? part.share : opensOrder ? 1 : 0;
-  const lines = order.items.reduce((total, line) => total + line.subtotal, 0);
-  const rate = lines > 0 ? (order.total - order.deliveryFee) / lines : 1;
+  const exchange = exchangedWith(order, leg);
+  if (exchange) recordGiven(store, restaurantId, at, exchange.before.order, -1);
+  if (exchange || opensOrder) recordGiven(store, restaurantId, at, orderAsOf(order, leg.version), 1);
+  recordPerson(store, restaurantId, at, orderAsOf(order, leg.version), leg.tip, opensOrder);
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
   const addToDay = db.prepare("INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents");
-  part.lines.forEach((line, position) => {
+  portionsFor(leg, order, paid, opensOrder).forEach(({ line, quantity, cents }, position) => {
     const productId = line.productId ?? `free:${line.productName}`;
-    const [quantity, cents] = [line.quantity * share, line.subtotal * rate * share * 100];
     insert.run(restaurantId, at, leg.id, position, productId, line.productName, line.categoryId, quantity, cents);
     addToDay.run(restaurantId, Math.floor(at / DAY_MS), productId, line.productName, line.categoryId ?? "", order.userId, quantity, cents);
   });
@@ -153,12 +172,17 @@ function givenWith(order: OrderRecord): Given[] {
   return code ? [...lines, { kind: "PROMO", key: code, name: code, quantity: 1, cost, revenue }] : lines;
 }
 
-function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord): void {
+/** `sign`: -1 takes back what was given. Those rows stand below zero, beside what the order may be given in the same moment. */
+function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord, sign: 1 | -1): void {
   const insert = statisticsDb(store).prepare("INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
-  givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, position) => {
-    insert.run(restaurantId, at, order.id, position, kind, key, name, quantity, Math.round(cost * 100), Math.round(revenue * 100), order.displayOrderNumber, order.user.name);
+  givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, index) => {
+    const position = sign > 0 ? index : -1 - index;
+    insert.run(restaurantId, at, order.id, position, kind, key, name, sign * quantity, sign * Math.round(cost * 100), sign * Math.round(revenue * 100), order.displayOrderNumber, order.user.name);
   });
 }
+
+/** The customer has all the money back: nothing was given to them after all. */
+export const takeBackGiven = (store: Store, restaurantId: string, at: number, order: OrderRecord): void => recordGiven(store, restaurantId, at, order, -1);
 
 /** How long an order waited and was prepared, once it is ready. */
 export function recordPreparation(store: Store, restaurantId: string, { id, createdAt, userId, preparingAt, readyAt }: OrderRecord): void {
@@ -178,15 +202,19 @@ export function catchUpStatistics(store: Store): void {
   store.transaction(() => {
     db.exec("DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person");
     const opened = new Set<string>();
+    const refunded = new Map<string, [restaurantId: string, at: number, order: OrderRecord]>();
     const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
     for (const row of db.prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id").iterate() as IterableIterator<Row>) {
       const restaurantId = String(row.restaurant_id);
       const leg = JSON.parse(String(row.body)) as PaymentRecord;
       const found = orderOf.get(restaurantId, leg.orderId) as Row | undefined;
-      if (!found || !isTurnover(leg)) continue;
+      if (!found || isAdvance(leg)) continue;
       const opensOrder = leg.kind === "SALE" && !opened.has(leg.orderId);
       if (opensOrder) opened.add(leg.orderId);
-      recordSale(store, restaurantId, leg, JSON.parse(String(found.body)) as OrderRecord, opensOrder);
+      const order = JSON.parse(String(found.body)) as OrderRecord;
+      recordSale(store, restaurantId, leg, order, opensOrder);
+      if (order.paymentStatus === "REFUNDED" && leg.kind === "REFUND") refunded.set(order.id, [restaurantId, Date.parse(leg.at), order]);
     }
+    for (const last of refunded.values()) takeBackGiven(store, ...last);
   });
 }

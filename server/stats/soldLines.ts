@@ -3,9 +3,12 @@ import type { Store } from "../kernel/store";
 import { DAY_MS, statisticsDb } from "./ledger";
 import type { Span } from "./period";
 
-const DAYS = "SELECT product_id, name, category_id, seller_id, quantity, cents FROM stat_day WHERE restaurant_id = ? AND day >= ? AND day < ?";
+const DAYS = "SELECT product_id, name, category_id, seller_id, day, quantity, cents FROM stat_day WHERE restaurant_id = ? AND day >= ? AND day < ?";
 const EDGE =
-  "SELECT line.product_id, line.name, COALESCE(line.category_id, '') AS category_id, sale.seller_id, line.quantity, line.cents FROM stat_line line JOIN stat_sale sale USING (restaurant_id, at, leg_id) WHERE restaurant_id = ? AND at >= ? AND at < ?";
+  `SELECT line.product_id, line.name, COALESCE(line.category_id, '') AS category_id, sale.seller_id, at / ${DAY_MS} AS day, line.quantity, line.cents FROM stat_line line JOIN stat_sale sale USING (restaurant_id, at, leg_id) WHERE restaurant_id = ? AND at >= ? AND at < ?`;
+
+/** With these a dish that was renamed stays one row: what is selected without a sum is as it was on its latest day. */
+export const BY_PRODUCT = "product_id, name, category_id, MAX(day), SUM(quantity) AS quantity, SUM(cents) AS cents";
 
 /**
  * What was sold of each dish. Half a million lines of a year would keep every till waiting for two seconds: whole days

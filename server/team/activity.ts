@@ -3,9 +3,10 @@ import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord, type TraceRecord } from "../model";
 import { tableBills } from "../orders/tableBills";
+import { USES } from "../stats/figures";
 import { statisticsDb } from "../stats/ledger";
 import type { Span } from "../stats/period";
-import { soldLines } from "../stats/soldLines";
+import { BY_PRODUCT, soldLines } from "../stats/soldLines";
 
 const TOP_PRODUCTS = 10;
 /** A year of everything that somebody did is two hundred thousand entries. */
@@ -44,7 +45,7 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
   const db = statisticsDb(store);
   const sales = db
     .prepare(
-      "SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, COUNT(DISTINCT CASE WHEN is_refund = 0 THEN order_id END) AS uses, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? GROUP BY method ORDER BY cents DESC",
+      `SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, ${USES}, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? GROUP BY method ORDER BY cents DESC`,
     )
     .all(restaurantId, span.start, span.end, memberId) as Row[];
   const [refunds] = db.prepare("SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund").all(restaurantId, span.start, span.end, memberId) as Row[];
@@ -52,7 +53,7 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
     db.prepare("SELECT order_id, MAX(at) AS at, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = ? AND at >= ? AND at < ? GROUP BY order_id HAVING SUM(cents) > 0 ORDER BY MAX(at) DESC").all(restaurantId, memberId, kind, span.start, span.end) as Row[];
   const total = (rows: readonly Row[], column: string) => rows.reduce((sum, row) => sum + Number(row[column]), 0);
   const tips = given("TIP");
-  const products = soldLines(store, restaurantId, span, "name, SUM(quantity) AS quantity, SUM(cents) AS cents", "WHERE seller_id = ? GROUP BY name ORDER BY cents DESC", [memberId]);
+  const products = soldLines(store, restaurantId, span, BY_PRODUCT, "WHERE seller_id = ? GROUP BY product_id ORDER BY cents DESC", [memberId]);
   const revenue = amountOf(total(sales, "cents"));
   const orders = total(sales, "orders");
   const cancelled = kinds(store).orders.list(restaurantId, { state: "CANCELLED", from, to });
@@ -73,9 +74,9 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
       cancelled: cancelled.filter(({ userId }) => userId === memberId).length,
       byPaymentMethod: sales.map((row) => ({ method: String(row.method), orders: Number(row.uses), revenue: amountOf(row.cents) })),
       topProducts: products
-        .map((row) => ({ name: String(row.name), quantity: Math.round(Number(row.quantity)), revenue: amountOf(row.cents) }))
-        .filter(({ quantity }) => quantity > 0)
-        .slice(0, TOP_PRODUCTS),
+        .filter((row) => Math.round(Number(row.quantity)) > 0)
+        .slice(0, TOP_PRODUCTS)
+        .map((row) => ({ name: kinds(store).products.find(restaurantId, String(row.product_id))?.name ?? String(row.name), quantity: Math.round(Number(row.quantity)), revenue: amountOf(row.cents) })),
     },
     trace: traces.map((row) => JSON.parse(String(row.body)) as TraceRecord),
     tips: tipsOf(store, restaurantId, tips),

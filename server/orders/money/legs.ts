@@ -26,6 +26,7 @@ export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial
 
 export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
   const isFirst = leg.kind === "SALE" && !legsOf(desk, order).some(({ kind }) => kind === "SALE");
+  const current = desk.order(order.id);
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
     userId: desk.actor?.id ?? null,
@@ -35,10 +36,11 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     id: randomUUID(),
     orderId: order.id,
     orderNumber: order.orderNumber,
+    ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
   });
   sealPayment(desk.store, desk.restaurantId, booked);
   joinSession(desk.store, desk.restaurantId, booked);
-  recordSale(desk.store, desk.restaurantId, booked, desk.order(order.id), isFirst);
+  recordSale(desk.store, desk.restaurantId, booked, current, isFirst);
   return booked;
 }
 
@@ -68,4 +70,21 @@ export function countForCustomer(desk: Desk, customerId: string | undefined, ord
   const customer = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
   if (!customer) return;
   desk.kinds.customers.put(desk.restaurantId, { ...customer, orderCount: Math.max(0, customer.orderCount + orders), totalSpent: round2(Math.max(0, customer.totalSpent + spent)) });
+}
+
+/** Whatever of an order decides on turnover, VAT and dishes sold. */
+const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
+  JSON.stringify([total, deliveryFee, items.map(({ productId, productName, quantity, subtotal, taxRate }) => [productId, productName, quantity, subtotal, taxRate])]);
+
+/** Keeps what a paid order was before it is changed: reports of then must say tomorrow what they said yesterday. */
+export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
+  if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
+  const { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
+  return { ...after, soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
+}
+
+/** Books that the money kept for a paid order is for other dishes now, an even exchange too. */
+export function bookExchange(desk: Desk, order: OrderRecord): void {
+  const legs = legsOf(desk, order);
+  bookLeg(desk, order, { kind: "ADJUSTMENT", method: legs.find(({ kind }) => kind === "SALE")?.method ?? "CASH", amount: 0, exchanged: keptFor(legs) });
 }

@@ -5,6 +5,7 @@ import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
+import { isMonthClosed } from "../../fiscal/closings";
 import { businessSettings } from "../../settings/business";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
@@ -47,6 +48,8 @@ export const confirmation = z.object({
   paymentDetails: paymentDetails.nullish(),
   deviceId: text,
   ...terms,
+  /** An offline sale: when the cash session was opened in which the till made it. */
+  sessionOpenedAt: z.iso.datetime({ offset: true }).transform((time) => new Date(time).toISOString()).nullish(),
 });
 export type Confirmation = z.infer<typeof confirmation>;
 
@@ -130,8 +133,11 @@ const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
   return businessSettings(desk.store, desk.restaurantId).features.autoPreparation ? "PREPARING" : "PAID";
 };
 
+/** An offline sale counts when it was made, unless its month was closed before it arrived: what is closed never changes. */
+const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt"> => (isMonthClosed(desk.store, desk.restaurantId, new Date(madeAt)) ? {} : { soldAt: madeAt });
+
 /** Books the payment, gives the order its fiscal number, and credits the customer. */
-export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, ...terms }: Confirmation) {
+export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, sessionOpenedAt, ...terms }: Confirmation) {
   const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
   if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
   requireTerms(desk, order, terms);
@@ -156,7 +162,7 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
       ...leg,
       tip,
       deviceId: deviceId ?? null,
-      ...(wasOffline ? { collectedAt: order.createdAt } : {}),
+      ...(wasOffline ? { collectedAt: order.createdAt, ...offlineMoments(desk, order.createdAt), ...(sessionOpenedAt ? { sessionOpenedAt } : {}) } : {}),
       ...(leg.method === "CREDIT_NOTE" && creditNoteCode ? { creditNoteCode } : {}),
       ...(leg.method === "CARD" && transactionId ? { transactionId } : {}),
       ...(leg.method === "CARD" && details.cardBrand ? { cardBrand: details.cardBrand } : {}),

@@ -78,7 +78,10 @@ export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemI
   const kept = keptFor(legsOf(desk, order));
   if (amount > round2(kept + 0.01)) throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
-  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(itemIds.length > 0 ? { itemIds } : {}) });
+  // Refunded dishes are settled: a credit note for the whole order is for the others.
+  const isPartly = itemIds.length === 0 && (order.refundedItemIds?.length ?? 0) > 0;
+  const givenFor = isPartly ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id)) : itemIds;
+  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(givenFor.length > 0 ? { itemIds: givenFor } : {}) });
   changeOrder(desk, orderId, { act: "credit" }, (now) => ({ ...now, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] }));
   countForCustomer(desk, order.customerId, 0, -note.amount);
   takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);

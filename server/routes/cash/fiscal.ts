@@ -53,7 +53,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   });
 
   api.get("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
-    const rows = salesRows(Desk.of(call, context, kinds), daysOf(call));
+    const rows = salesRows(context.store, call.restaurantId, daysOf(call));
     if (call.query.format === "xlsx") {
       asFile(call, "ventes.xlsx", XLSX_TYPE);
       return spreadsheet([{ name: "Ventes", rows }]);
@@ -63,7 +63,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   });
 
   api.get("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
-    const { name, content } = fecFile(Desk.of(call, context, kinds), daysOf(call));
+    const { name, content } = fecFile(context.store, call.restaurantId, daysOf(call), call.now);
     asFile(call, name, "text/plain; charset=utf-8");
     return content;
   });

@@ -1,0 +1,70 @@
+import { round2 } from "@/core/lib/money";
+import { type OrderRecord, type PaymentRecord, soldAt } from "../model";
+
+/** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
+export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
+
+/** An order with the part of its total that was paid, or given back. */
+export interface SoldOrder {
+  order: OrderRecord;
+  paid: number;
+  /** The lines that were given back, where it was not a part of everything. */
+  itemIds?: readonly string[];
+}
+
+/** A paid order as it was when this money was taken for it: what changed since has money of its own. */
+export function orderAsOf(order: OrderRecord, version = 0): OrderRecord {
+  const former = order.soldBefore?.[version];
+  return former ? { ...order, ...former } : order;
+}
+
+/** What a change of a paid order took out of the turnover, and what it put in its place. */
+export function exchangedWith(order: OrderRecord, { version = 0, exchanged }: PaymentRecord): { before: SoldOrder; after: SoldOrder } | undefined {
+  if (exchanged === undefined) return undefined;
+  const before = orderAsOf(order, version - 1);
+  const after = orderAsOf(order, version);
+  const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
+  const rest = ({ items }: OrderRecord) => (refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {});
+  return { before: { order: before, paid: -exchanged, ...rest(before) }, after: { order: after, paid: exchanged, ...rest(after) } };
+}
+
+/** Everything that was paid, given back or changed of an order in one go. */
+export interface Receipt {
+  kind: PaymentRecord["kind"];
+  /** When it counts. */
+  at: string;
+  order: OrderRecord;
+  legs: readonly PaymentRecord[];
+  sold: readonly SoldOrder[];
+}
+
+/**
+ * What the money was for, receipt by receipt. The VAT is rounded on each of them, so every report over the same
+ * receipts comes to the same cent, however it groups them.
+ */
+export function receiptsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => OrderRecord | undefined): Receipt[] {
+  const groups = new Map<string, PaymentRecord[]>();
+  for (const leg of legs) {
+    if (isAdvance(leg)) continue;
+    const key = [leg.orderId, leg.kind, leg.at, ...(leg.itemIds ?? [])].join();
+    const group = groups.get(key);
+    if (group) group.push(leg);
+    else groups.set(key, [leg]);
+  }
+  return [...groups.values()].flatMap((own) => {
+    const [first] = own;
+    const order = first && orderOf(first.orderId);
+    if (!order) return [];
+    const { kind, version, itemIds } = first;
+    const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
+    const money = own.filter((leg) => leg.exchanged === undefined);
+    const paid = round2(money.reduce((sum, { amount, tip }) => sum + amount - tip, 0));
+    return {
+      kind,
+      at: soldAt(first),
+      order,
+      legs: own,
+      sold: [...changes.flatMap(({ before, after }) => [before, after]), ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, ...(itemIds ? { itemIds } : {}) }] : [])],
+    };
+  });
+}
