@@ -303,6 +303,20 @@ it("has every sale in a closing, whatever the clock of the machine does", async 
   await closeTill(next, 22);
 });
 
+it("has what the office gives back in the closing of a till", async () => {
+  clock = new Date("2026-05-12T10:00:00Z");
+  const session = await openTill("till-5", 0);
+  const [first, second] = [await sell({}, "CASH", {}, "till-5"), await sell({}, "CASH", {}, "till-5")];
+  const refund = (id: string) => call("POST", `/api/admin/orders/${id}/refund`, { deviceId: "office" });
+  await refund(first.id);
+  expect(await closeTill(session, 22)).toMatchObject({ totalRevenue: 22, totalRefunds: 22, cashDifference: 0 });
+  // With every till closed it waits for the next one, whose float was counted afterwards.
+  minutesLater(10);
+  await refund(second.id);
+  minutesLater(10);
+  expect(await closeTill(await openTill("till-5", 0), 0)).toMatchObject({ totalRevenue: -22, cashDifference: 0 });
+});
+
 it("adds up to the cent whatever part of the orders was given back", () => {
   const line = (grossUnitPrice: number, taxRate: number, groupAmount: number) => ({ grossUnitPrice, unitPrice: grossUnitPrice, quantity: 1, taxRate, formulaAmount: 0, groupAmount, subtotal: round2(grossUnitPrice - groupAmount) });
   const order = { items: [line(16.5, 10, 1.65), line(9, 20, 0.9), line(3.33, 5.5, 0)], discountAmount: 2.63, promoDiscountAmount: 0, loyaltyDiscountAmount: 1.05, deliveryFee: 3.5, total: 26.1 } as unknown as OrderRecord;

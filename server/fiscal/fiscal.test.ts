@@ -165,3 +165,30 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
   clock = new Date("2027-09-01T10:00:00Z");
   expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 8 })).body.closing).toMatchObject({ totalTTC: 31, orderCount: 3 });
 });
+
+it("goes on from the last day at work while the clock of the machine has lost its battery", async () => {
+  const restart = async () => {
+    await server.restart();
+    // The connection that was kept to the former one.
+    await fetch(`${server.url}/health`).catch(() => undefined);
+  };
+  await sell("2027-09-10T19:00:00Z", 10);
+  clock = new Date("1970-01-01T00:00:30Z");
+  await restart();
+  const { order } = (await call("POST", "/api/orders", dish(40))).body;
+  const deposit = { orderId: order.id, amount: 15, deviceId: "till" };
+  const take = async () => {
+    const token = server.context.sessions.open(R, owner);
+    const headers = { authorization: `Bearer ${token}`, "content-type": "application/json", "idempotency-key": "deposit-1" };
+    return (await fetch(`${server.url}/api/admin/cash/deposits`, { method: "POST", headers, body: JSON.stringify(deposit) })).json();
+  };
+  const taken = await take();
+  await sell("1970-01-01T02:00:00Z", 20);
+  // Months of trade later, a till that never had its answer asks again.
+  const { store } = server.context;
+  for (let day = 0; day < 95; day += 1) store.remember(R, `day-${day}`, { memberId: owner.id, content: "" }, 200, {}, new Date(Date.parse("2027-09-11T10:00:00Z") - day * 86_400_000));
+  clock = new Date("2027-10-02T10:00:00Z");
+  await restart();
+  expect(await take()).toEqual(taken);
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 9 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
+});

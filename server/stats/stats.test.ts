@@ -2,9 +2,11 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
+import { kinds } from "../model";
 import { demoClient } from "../testing/demoClient";
 import { catchUpStatistics, QUARTER_MS } from "./ledger";
 import { RestaurantClock } from "./period";
+import { productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
 let server: TestServer;
@@ -67,6 +69,51 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
   expect((await call("POST", `/api/admin/orders/${refunded}/refund`, {})).status).toBeLessThan(300);
   const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(({ name }) => name === "Essai");
   expect(product).toMatchObject({ quantity: 2, revenue: 40 });
+});
+
+it("shows the dishes that were eaten, under the name that they have now", async () => {
+  const at = (path: string) => `${path}?from=${today}&to=${today}&limit=1000`;
+  const { products } = kinds(server.context.store);
+  for (const [id, price] of [["frites-maison", 4], ["steak-maison", 20], ["tarte-maison", 4]] as const) products.put(COMPTOIR.id, productRecord(id, price, { name: id, categoryId: "desserts" }));
+  const eaten = async () => {
+    const rows = await stats<Array<{ productId: string; name: string; quantity: number; revenue: number }>>(at("top-products"));
+    return rows.filter(({ productId }) => productId.endsWith("-maison")).map(({ name, quantity, revenue }) => [name, quantity, revenue]).sort();
+  };
+  const line = (productId: string, quantity: number) => ({ productId, quantity });
+  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("frites-maison", 2)] })).body;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  const paid = (await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CARD" })).body.order;
+  const change = async (body: object) => (await call("PATCH", `/api/orders/${order.id}/adjust`, body)).body;
+
+  // A steak on top, then a tart in place of the frites: once with money to collect, once without.
+  await change({ remove: [], add: [line("steak-maison", 1)] });
+  await call("POST", `/api/orders/${order.id}/adjust/collect`, { method: "CASH", amount: 20, deviceId: "till" });
+  expect(await eaten()).toEqual([["frites-maison", 2, 8], ["steak-maison", 1, 20]]);
+  await change({ remove: [paid.items[0].id], add: [line("tarte-maison", 2)] });
+  expect(await eaten()).toEqual([["steak-maison", 1, 20], ["tarte-maison", 2, 8]]);
+
+  products.patch(COMPTOIR.id, "tarte-maison", { name: "Tarte fine" });
+  await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("tarte-maison", 1)] }).then(async ({ body }) => {
+    await call("POST", "/api/payments/counter", { orderId: body.order.id });
+    await call("POST", "/api/payments/counter/confirm", { orderId: body.order.id, deviceId: "till", paymentMethod: "CARD" });
+  });
+  expect(await eaten()).toEqual([["Tarte fine", 3, 12], ["steak-maison", 1, 20]]);
+});
+
+it("gave nothing to a customer who has all the money back", async () => {
+  const at = `/api/admin/stats/offers?from=${today}&to=${today}`;
+  const given = async () => {
+    const { gifted, promos, totals } = (await call("GET", at)).body;
+    return [gifted, promos, totals];
+  };
+  const before = await given();
+  const items = [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }, { productId: "expresso", quantity: 1 }];
+  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+  expect(await given()).not.toEqual(before);
+  await call("POST", `/api/admin/orders/${order.id}/refund`, {});
+  expect(await given()).toEqual(before);
 });
 
 it("knows the hour of the restaurant also in the nights on which clocks change", () => {

@@ -4,11 +4,12 @@ import { getClient } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/failures";
 import { bookOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
-import { asList, asRecord, asText } from "@/core/lib/json";
+import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
+import { sessionOpenedAt } from "./openedAt";
 import {
   type CashMovement,
   type CashMovementType,
@@ -27,9 +28,6 @@ import {
 const X_REPORTS = "caisse_x_report_cache";
 const PERIOD_REPORTS = "caisse_cash_period_report_cache";
 const MOVEMENTS = "caisse_cash_movements_cache";
-/** The open session of this device, kept by the cash session store. */
-export const CASH_SESSION_KEY = "caisse_cash_session";
-
 /** The server knows sessions by UUID; a local placeholder would only be refused. */
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
@@ -126,10 +124,10 @@ const rememberedMovements = (openedAt: string): CashMovement[] => (asList(readEn
 export async function addCashMovement({ type, amount, reason }: { type: CashMovementType; amount: number; reason: string }): Promise<{ movement: CashMovement }> {
   const id = uuid();
   const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: new Date().toISOString() };
-  const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
+  const session = sessionOpenedAt();
   // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late keeps its hour and its maker.
   const userId = authStore.getState().user?.id;
-  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(userId ? { userId } : {}), ...(openedAt ? { sessionOpenedAt: openedAt } : {}) };
+  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(userId ? { userId } : {}), ...session };
   const answer = await sendOrQueueAdminMutation(
     "post",
     "/api/admin/cash/movements",
@@ -138,6 +136,7 @@ export async function addCashMovement({ type, amount, reason }: { type: CashMove
     { entityKind: "cashMovement", tempId: provisional.id, responseKey: "movement" },
   );
   const movement = normalizeMovement(asRecord(answer).movement as CashMovement);
+  const openedAt = session.sessionOpenedAt;
   if (openedAt) writeEntry(MOVEMENTS, openedAt, newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]));
   return { movement };
 }

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
+import { sessionOpenedAt } from "@/core/cash/openedAt";
 import { reportError } from "@/core/errors/reportError";
 import { onServerAnswer } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
@@ -134,6 +135,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         paymentMethod,
         ...(paymentDetails ? { paymentDetails } : {}),
         createdAt,
+        ...sessionOpenedAt(),
       };
       change((queues) => ({ ...queues, offlineQueue: [...queues.offlineQueue, entry] }));
       const order = buildOfflineOrder(entry.id, entry.payload, paymentMethod, paymentDetails, priceLines);

@@ -13,6 +13,8 @@ export interface OfflineSaleEntry {
   paymentMethod: CheckoutMethod;
   paymentDetails?: PaymentDetails;
   createdAt: string;
+  /** The cash session that was open, whose drawer has the money. */
+  sessionOpenedAt?: string;
   /** How many replays the server answered with an error of its own. */
   serverFailures?: number;
 }

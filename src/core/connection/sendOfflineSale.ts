@@ -6,10 +6,10 @@ import type { OfflineSaleEntry } from "./offlineQueues";
 
 const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus === "SUCCEEDED";
 
-async function pay(order: Order, { paymentMethod, paymentDetails }: OfflineSaleEntry): Promise<Order> {
+async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedAt }: OfflineSaleEntry): Promise<Order> {
   const opened = order.status === "AWAITING_PAYMENT" ? order : (await startCounterPayment(order.id)).order;
   if (isPaid(opened)) return opened;
-  return (await confirmCounterPayment(opened.id, paymentMethod || "COUNTER", paymentDetails)).order;
+  return (await confirmCounterPayment(opened.id, paymentMethod || "COUNTER", paymentDetails, sessionOpenedAt ? { sessionOpenedAt } : {})).order;
 }
 
 /** How often one sale can be cancelled between two of its attempts, at the very most. */

@@ -37,7 +37,7 @@ export async function confirmCounterPayment(
   orderId: string,
   paymentMethod = "COUNTER",
   paymentDetails?: PaymentDetails,
-  terms: PaymentTerms = {},
+  terms: PaymentTerms & { /** An offline sale: see `sessionOpenedAt` of the device. */ sessionOpenedAt?: string } = {},
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
   const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: getDeviceId(), ...terms };
   const answer = await bookOnce("/api/payments/counter/confirm", body);

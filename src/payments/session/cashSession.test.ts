@@ -1,6 +1,7 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { addCashMovement, CASH_SESSION_KEY, fetchCashMovements, fetchPeriodReport, fetchXReport } from "@/core/cash/cashService";
+import { addCashMovement, fetchCashMovements, fetchPeriodReport, fetchXReport } from "@/core/cash/cashService";
+import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import { parseZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

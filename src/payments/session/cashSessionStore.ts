@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
-import { CASH_SESSION_KEY, closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
+import { closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
+import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import type { ZReport } from "@/core/cash/reports";
 import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";

@@ -1,10 +1,11 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { addCashMovement } from "@/core/cash/cashService";
+import { addCashMovement, fetchXReport } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -79,6 +80,20 @@ it("books what the customer paid, for whoever sold it, whatever the menu and the
     { reason: "Vente hors-ligne envoyée pour un collègue", detail: expect.stringMatching(/^Léa/), operator: expect.stringMatching(/^Hugo/) },
   ]);
   records().products.patch(COMPTOIR.id, "expresso", { price });
+});
+
+it("knows the drawer of its cash although the till's clock is two hours behind", async () => {
+  await cashSessionStore.getState().openSession(100);
+  ring("expresso");
+  const { total } = cartTotals();
+  await backEnd.stop();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 2 * 3_600_000 });
+  await processOrder("CASH", { cashAmount: 5 });
+  vi.useRealTimers();
+  await arrived();
+  const { session } = cashSessionStore.getState();
+  expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({ totalCash: total, expectedCash: 100 + total });
+  await cashSessionStore.getState().closeSession(100 + total);
 });
 
 it("sells again what a colleague cancelled between two attempts", async () => {
