@@ -105,7 +105,8 @@ export function ManualOrderPage() {
     escape: () => {
       const { dialog, isPayLaterOpen } = checkoutStore.getState();
       if (isPayLaterOpen) checkoutStore.setState({ isPayLaterOpen: false });
-      else if (dialog) closeCheckoutDialogs();
+      // What guests have paid so far is only in the split payment: it sees to the key itself.
+      else if (dialog && dialog !== "split-payment") closeCheckoutDialogs();
       else closePicker();
     },
   });

@@ -26,7 +26,7 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
     note.status === "ACTIVE" && note.expiresAt && note.expiresAt <= now.toISOString() ? { ...note, status: "EXPIRED" } : note;
 
   api.get("/api/admin/credit-notes", { permission: ["process_payment", "issue_credit_note"] }, ({ restaurantId, query, now }) => {
-    const all = shared.creditNotes.list(restaurantId, { order: "newest" }).map((note) => shown(note, now));
+    const all = shared.creditNotes.list(restaurantId, { order: "newest" }).filter(({ orderId }) => !query.orderId || orderId === query.orderId).map((note) => shown(note, now));
     const wanted = query.status && query.status !== "ALL" ? all.filter(({ status }) => status === query.status) : all;
     const { rows, ...part } = paged(wanted, query, 30);
     return { data: rows, ...part };

@@ -31,8 +31,10 @@ const isWrite = (value: unknown): value is UnansweredWrite => isRecord(value) &&
 /** The writes whose outcome this till does not know, on the device: whoever reloads the page tries again too. */
 const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }) => write, MAX_KEPT);
 
+const writeOf = (method: "post" | "patch", path: string, body: unknown) => `${method} ${path} ${JSON.stringify(body)}`;
+
 async function sendOnce(method: "post" | "patch", path: string, body: unknown, windowMs: number, entry?: MoneyEntry): Promise<unknown> {
-  const write = `${method} ${path} ${JSON.stringify(body)}`;
+  const write = writeOf(method, path, body);
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
   const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}) };
   if (!earlier) unanswered.put(attempt);
@@ -59,6 +61,10 @@ export async function writeOnce(method: "post" | "patch", path: string, body: un
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
 export const bookOnce = (path: string, body: unknown, entry?: MoneyEntry): Promise<unknown> => sendOnce("post", path, body, MONEY_WINDOW_MS, entry);
+
+/** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
+export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>
+  unanswered.read().some(({ write, entry }) => entry?.about === about && write !== writeOf("post", path, body));
 
 /**
  * The screen shows by now what became of an entry: the same amount once more is a new payment. With `held`, only when

@@ -362,4 +362,13 @@ export const paymentsTexts = {
   "— montants enregistres, non recalcules (NF525)": "— recorded amounts, not recalculated (NF525)",
   "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
     "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
+  "Abandonner le paiement séparé ?": "Give up the split payment?",
+  "{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.": "{{p0}} already received. If you give up, the till forgets it: give it back to the customers.",
+  "Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.": "The parts noted so far will be forgotten. No card was charged.",
+  "Abandonner": "Give up",
+  "Continuer le paiement": "Go on with the payment",
+  "La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?": "The till had got no answer, but this order already has:\n{{p0}}\nCreate a further credit note of {{p1}}?",
+  "Avoir déjà créé": "Credit note already created",
+  "Créer un autre avoir": "Create another one",
+  "Garder {{p0}}": "Keep {{p0}}",
 } as const satisfies Record<string, string>;

@@ -3,7 +3,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
-import { createCreditNote } from "@/payments/credits/creditNotes";
+import { useCreditNoteIssue } from "@/payments/customer/useCreditNoteIssue";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { creditableAmount, isPartialSelection } from "./orderMoney";
@@ -19,13 +19,14 @@ interface CreditNoteFormProps {
 
 function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated }: CreditNoteFormProps) {
   const [isCreating, setCreating] = useState(false);
+  const { issue, dialog } = useCreditNoteIssue();
   const amount = creditableAmount(order, selected);
   const create = async () => {
     // What is issued here is owed, whoever was only practising.
     if (trainingGuard()) return;
     setCreating(true);
     try {
-      const note = await createCreditNote({ orderId: order.id, amount, reason: reason.trim(), ...(selected.size > 0 ? { itemIds: [...selected] } : {}) });
+      const note = await issue({ orderId: order.id, amount, reason: reason.trim(), ...(selected.size > 0 ? { itemIds: [...selected] } : {}) });
       toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
       onCreated();
     } catch {
@@ -42,6 +43,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
         if (reason.trim() && !isCreating) void create();
       }}
     >
+      {dialog}
       <p className="flex flex-wrap items-baseline justify-between gap-x-3">
         <span className="text-sm text-muted">{tr("Montant de l'avoir")}</span>
         <strong className="font-display text-xl tabular-nums">{formatAmount(amount)}</strong>

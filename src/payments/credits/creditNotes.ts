@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { bookOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
@@ -54,13 +54,27 @@ function normalizeCreditNote(value: unknown): CreditNote {
   return { ...(note as unknown as CreditNote), amount, remainingAmount: note.remainingAmount === undefined ? amount : toNumber(note.remainingAmount) };
 }
 
+const NOTES = "/api/admin/credit-notes";
+const aboutNotes = (orderId: string): string => `credit-note:${orderId}`;
+
 /** Issues a credit note. Sent again after a lost answer, it brings the same one. */
 export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
-  return normalizeCreditNote(asRecord(await bookOnce("/api/admin/credit-notes", body)).creditNote);
+  const about = aboutNotes(body.orderId);
+  const note = normalizeCreditNote(asRecord(await bookOnce(NOTES, body, { about })).creditNote);
+  // Whoever issued it has seen what became of the tries before.
+  endEntry(about);
+  return note;
+}
+
+/** What the order has been given, newest first, if one of the tries before got no answer. */
+export async function notesAfterLostAnswer(body: NewCreditNote): Promise<CreditNote[]> {
+  if (!isBookedOtherwise(aboutNotes(body.orderId), NOTES, body)) return [];
+  const { data } = await getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } });
+  return asList(asRecord(data).data).map(normalizeCreditNote);
 }
 
 export async function listCreditNotes(page = 1, limit = 30, status: CreditNoteStatus | "ALL" = "ALL"): Promise<CreditNotePage> {
-  const { data } = await getClient().get<unknown>("/api/admin/credit-notes", { params: { page, limit, status } });
+  const { data } = await getClient().get<unknown>(NOTES, { params: { page, limit, status } });
   const answer = asRecord(data);
   return { ...(answer as unknown as CreditNotePage), data: asList(answer.data).map(normalizeCreditNote) };
 }
@@ -78,7 +92,7 @@ export async function setCreditNoteValidity(validityMonths: number): Promise<num
 
 /** Whether a code can be spent now, and what it can pay. */
 export async function validateCreditNote(code: string): Promise<CreditNoteCheck> {
-  const { data } = await getClient().get<unknown>(`/api/admin/credit-notes/${encodeURIComponent(code)}/validate`);
+  const { data } = await getClient().get<unknown>(`${NOTES}/${encodeURIComponent(code)}/validate`);
   const { valid, creditNote, message } = asRecord(data);
   const reason = asText(message);
   return { valid: valid === true, ...(isRecord(creditNote) ? { creditNote: normalizeCreditNote(creditNote) } : {}), ...(reason ? { message: reason } : {}) };

@@ -7,7 +7,8 @@ import { fetchOrders } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { type CreditNote, createCreditNote } from "../credits/creditNotes";
+import type { CreditNote } from "../credits/creditNotes";
+import { useCreditNoteIssue } from "./useCreditNoteIssue";
 
 const MAX_RESULTS = 5;
 
@@ -25,6 +26,7 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
   const [draft, setDraft] = useState<Draft | null>(null);
   const [created, setCreated] = useState<CreditNote | null>(null);
   const [error, setError] = useState<string | null>(null);
+  const { issue, dialog } = useCreditNoteIssue();
   const [busy, setBusy] = useState<"searching" | "creating" | null>(null);
 
   const find = async () => {
@@ -60,7 +62,7 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
     setBusy("creating");
     setError(null);
     try {
-      const note = await createCreditNote({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
+      const note = await issue({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
       setCreated(note);
       setDraft(null);
       setOrders([]);
@@ -75,6 +77,7 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
 
   return (
     <>
+      {dialog}
       <p className="text-muted">{tr("Depuis une commande payee")}</p>
       <div className="flex flex-col gap-2">
         <input

@@ -159,6 +159,40 @@ describe("a credit note", () => {
     expect(onClose).not.toHaveBeenCalled();
   });
 
+  it("whose answer was lost is shown when it is made again in other words, and a second guest may still have one", async () => {
+    const order = await sell("entrecote");
+    const notes = () => kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === order.id);
+    render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);
+    await userEvent.click(await button("Creer un avoir"));
+    const issue = async (amount: string, reason: string) => {
+      const search = screen.getByPlaceholderText("N° commande, client...");
+      await userEvent.clear(search);
+      await userEvent.type(search, `${order.displayOrderNumber}{Enter}`);
+      await userEvent.click(await button(new RegExp(`#${order.displayOrderNumber}`)));
+      fireEvent.change(screen.getByLabelText("Montant"), { target: { value: amount } });
+      await userEvent.type(screen.getByPlaceholderText("Motif de l avoir"), reason);
+      await userEvent.click(await button("Creer l avoir"));
+    };
+    backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.includes("credit-notes");
+    await issue("10", "Trop cuit");
+    expect((await screen.findByRole("alert")).textContent).toBe("Erreur lors de la creation de l avoir");
+    backEnd.faults.dropAnswer = () => false;
+
+    await issue("10", "Plat trop cuit");
+    const [first] = notes();
+    expect((await screen.findByRole("alertdialog")).textContent).toMatch(new RegExp(`${first?.code} · 10,00.€ · Trop cuit`));
+    await userEvent.click(await button(`Garder ${first?.code}`));
+    expect((await screen.findByText("Avoir cree")).parentElement?.textContent).toContain(first?.code);
+    expect(notes()).toHaveLength(1);
+
+    await issue("5", "Voisin");
+    await userEvent.click(await button("Créer un autre avoir"));
+    await waitFor(() => expect(notes().map(({ amount }) => amount)).toEqual([10, 5]));
+    // Everything is known now.
+    await issue("1", "Café");
+    await waitFor(() => expect(notes()).toHaveLength(3));
+  });
+
   it("shows a member only what they may do", async () => {
     await signIn("lea");
     render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);

@@ -1,12 +1,13 @@
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { RecordedPaymentsList } from "./RecordedPaymentsList";
 import { SplitAmountPanel } from "./SplitAmountPanel";
 import { SplitItemsSection } from "./SplitItemsSection";
 import type { SplitMethod } from "./splitMethods";
+import { sumOf } from "./splitPayment";
 import { SplitPartPanel } from "./SplitPartPanel";
 import { type SplitPaymentInput, useSplitPayment } from "./useSplitPayment";
 
@@ -26,9 +27,21 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
   const { isPayNow, tab, payments, legs, remaining, isCharging, selection } = split;
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
   const isBusy = isProcessing || isCharging;
+  const { confirm: ask, dialog: question } = useConfirm();
+  // What was charged at once is in the books already; the rest is known to this dialog alone.
+  const noted = [...(isPayNow ? [] : payments), ...legs];
+  // The integrated terminal is only asked at the end.
+  const received = sumOf(noted.filter(({ method }) => method !== "CARD"));
+  const cancel = async () => {
+    if (noted.length === 0) return onCancel();
+    const message = received > 0 ? tr("{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.", { p0: formatMoney(received) }) : tr("Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.");
+    if (await ask(tr("Abandonner le paiement séparé ?"), message, "warning", { confirm: tr("Abandonner"), cancel: tr("Continuer le paiement") })) onCancel();
+  };
+  const dismiss = noted.length > 0 || isBusy ? undefined : onCancel;
   return (
-    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={legs.length > 0 ? undefined : onCancel}>
-      <DialogHeader onClose={onCancel}>
+    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={dismiss} onEscape={dismiss}>
+      {question}
+      <DialogHeader onClose={() => void cancel()} isBusy={isBusy}>
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
           <p className="text-sm text-muted tabular-nums">
@@ -107,7 +120,7 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>
           <div className={cn("font-display text-2xl leading-tight font-bold tabular-nums", remaining === 0 && "text-success")}>{formatMoney(remaining)}</div>
         </div>
-        <POSButton variant="secondary" disabled={isBusy} onClick={onCancel} className="max-sm:flex-1">
+        <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">
           {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
         </POSButton>
         {isPayNow ? (

@@ -12,9 +12,10 @@ const item = (cartId: string, price = 10, quantity = 1) => ({ cartId, name: cart
 
 function open(props: Partial<SplitPaymentModalProps> = {}) {
   const onConfirm = vi.fn();
-  const all = { cartItems: [item("Soupe"), item("Salade"), item("Tarte")], cartTotal: 30, onConfirm, onCancel: vi.fn(), ...props };
+  const onCancel = vi.fn();
+  const all = { cartItems: [item("Soupe"), item("Salade"), item("Tarte")], cartTotal: 30, onConfirm, onCancel, ...props };
   const view = render(<SplitPaymentModal {...all} />);
-  return { onConfirm, rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />) };
+  return { onConfirm, onCancel, rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />) };
 }
 const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
@@ -60,6 +61,40 @@ describe("a bill shared by items", () => {
     const items = [{ ...item("Offert"), lineDiscount: { type: "free" as const, value: 0 } }, item("Plat"), item("Dessert")];
     const share = (cartId: string) => personSubtotal({ items, total: 20, remaining: 20, selection: { [cartId]: 1 }, leftOf: ({ quantity }) => quantity });
     expect([share("Offert"), share("Plat")]).toEqual([0, 10]);
+  });
+});
+
+describe("a split payment that is closed", () => {
+  const closers: Array<[string, () => void]> = [
+    ["Escape", () => fireEvent.keyDown(document.body, { key: "Escape" })],
+    ["a tap beside it", () => fireEvent.click(document.querySelector("[data-dialog-layer]") as HTMLElement)],
+    ["the X", () => tap("Fermer")],
+    ["Annuler", () => tap("Annuler")],
+  ];
+
+  it.each(closers)("by %s is gone at once while nobody has paid", (_name, close) => {
+    const { onCancel } = open();
+    close();
+    expect(onCancel).toHaveBeenCalledTimes(1);
+  });
+
+  it.each(closers)("by %s does not forget what guests have paid", async (name, close) => {
+    const { onCancel } = open({ cartTotal: 26.99 });
+    tap(/^Soupe/);
+    tap(/^Espèces/);
+    tap(/^Salade/);
+    type("Montant de ce paiement", "4");
+    tap(/^TPE externe/);
+    close();
+    expect(onCancel).not.toHaveBeenCalled();
+    if (name === "Escape" || name === "a tap beside it") return expect(screen.queryByRole("alertdialog")).toBeNull();
+    expect(screen.getByRole("alertdialog").textContent).toMatch(/13,00.€ déjà reçus/);
+    tap("Continuer le paiement");
+    await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
+    expect(screen.getByText("Paiements enregistrés (1)")).toBeTruthy();
+    close();
+    tap("Abandonner");
+    await waitFor(() => expect(onCancel).toHaveBeenCalledTimes(1));
   });
 });
 
