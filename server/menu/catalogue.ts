@@ -128,6 +128,7 @@ export class Catalogue {
       price: reduction?.price ?? product.price,
       takeawayPrice: product.takeawayPrice,
       vatRate: product.vatRate,
+      ...(product.barcode ? { barcode: product.barcode } : {}),
       image: product.image,
       categoryId: product.categoryId,
       categoryLinks: product.categoryLinks,

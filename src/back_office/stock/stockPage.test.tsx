@@ -5,6 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { keepScansOut } from "@/ui/keyboard";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds, type StockState } from "../../../server/model";
 import { StockPage } from "./StockPage";
@@ -80,14 +81,18 @@ it("opens the article whose barcode is scanned, though the search and the filter
     fireEvent.change(search, { target: { value: "introuvable" } });
     await screen.findByText("Aucun produit trouve");
     // Whoever has just searched still stands in the search.
-    fireEvent.change(search, { target: { value: `introuvable${code}` } });
-    for (const key of [...code, "Enter"]) act(() => void search.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+    for (const key of [...code, "Enter"]) {
+      act(() => void search.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+      if (key !== "Enter") fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${key}` } });
+    }
   };
+  const stop = keepScansOut();
   await scan("4006381333931");
   await waitFor(() => expect(toasts()).toEqual(["Code-barres inconnu : 4006381333931"]), SOON);
   expect(search).toHaveProperty("value", "introuvable");
   await scan("3760000000031");
   const panel = within(await screen.findByRole("complementary", { name: /^Cola/ }, SOON));
+  stop();
 
   const before = stockOf("cola")?.quantity ?? 0;
   for (const step of ["+1", "+1", "-1"]) fireEvent.click(panel.getByRole("button", { name: step }));

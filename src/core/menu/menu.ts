@@ -47,6 +47,7 @@ export interface Product {
   price: number;
   takeawayPrice: number | null;
   vatRate?: number;
+  barcode?: string;
   image: string | null;
   /** The main category. */
   categoryId: string;

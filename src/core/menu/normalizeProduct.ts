@@ -54,7 +54,7 @@ export function normalizeProduct(serverProduct: object): Product {
     allergens: asList(product.allergens) as string[],
     ...numberField("originalPrice", product.originalPrice),
     ...numberField("effectivePrice", product.effectivePrice),
-    ...named(product, ["offerBadge", "priceSource", "isHappyHour", "stock"]),
+    ...named(product, ["barcode", "offerBadge", "priceSource", "isHappyHour", "stock"]),
     priceLabel: (product.priceLabel ?? null) as string | null,
     tieredPricing: (product.tieredPricing ?? null) as Product["tieredPricing"],
     optionGroups: asList(product.optionGroups).map((group) => normalizeGroup(asRecord(group))),

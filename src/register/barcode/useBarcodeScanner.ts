@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { createBarcodeDetector, isEditableTarget } from "@/ui/keyboard";
 import { scannerStore } from "./scannerStore";
 
-/** A search keeps the focus after typing: what a scanner types into a field marked so is a scan all the same. */
+/** What a scanner types into a search or a note is a scan all the same, and is taken out of the field again. */
 const isForScans = (target: EventTarget | null): boolean => target instanceof HTMLElement && target.dataset.scans !== undefined;
 
 /** Hands over each code that a keyboard scanner types anywhere on the page, outside text fields. */

@@ -138,6 +138,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
               title={tr("Note pour toute la commande (envoyee a la cuisine)")}
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}
+              data-scans
               value={kitchenNote}
               onChange={(event) => setKitchenNote(event.target.value)}
               className={ds.form.input}

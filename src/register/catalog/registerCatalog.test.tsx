@@ -1,4 +1,4 @@
-import { act, cleanup, renderHook, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -10,6 +10,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
 import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
+import { useScannedProducts } from "../page/useScannedProducts";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { zonedDayTime } from "@/pricing/formulas";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -83,6 +84,18 @@ it("sells a scanned product at the price of its tile", async () => {
   expect(tile?.effectivePrice).toBe(2.5);
   expect(sellableProduct(product(id))).toEqual(tile);
   expect(await lookupBarcodeProduct("000000")).toBeNull();
+});
+
+it("sells what is scanned without the server too, also while the search has the cursor", async () => {
+  const sold = vi.fn();
+  renderHook(() => useScannedProducts(({ id }) => sold(id), false));
+  const search = document.body.appendChild(document.createElement("input"));
+  search.dataset.scans = "";
+  backEnd.faults.dropAnswer = () => true;
+  for (const target of [document.body, search]) for (const key of [..."3017620422003", "Enter"]) fireEvent.keyDown(target, { key });
+  await waitFor(() => expect(sold.mock.calls).toEqual([["cola"], ["cola"]]));
+  backEnd.faults.dropAnswer = () => false;
+  search.remove();
 });
 
 it("keeps the cart's prices in step with the service mode and the quantity, whatever screen is open", () => {

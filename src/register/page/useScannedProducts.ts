@@ -14,7 +14,9 @@ import { checkoutStore } from "../checkout/checkoutStore";
 async function addScanned(code: string, add: (product: Product) => void) {
   const fail = (message: string) => notifStore.getState().addNotif(message, "error");
   try {
-    const id = await lookupBarcodeProduct(code);
+    // The menu on the device answers without the server. What was added since it was loaded only the server knows.
+    const known = [...catalogStore.getState().menuItemById.values()].find(({ barcode }) => barcode === code);
+    const id = known?.id ?? (await lookupBarcodeProduct(code));
     const { categories, activeMenus } = catalogStore.getState();
     const product = id === null ? undefined : findCatalogProduct(activeMenuCategories(categories, activeMenus), id);
     if (!product) fail(tr("Code-barres inconnu : {{p0}}", { p0: code }));

@@ -3,6 +3,8 @@ import { isEditableField, type TextField, writeFieldValue } from "./fields";
 
 /** From this many characters on, typed faster than any hand, it is a scanner. */
 const SCAN_LENGTH = 6;
+/** And from so many on when Enter comes as fast: short codes are as dangerous in an amount or as a PIN. */
+const SHORT_SCAN_LENGTH = 3;
 const MAX_GAP_MS = 60;
 
 export type TypedKey = Pick<KeyboardEvent, "key" | "code">;
@@ -15,11 +17,11 @@ export function createHandTyping(hear: (key: TypedKey) => void = () => undefined
   let onKey = hear;
   let run: TypedKey[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = (): boolean => {
+  const end = (scanLength = SCAN_LENGTH): boolean => {
     clearTimeout(timer);
     const typed = run;
     run = [];
-    if (typed.length >= SCAN_LENGTH) return false;
+    if (typed.length >= scanLength) return false;
     for (const key of typed) onKey(key);
     return true;
   };
@@ -30,8 +32,8 @@ export function createHandTyping(hear: (key: TypedKey) => void = () => undefined
       if (key.length === 1) {
         run.push({ key, code });
         clearTimeout(timer);
-        timer = setTimeout(end, MAX_GAP_MS);
-      } else if (end()) onKey({ key, code });
+        timer = setTimeout(() => end(), MAX_GAP_MS);
+      } else if (end(key === "Enter" ? SHORT_SCAN_LENGTH : SCAN_LENGTH)) onKey({ key, code });
     },
     stop: (): void => clearTimeout(timer),
   };
@@ -40,19 +42,26 @@ export function createHandTyping(hear: (key: TypedKey) => void = () => undefined
 /** A field for an amount or a number of things. A scan belongs into a field for text: it may look for an article. */
 const isAmountField = (target: EventTarget | null): target is TextField => isEditableField(target) && (target.type === "number" || target.inputMode === "decimal");
 
+/** A search or a note keeps the focus after typing: what is scanned meanwhile is meant for the page. Such fields say `data-scans`. */
+const isPassedByScans = (target: EventTarget | null): target is TextField => isEditableField(target) && target.dataset.scans !== undefined;
+
 /** A scan presses no button, and stays in no field for an amount: 3 017 620 € would leave the drawer. */
 export function keepScansOut(): () => void {
-  const detector = createBarcodeDetector({ minLength: SCAN_LENGTH, maxGapMs: MAX_GAP_MS });
+  const detector = createBarcodeDetector({ minLength: SHORT_SCAN_LENGTH, maxGapMs: MAX_GAP_MS });
   let before = { field: null as TextField | null, value: "", lastAt: 0 };
   const listen = (event: KeyboardEvent) => {
     const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
-    const field = isAmountField(target) ? target : null;
-    if (field && (field !== before.field || timeStamp - before.lastAt > MAX_GAP_MS)) before = { field, value: field.value, lastAt: timeStamp };
+    const field = isAmountField(target) || isPassedByScans(target) ? target : null;
+    const isLate = timeStamp - before.lastAt > MAX_GAP_MS;
+    // The Enter may be slower than the code: what stood in the field before still has to be known.
+    if (field && (field !== before.field || (isLate && key !== "Enter"))) before = { field, value: field.value, lastAt: timeStamp };
     before.lastAt = timeStamp;
-    if (detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: !field && isEditableTarget(target) }) === null) return;
+    const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: !field && isEditableTarget(target) });
+    // A few characters and a later Enter are a quick hand's, and so are a few letters of a search.
+    if (code === null || (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target)))) return;
     event.preventDefault();
     if (!field) return;
-    event.stopPropagation();
+    if (!isPassedByScans(field)) event.stopPropagation();
     writeFieldValue(field, before.value);
   };
   globalThis.addEventListener("keydown", listen, true);

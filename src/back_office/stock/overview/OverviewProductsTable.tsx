@@ -37,8 +37,6 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   const find = async (code: string) => {
     setBarcode("");
     if (code.trim() === "") return;
-    // It may have been scanned into the search.
-    if (search.endsWith(code)) onSearch(search.slice(0, -code.length));
     try {
       const { data } = await lookupStockBarcode(code.trim());
       if (!data) return toast(tr("Code-barres inconnu : {{p0}}", { p0: code.trim() }), "error");

@@ -131,6 +131,7 @@ export function TableCart(props: TableCartProps) {
               title={tr("Note pour toute la commande (envoyee a la cuisine)")}
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr("Note cuisine (allergies, cuisson...)")}
+              data-scans
               value={kitchenNote}
               onChange={(event) => props.onKitchenNoteChange(event.target.value)}
               className={cn(ds.form.input)}

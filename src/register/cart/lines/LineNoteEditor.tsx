@@ -23,6 +23,7 @@ export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps)
         autoComplete="off"
         aria-label={tr("Ajouter une note")}
         placeholder={tr("Ex: bien cuit, sans oignon...")}
+        data-scans
         value={note}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {

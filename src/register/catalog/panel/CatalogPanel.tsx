@@ -138,6 +138,7 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: C
         value={search}
         onChange={onSearchChange}
         onClear={() => onSearchChange("")}
+        data-scans
         placeholder={tr("Rechercher un article...")}
       />
       {voiceSearch && isSupported && (
