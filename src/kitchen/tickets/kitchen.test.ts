@@ -23,6 +23,7 @@ const HOT = zone("Chaud", ["Menus"]);
 const line = (menuItemId: string, options: Array<Partial<OrderItemOption>> = []): OrderItem =>
   ({ id: menuItemId, menuItemId, name: menuItemId, quantity: 1, unitPrice: 5, totalPrice: 5, options, isHeld: false, firedAt: null, courseNumber: null }) as OrderItem;
 const orderOf = (...items: OrderItem[]): KitchenOrder => ({ id: "o-1", orderNumber: "12", status: "PAID", totalAmount: 5, createdAt: "2026-03-02T12:00:00.000Z", items });
+const WITH_COFFEE = line("menu", [{ name: "burger", productId: "burger" }, { name: "cola", productId: "cola" }, { name: "café", productId: "cafe" }]);
 const FORMULA = line("menu", [{ name: "burger", productId: "burger" }, { name: "frites" }, { name: "cola", productId: "cola" }]);
 
 /** "Bar@p-Bar [cola]": who prints what, with the options in brackets. */
@@ -47,6 +48,8 @@ describe("the plan of an order", () => {
     ["copies, on the main printer itself", plan(orderOf(line("cola")), [{ ...BAR, copies: 3, printerPath: "P" }], "P"), ["Bar@P x3 [cola]"]],
     ["a formula over its zones", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(frites)] or P", "Grill@p-Grill [menu(burger frites)] or P", "Bar@p-Bar [menu(cola)] or P"]],
     ["the first zone gets what is nobody's", plan(orderOf(FORMULA), [BAR, GRILL, HOT], "P", true), ["Bar@p-Bar [menu(frites cola)] or P", "Grill@p-Grill [menu(burger)] or P", "Chaud@p-Chaud [menu(frites)] or P"]],
+    ["a dish of a formula that no zone takes, once", plan(orderOf(WITH_COFFEE), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Grill@p-Grill [menu(burger)] or P", "Bar@p-Bar [menu(cola)] or P"]],
+    ["the same where two zones take the formula and none its dishes", plan(orderOf(line("menu", [{ name: "café", productId: "cafe" }])), [HOT, zone("Passe", ["Menus"])], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Passe@p-Passe [menu] or P"]],
     ["a formula kept whole", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"), ["Chaud@p-Chaud [menu(burger frites cola)] or P"]],
     ["a formula that nobody takes whole", plan(orderOf(FORMULA), [GRILL, BAR], null), ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"]],
   ])("%s", (_case, found, wanted) => expect(found).toEqual(wanted));

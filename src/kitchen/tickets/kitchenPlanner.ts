@@ -98,8 +98,11 @@ export function routeKitchenTickets(
     const { options } = line;
     if (!options?.length || !isSplit(line)) return line;
     const isFree = (option: OrderItemOption) => !routes.some((other) => takesOption(other, option));
-    const getsFree = ownerOf(line) === route || takes(route, line);
-    return { ...line, options: options.filter((option) => (isFree(option) ? getsFree : takesOption(route, option))) };
+    const owner = ownerOf(line);
+    const cook = routes.find((other) => takes(other, line)) ?? owner;
+    // A remark helps every cook of the line. A dish that two of them read would be made twice.
+    const getsFree = ({ productId }: OrderItemOption) => (productId ? cook === route : owner === route || takes(route, line));
+    return { ...line, options: options.filter((option) => (isFree(option) ? getsFree(option) : takesOption(route, option))) };
   };
 
   const handled = new Set<OrderItem>();
