@@ -92,10 +92,17 @@ function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord
 /** What the history of the balance says of it. */
 const SHARED = "Addition partagée";
 
-function giveBack(desk: Desk, share: LoyaltyShareRecord): void {
+function giveBack(desk: Desk, share: LoyaltyShareRecord, points = share.pointsRedeemed): void {
   const isOfThisProgram = share.createdAt > (loyaltyProgram(desk).balancesSince ?? "");
-  const account = share.pointsRedeemed > 0 && isOfThisProgram ? accountOf(desk, share.phone) : undefined;
-  if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", share.pointsRedeemed, { note: SHARED });
+  const account = points > 0 && isOfThisProgram ? accountOf(desk, share.phone) : undefined;
+  if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", points, { note: SHARED });
+}
+
+/** The points that took nothing off: the table has become cheaper since they were used. A part of a reward cannot be given back. */
+function unusedPoints({ pointsRedeemed, redeemValue, rewardName, allocations }: LoyaltyShareRecord): number {
+  const used = Math.min(redeemValue, Object.values(allocations).reduce((sum, amount) => sum + amount, 0));
+  if (redeemValue <= 0 || (rewardName && used > 0)) return 0;
+  return Math.floor((pointsRedeemed * (redeemValue - used)) / redeemValue + 0.000000001);
 }
 
 /** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
@@ -182,14 +189,38 @@ const isPaidOrder = (desk: Desk, orderId: string): boolean => {
   return order !== undefined && isPaid(order);
 };
 
-/** Credits the shares once. One visit is one stamp, however often somebody paid in it. */
+/** What a share was paid for: the orders that it was spread over, or those that the table had then. */
+const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] => (Object.keys(allocations).length > 0 ? Object.keys(allocations) : ids);
+
+/** The parts of a bill may come to a few cents more than the whole. */
+const ROUNDING = 0.05;
+
+/** What was paid for an order whose guests each have a share. One that was credited to its own customer has none to give. */
+function paidFor(desk: Desk, orderId: string): number {
+  const order = desk.kinds.orders.find(desk.restaurantId, orderId);
+  return order && isPaid(order) && order.hasLoyaltyShares ? order.total + order.tip : 0;
+}
+
+/** Credits the shares once, those whose orders are all paid. One visit is one stamp, however often somebody paid in it. */
 function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string | undefined): void {
   const stamped = new Set<string | null>();
-  for (const share of open) {
+  const done = open.filter((share) => unpaidOrders(desk, idsOf(share)).length === 0 && idsOf(share).some((id) => isPaidOrder(desk, id)));
+  if (done.length === 0) return;
+  const ids = new Set(done.flatMap(idsOf));
+  // Nobody earns on more than was paid: what a till says of a share is its own word.
+  let left = [...ids].reduce((sum, id) => sum + paidFor(desk, id), ROUNDING);
+  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "SETTLED", from: done.map(({ createdAt }) => createdAt).sort()[0]?.slice(0, 10) ?? "" })) {
+    if (idsOf(share).some((id) => ids.has(id))) left -= share.amountPaid;
+  }
+  for (const share of done) {
     const digits = phoneDigits(share.phone);
-    const loyalty = earnForVisit(desk, { phone: share.phone, name: share.customerName, spent: share.amountPaid, isCounted: !stamped.has(digits), orderId });
+    const spent = round2(Math.max(0, Math.min(share.amountPaid, left)));
+    left -= spent;
+    const unused = unusedPoints(share);
+    giveBack(desk, share, unused);
+    const loyalty = earnForVisit(desk, { phone: share.phone, name: share.customerName, spent, isCounted: !stamped.has(digits), orderId });
     stamped.add(digits);
-    sharesIn(desk).put(desk.restaurantId, { ...share, state: "SETTLED", loyalty });
+    sharesIn(desk).put(desk.restaurantId, { ...share, amountPaid: spent, pointsRedeemed: share.pointsRedeemed - unused, state: "SETTLED", loyalty });
   }
 }
 

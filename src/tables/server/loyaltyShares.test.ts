@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -68,17 +68,17 @@ it("takes a guest's points off the table's orders, and credits each share once a
   const second = await order(3);
   const again = payer("0699887766");
   expect(again.shareKey).toMatch(/:1$/);
-  await register(again, 10);
+  await register(again, 9.8);
 
   for (let times = 0; times < 2; times += 1) await allocateShares(T1, [first, second]);
   expect(await Promise.all([first, second].map(fetchOrder))).toMatchObject([{ totalAmount: 0, loyaltyDiscountAmount: 4.9 }, { totalAmount: 14.6, loyaltyDiscountAmount: 0.1 }]);
   expect((await pay(first)).loyalty).toBeFalsy();
   expect(points()).toBe(0);
   await pay(second);
-  expect(points()).toBe(14);
+  expect(points()).toBe(13);
   await settleShares(T1, [first, second]);
-  expect(points()).toBe(14);
-  expect(messages().slice(1)).toEqual([expect.stringMatching(/^Ana — \+4 /), expect.stringMatching(/^Ana — \+10 /)]);
+  expect(points()).toBe(13);
+  expect(messages().slice(1)).toEqual([expect.stringMatching(/^Ana — \+4 /), expect.stringMatching(/^Ana — \+9 /)]);
 });
 
 it("gives points back when nobody pays with them, or the table is cancelled", async () => {
@@ -103,4 +103,22 @@ it("takes no money when the server values the points otherwise", async () => {
     "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.",
   ]);
   expect(points()).toBe(100);
+});
+
+it("credits nobody for more than was paid, nor for an order that is not, and gives back points that took nothing off", async () => {
+  // Nothing was ordered, and a fortune paid.
+  expect(await register(payer(), 100_000)).toMatchObject({ share: {} });
+  await settleShares(T1, ["nothing"]);
+  expect(points()).toBe(100);
+
+  const orderId = await order(2);
+  const [line] = (await fetchOrder(orderId)).items;
+  expect(await register(payer("0611111111"), 100_000)).toMatchObject({ share: {} });
+  expect(await register({ ...payer(), redeem: { points: 100, value: 5 } }, 4.8, 9.8)).toMatchObject({ share: {} });
+  await settleShares(T1, [orderId]);
+  expect([points(), points("0611111111")]).toEqual([0, undefined]);
+  await cancelOrderItem(orderId, line?.id ?? "", 1, "Erreur de saisie", "cancel-1");
+  await allocateShares(T1, [orderId]);
+  await pay(orderId);
+  expect([points(), points("0611111111")]).toEqual([2, 0]);
 });
