@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor } from "./change";
 import type { Desk } from "./desk";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
-import type { RequestedLineDiscount } from "./requests";
+import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
 import { requireOneDiscount, totalOrder } from "./totals";
 
@@ -113,11 +114,12 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => totalOrder(desk, { ...order, items })), itemId: target.id };
 }
 
-export function discountOrder(desk: Desk, orderId: string | undefined, discount: { type: "percent" | "amount"; value: number } | null): OrderRecord {
+export function discountOrder(desk: Desk, orderId: string | undefined, discount: RequestedOrderDiscount | null): OrderRecord {
   const trace = ({ discountAmount }: OrderRecord) => ({ action: "DISCOUNT_APPLIED", detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount } : { removed: true } });
-  return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, ...rest }) => {
-    const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value } : {}) });
-    requireRights(desk, [{ right: "apply_discount" }, ...rightsForOrderDiscount(changed)]);
+  return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, discountGrantedBy: _by, ...rest }) => {
+    const grantedBy = discount?.grantedBy;
+    const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: grantedBy }) } : {}) });
+    requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)]);
     requireOneDiscount(desk, changed);
     return changed;
   });

@@ -29,6 +29,7 @@ export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
 
 export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0), grantedBy: optional(id) });
+export type RequestedOrderDiscount = z.infer<typeof orderDiscount>;
 
 const tail = {
   quantity,

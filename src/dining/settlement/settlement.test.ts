@@ -253,3 +253,50 @@ it("tells the server of a guest who turns out to be the last, because the other 
   expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe("closed");
   expect(taken()).toEqual({ CASH: 30 });
 });
+
+it("settles a table whose last unpaid dish was cancelled, and books only what was eaten", async () => {
+  const page = await openPage();
+  const { cancelTableLine } = await import("@/tables/server/lineActions");
+  const cancelLast = async () => {
+    const line = page.session()?.items.at(-1);
+    if (line) await cancelTableLine(TABLE, line, 1, "Erreur de saisie");
+    await page.readBill();
+  };
+  await page.order(30, 20);
+  expect(await page.pay([0], "CASH", 30)).toBe("part");
+  await cancelLast();
+  const { tableMainButton, tableProgress } = await import("../table/cart/mainButton");
+  expect(tableMainButton(tableProgress(page.session()!), { isSending: false, canPay: true })).toMatchObject({ action: "pay", disabled: false });
+  expect(page.left()).toBe(0);
+  expect(await page.pay("rest", "COUNTER", 0)).toBe("closed");
+
+  await page.order(10, 20);
+  expect(await page.payAmount(25, "CASH")).toBe("part");
+  await cancelLast();
+  expect(page.left()).toBe(-15);
+  expect(await page.pay("rest", "COUNTER", -15)).toBe("closed");
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 40, TABLE_PARTIAL: 0 }));
+});
+
+it("lets the cashier collect what the owner took off, and says in the server's words when that is refused", async () => {
+  const page = await openPage();
+  const { authStore } = await import("@/core/session/authStore");
+  const { getDeviceId } = await import("@/core/session/device");
+  const { grantedNow } = await import("@/tables/store/staff");
+  const { sessions } = backEnd.context;
+  const signIn = (id: string) => authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId()), user: { id, name: id, email: id, role: "CASHIER", restaurantId: COMPTOIR.id } as never });
+  sessions.accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: ["apply_discount"] } });
+  signIn("claire");
+  await page.order(30, 20);
+  page.store().setSessionDiscount(TABLE, grantedNow({ type: "amount", value: 5 }));
+  signIn("lea");
+  await page.readBill();
+  expect(page.left()).toBe(45);
+  expect(await page.pay("rest", "CASH", 45)).toBe("closed");
+
+  await page.order(30);
+  page.store().setSessionDiscount(TABLE, grantedNow({ type: "amount", value: 5 }));
+  expect(await page.pay("rest", "CASH", 25)).toBe("refused");
+  expect(page.messages().at(-1)).not.toContain("injoignable");
+  expect(page.messages().at(-1)).toMatch(/droit|réservées/);
+});

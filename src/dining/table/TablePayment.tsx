@@ -3,6 +3,8 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
+import { authStore } from "@/core/session/authStore";
+import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
@@ -69,6 +71,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           }}
           onPayAmount={async (amount, method) => after(await payTableAmount(table, amount, method))}
           onTipChange={(tip) => tableStore.getState().setSessionTip(tableId, tip)}
+          onSendKept={(items) => sendTableItemsToKitchen({ tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer, kitchenNote, items })}
           onShowPayments={() => setSharesShown(true)}
           payerLoyalty={
             hasLoyalty ? { defaultPayer: defaultTablePayer(customer, loyaltyShares), shareKeyFor: (phone) => tableLoyaltyShareKey({ tableId, openedAt, phone, shares: loyaltyShares }) } : null

@@ -5,12 +5,14 @@ import type { Product } from "@/core/menu/menu";
 import { toast } from "@/core/notify/notifStore";
 import type { SelectedOption } from "@/core/orders/order";
 import { tr } from "@/i18n";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { sellableProduct } from "@/register/catalog/cartPrices";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { findReusableLineDiscount, type NewTableItem } from "@/tables/rules/lines";
 import { lineDiscountShortLabel } from "@/tables/rules/texts";
+import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
 import { type Confirm } from "@/ui/dialogs";
 
@@ -19,13 +21,15 @@ export const tableProduct = (product: Product): Product => sellableProduct(produ
 
 /** The way of a product onto the table: its options are chosen first, and a discount that the table has on it is offered again. */
 export function useTableProducts(tableId: string, confirm: Confirm) {
+  const { anyLine: mayDiscount } = useLineDiscountRights();
   // Two taps in a row on products with options: the second waits for the first.
   const [waiting, setWaiting] = useState<ReadonlyArray<{ id: string; product: Product }>>([]);
 
   const addTableItem = useCallback(
     async (item: NewTableItem) => {
       const lines = tableStore.getState().sessions[tableId]?.items ?? [];
-      const lineDiscount = findReusableLineDiscount(lines, item.menuItemId);
+      // Who may grant none would see the whole order refused by the kitchen's send.
+      const lineDiscount = mayDiscount ? grantedNow(findReusableLineDiscount(lines, item.menuItemId)) : null;
       const isWanted =
         lineDiscount !== null &&
         (await confirm(
@@ -36,7 +40,7 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
         ));
       tableStore.getState().addItem(tableId, isWanted ? { ...item, lineDiscount } : item);
     },
-    [tableId, confirm],
+    [tableId, confirm, mayDiscount],
   );
 
   const addProduct = useCallback(

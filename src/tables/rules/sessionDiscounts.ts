@@ -22,5 +22,6 @@ export function mergeSessionDiscounts(first: DiscountedPart, second: DiscountedP
     return { discount: first.discount, creditNote };
   }
   const value = round2(tableDiscountAmount(gross(first), first.discount) + tableDiscountAmount(gross(second), second.discount));
-  return { discount: value > 0 ? { type: "amount", value } : null, creditNote };
+  const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
+  return { discount: value > 0 ? { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) } : null, creditNote };
 }

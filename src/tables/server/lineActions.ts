@@ -7,6 +7,7 @@ import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } fro
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
 import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
 
@@ -93,7 +94,8 @@ export function isCancellationKnown(tableId: string, lineId: string): boolean {
 }
 
 /** Discounts a line, or so many of its units, or takes its discount off. */
-export async function discountTableLine(tableId: string, line: TableLine, discount: LineDiscount | null, partQuantity?: number): Promise<boolean> {
+export async function discountTableLine(tableId: string, line: TableLine, chosen: LineDiscount | null, partQuantity?: number): Promise<boolean> {
+  const discount = grantedNow(chosen);
   const { sessions, setItemLineDiscount } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;

@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { parseLoyaltyResult } from "@/core/payments/loyaltyResult";
@@ -79,7 +80,7 @@ export async function registerShare(
       return { ok: true };
     }
     const code = getLoyaltyErrorCode(error);
-    toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé."), "error");
+    toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
     return { ok: false };
   }
 }
@@ -92,6 +93,13 @@ export async function cancelShare(tableId: string, share: TableLoyaltyShare): Pr
   } catch (error) {
     reportError("useTablePayerLoyalty:cancel", error);
   }
+}
+
+/** The table closes without anything that was paid for: nobody has used any points. */
+export async function releaseShares(tableId: string): Promise<void> {
+  // The server has credited those of paid orders.
+  if (tableStore.getState().sessions[tableId]?.confirmedBackendOrderIds?.length) return;
+  for (const share of sharesOf(tableId)) await cancelShare(tableId, share);
 }
 
 /** Has the server take what the guests use off these orders. Fails with the call. */

@@ -13,7 +13,9 @@ import { postTableBillEvent } from "@/tables/sync/tableBills";
 export async function spreadTableDiscount(orderIds: readonly string[], discount: TableDiscount): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { totalPrice }) => sum + totalPrice, 0) }));
-  for (const share of spreadAmountDiscount(bases, discount)) await setOrderDiscount(share.id, share.discount);
+  const { grantedBy } = discount;
+  // Nothing for an order is a part of what was granted as well, and not somebody who takes a discount back.
+  for (const share of spreadAmountDiscount(bases, discount)) await setOrderDiscount(share.id, { ...(share.discount ?? { type: "amount", value: 0 }), ...(grantedBy ? { grantedBy } : {}) });
 }
 
 /** The orders that something of the table is still owed on. */

@@ -1,12 +1,19 @@
 import { uuid } from "@/core/lib/ids";
 import { authStore } from "@/core/session/authStore";
 import type { Staff } from "@/tables/rules/sessions";
-import type { TableEvent, TableSession } from "./tableData";
+import type { LineDiscount } from "@/core/orders/order";
+import type { TableDiscount, TableEvent, TableSession } from "./tableData";
 
 /** Who is at the till, as table sessions and their events name people. */
 export function currentStaff(): Staff | null {
   const { user } = authStore.getState();
   return user ? { id: user.id, name: user.name || user.email } : null;
+}
+
+/** A discount with whoever is at the till as the one who grants it: a cashier without that right may send and collect it later. */
+export function grantedNow<T extends LineDiscount | TableDiscount | null>(discount: T): T {
+  const staff = currentStaff();
+  return discount && staff ? { ...discount, grantedBy: staff.id } : discount;
 }
 
 /** The session in the hands of this person, with an event that says so. */

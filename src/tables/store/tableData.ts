@@ -71,6 +71,8 @@ export interface PaymentSelectionEntry {
 export interface TableDiscount {
   type: "percent" | "amount";
   value: number;
+  /** The member who granted it: somebody else may collect the money. */
+  grantedBy?: string;
 }
 
 export interface TableCreditNote {

@@ -43,6 +43,8 @@ export interface TablePaymentModalProps {
   onPay: (payment: TablePayment, isShared?: boolean) => Promise<PaymentOutcome>;
   onPayAmount: (amount: number, method: TableMethod) => Promise<PaymentOutcome>;
   onTipChange: (tip: number) => void;
+  /** Sends the kitchen what was put off until later. */
+  onSendKept: (lines: readonly TableLine[]) => Promise<unknown>;
   onShowPayments: () => void;
   /** Null where the restaurant has no loyalty programme. */
   payerLoyalty: PayerLoyalty | null;
@@ -55,14 +57,14 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 
 /** The bill of a table: each guest pays what they had, or a share of what is left. */
 export function TablePaymentModal(props: TablePaymentModalProps) {
-  const { session, tableName, bill, imageOf, categoryOf, onPay, onPayAmount, onTipChange, onShowPayments, payerLoyalty, onClose } = props;
+  const { session, tableName, bill, imageOf, categoryOf, onPay, onPayAmount, onTipChange, onSendKept, onShowPayments, payerLoyalty, onClose } = props;
   const { figures } = bill;
   const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, onPay });
   const [filter, setFilter] = useState<CategoryFilter>({ top: null, sub: null });
   const [isSharing, setSharing] = useState(false);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
-  const { lines, units, selection, personPays, personLeft, legs } = guest;
+  const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
   const leftToPay = Math.max(0, figures.left);
   const isNothingDue = figures.left <= 0.001;
   const isReady = !isPaying && bill.state !== "unread";
@@ -156,13 +158,14 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <TableBillHeader leftToPay={leftToPay} paidSoFar={sumOfLegs(session.pendingPayments ?? [])} paidShares={listTablePaymentRecords(session).length} onShowPayments={onShowPayments} />
-          {bill.state === "failed" && <UnreadBill onRetry={bill.retry} />}
+          {bill.state === "failed" && <UnreadBill problem={bill.problem} onRetry={bill.retry} />}
+          {kept.length > 0 && <KeptDishes count={kept.reduce((sum, line) => sum + unpaidQuantity(line), 0)} onSend={() => onSendKept(kept)} />}
           {!session.booking && <TableTipPicker tip={session.tip ?? 0} servedBy={session.servedBy?.name} onChange={onTipChange} />}
           {isNothingDue ? (
             <NothingDue
               tooMuch={Math.max(0, -figures.left)}
               isOnItsWay={session.booking !== undefined}
-              disabled={!isReady}
+              disabled={!isReady || kept.length > 0}
               onSettle={() => void onPay({ selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))), method: "COUNTER", shown: figures.left })}
             />
           ) : (
@@ -237,7 +240,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                 </p>
               )}
               {!guest.canPay && legs.length === 0 && (
-                <button type="button" disabled={!isReady} onClick={() => setSharing(true)} className={cn(textButton, "w-full")}>
+                <button type="button" disabled={!isReady || kept.length > 0} onClick={() => setSharing(true)} className={cn(textButton, "w-full")}>
                   {tr("Partager par montant (parts égales)")}
                 </button>
               )}
@@ -252,10 +255,28 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 const entriesOf = (units: Readonly<Record<string, number>>): PaymentSelectionEntry[] =>
   Object.entries(units).flatMap(([itemId, quantity]) => (quantity > 0 ? [{ itemId, quantity }] : []));
 
-const UnreadBill = ({ onRetry }: { onRetry: () => void }) => (
+/** Whoever asks for the bill hears of them before any money is taken. */
+function KeptDishes({ count, onSend }: { count: number; onSend: () => Promise<unknown> }) {
+  const [isSending, setSending] = useState(false);
+  const send = async () => {
+    setSending(true);
+    await onSend();
+    setSending(false);
+  };
+  return (
+    <div role="alert" className="flex flex-col gap-2 rounded-md bg-warning-solid/15 px-4 py-3 text-sm text-warning">
+      <p>{trPlural(count, "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.", "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.")}</p>
+      <POSButton variant="secondary" disabled={isSending} onClick={() => void send()}>
+        {isSending ? tr("Envoi...") : tr("Envoyer en cuisine")}
+      </POSButton>
+    </div>
+  );
+}
+
+const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry: () => void }) => (
   <div role="alert" className="flex items-center gap-2 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-sm text-warning">
     <TriangleAlert aria-hidden size={18} className="shrink-0" />
-    <span className="min-w-0 flex-1 py-1">{tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}</span>
+    <span className="min-w-0 flex-1 py-1">{problem ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem }) : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}</span>
     <button type="button" onClick={onRetry} className={cn(textButton, "shrink-0 text-warning")}>
       {tr("Réessayer")}
     </button>

@@ -37,7 +37,10 @@ export function useGuestPart({ session, totals, payerLoyalty, onPay }: GuestPart
   const [payer, setPayer] = useState<TablePayer | null>(payerLoyalty?.defaultPayer ?? null);
   const [chosenRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(null);
 
-  const lines = session.items.filter((line) => unpaidQuantity(line) > 0);
+  const unpaid = session.items.filter((line) => unpaidQuantity(line) > 0);
+  // A card charged for a dish that the kitchen never heard of could not be booked.
+  const kept = unpaid.filter(({ sent, isHeld }) => !sent && isHeld);
+  const lines = unpaid.filter((line) => !kept.includes(line));
   const leftOf = (id: string): number => {
     const line = lines.find((candidate) => candidate.id === id);
     return line ? unpaidQuantity(line) : 0;
@@ -47,13 +50,13 @@ export function useGuestPart({ session, totals, payerLoyalty, onPay }: GuestPart
   const selected: Array<{ line: TableLine; quantity: number }> = lines.map((line) => ({ line, quantity: units[line.id] ?? 0 })).filter(({ quantity }) => quantity > 0);
   const selection: PaymentSelectionEntry[] = selected.map(({ line, quantity }) => ({ itemId: line.id, quantity }));
 
-  const personAmount = selection.length > 0 ? amountForSelection(session, totals, selection).amount : 0;
+  const { amount: personAmount, settles } = selection.length > 0 ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
   const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({ productId: line.productId ?? line.menuItemId, quantity, price: line.price, options: line.selectedOptions ?? [] }));
   const redeem = chosenRedeem && isRedeemStillValid(chosenRedeem, loyaltyLines, personAmount) ? chosenRedeem : null;
   const personPays = round2(Math.max(0, personAmount - (redeem?.value ?? 0)));
   const personLeft = round2(personPays - sumOfLegs(legs));
   const partAmount = partText === null ? personLeft : readDecimal(partText) || 0;
-  const canPay = personAmount > 0.001;
+  const canPay = personAmount > 0.001 && !(settles && kept.length > 0);
   const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
   const nextLeg = round2(Math.min(partAmount, personLeft));
 
@@ -77,6 +80,8 @@ export function useGuestPart({ session, totals, payerLoyalty, onPay }: GuestPart
 
   return {
     lines,
+    /** Put off until later, and not to be paid before they are sent. */
+    kept,
     leftOf,
     units,
     selected,

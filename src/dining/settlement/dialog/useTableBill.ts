@@ -9,6 +9,8 @@ export interface TableBill {
   figures: BillFigures;
   /** "unread": the server is being asked. "failed": it could not be; guests can pay a part, and nobody the last. */
   state: "unread" | "read" | "failed";
+  /** What the server said against it, when it said something. */
+  problem?: string | undefined;
   retry: () => void;
 }
 
@@ -25,6 +27,7 @@ export function useTableBill(session: TableSession): TableBill {
   return {
     figures: billFigures(session, currentTableTotals(session), orders ?? null),
     state: isUnread ? "unread" : orders === null ? "failed" : "read",
+    problem: orders === null ? bills[tableId]?.problem : undefined,
     retry: () => void readTableBill(tableId),
   };
 }

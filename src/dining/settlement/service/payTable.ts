@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/orderService";
@@ -11,7 +12,7 @@ import { isStillServedHere, tellTables } from "@/tables/holds/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
-import { cancelShare, registerShare } from "@/tables/server/loyaltyShares";
+import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
 import type { PaymentLeg, PaymentSelectionEntry, TableLoyaltyShare, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -49,6 +50,7 @@ export interface TablePayment {
 
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const tableNameOf = (tableId: string): string => tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
 const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
 
 /** All that is still to be paid. */
@@ -157,8 +159,11 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   const { tableId, vatRateOf } = table;
   const { selection, method } = payment;
   const { startBooking, payItems } = tableStore.getState();
+  // What was taken for dishes that were cancelled since goes back to the guests.
+  if (figures.left < -0.005) openDrawerForTableCash("CASH", tableNameOf(tableId), figures.left);
   if (orders.length === 0) {
     openDrawerFor(legs, tableId);
+    await releaseShares(tableId);
     payItems(tableId, wholeRest(session));
     return "closed";
   }
@@ -168,7 +173,7 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
     await Promise.all(placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id, { tableId })] : [])));
   } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
-    toast(tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte."), "error");
+    toast(apiErrorMessage(error, UNREACHABLE()), "error");
     return "refused";
   }
   const before = subtractSettledLegs(session.pendingPayments ?? [], session.settledLegs ?? []);
@@ -253,7 +258,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
     }
     const orders = await readTableBill(tableId);
     if (!orders) {
-      toast(tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte."), "error");
+      toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
       return "refused";
     }
     const priced = sessionOf(tableId);

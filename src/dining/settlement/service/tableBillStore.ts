@@ -1,7 +1,10 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
+import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
@@ -12,8 +15,10 @@ import { reapplyTablePricing } from "./tablePricing";
 interface ReadBill {
   /** The bill that was read: the table may have ordered since. */
   key: string;
-  /** Null when the server could not be asked. */
+  /** Null when the server could not be asked, or refused. */
   orders: ChargedOrder[] | null;
+  /** Why there are none, in the server's own words when it gave any. */
+  problem?: string;
 }
 
 /** What the server asks for the tables whose bill is open on this till. */
@@ -45,7 +50,11 @@ async function chargedOrders(tableId: string): Promise<ChargedOrder[]> {
   const unpaidIds = orders.filter((order) => !isPaid(order) && !isCancelled(order)).map(({ id }) => id);
   if (!session || unpaidIds.length === 0) return [];
   await reapplyTablePricing(session, unpaidIds, orders.filter(isPaid));
-  return (await Promise.all(unpaidIds.map(fetchOrder))).filter((order) => !isPaid(order)).map((order) => ({ order, total: order.totalAmount, tip: order.tip ?? 0 }));
+  return (await Promise.all(unpaidIds.map(fetchOrder))).filter((order) => !isPaid(order)).map((order) => {
+    const { tip = 0 } = order;
+    // What was given in advance for it is there already.
+    return { order, total: round2(amountToPay(order) - tip), tip };
+  });
 }
 
 /**
@@ -53,12 +62,14 @@ async function chargedOrders(tableId: string): Promise<ChargedOrder[]> {
  * the table afterwards, which may have closed it. Null when the server cannot be asked.
  */
 export async function readTableBill(tableId: string): Promise<ChargedOrder[] | null> {
+  let problem: string | undefined;
   const orders = await chargedOrders(tableId).catch((error: unknown) => {
     reportError("TableSessionPage:fetchDues", error);
+    problem = apiErrorMessage(error, "") || undefined;
     return null;
   });
   const session = tableStore.getState().sessions[tableId];
-  if (session) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: { key: billKey(session), orders } } }));
+  if (session) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: { key: billKey(session), orders, ...(problem ? { problem } : {}) } } }));
   return orders;
 }
 

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -11,6 +12,7 @@ import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { flushTableChanges } from "@/kitchen/table/tableChanges";
 import { printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import { createDeposit } from "@/payments/credits/deposits";
+import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -63,7 +65,7 @@ async function priceOrders(tableId: string): Promise<string[] | null> {
     return unpaid;
   } catch (error) {
     reportError("TableSessionPage:deferPricing", error);
-    toast(tr("Serveur injoignable : impayé non enregistré, la table reste ouverte."), "error");
+    toast(apiErrorMessage(error, tr("Serveur injoignable : impayé non enregistré, la table reste ouverte.")), "error");
     return null;
   }
 }
@@ -145,6 +147,7 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   }
   const left = outcomes.filter((outcome) => outcome === null).length;
   if (left === 0) {
+    await releaseShares(tableId);
     tableStore.getState().closeSession(tableId);
     return true;
   }

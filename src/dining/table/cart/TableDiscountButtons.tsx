@@ -13,6 +13,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { discountTableLine } from "@/tables/server/lineActions";
 import { pushTableDiscount } from "@/tables/server/tableDiscount";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { grantedNow } from "@/tables/store/staff";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
@@ -36,7 +37,8 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
   const close = () => setDialog(null);
   const { setSessionDiscount, setSessionCreditNote } = tableStore.getState();
 
-  const applyToTable = (next: OrderDiscount | null) => {
+  const applyToTable = (chosen: OrderDiscount | null) => {
+    const next = grantedNow(chosen);
     setSessionDiscount(tableId, next);
     close();
     void pushTableDiscount(tableId, next);

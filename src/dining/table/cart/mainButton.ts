@@ -42,7 +42,7 @@ export interface MainButton {
 }
 
 /** The one next thing to do with a table. Null: nothing that this person may do. */
-export function tableMainButton({ isBare, pendingCount, readyQuantity, hasUnpaid }: TableProgress, { isSending, canPay }: { isSending: boolean; canPay: boolean }): MainButton | null {
+export function tableMainButton({ isBare, pendingCount, readyQuantity }: TableProgress, { isSending, canPay }: { isSending: boolean; canPay: boolean }): MainButton | null {
   const isModification = pendingCount > 0;
   if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
   const hasWork = readyQuantity > 0 || isModification;
@@ -52,5 +52,6 @@ export function tableMainButton({ isBare, pendingCount, readyQuantity, hasUnpaid
     if (isModification) return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: readyQuantity }) : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
     return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: readyQuantity }) : tr("Appeler l'addition");
   };
-  return { label: label(), action: hasWork ? "send" : "pay", isModification, disabled: isSending || (!hasWork && !hasUnpaid) };
+  // Also with nothing left to pay: money taken for a dish that was cancelled since is given back, and the rest is booked.
+  return { label: label(), action: hasWork ? "send" : "pay", isModification, disabled: isSending };
 }
