@@ -1,4 +1,6 @@
+import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
+import { fileURLToPath } from "node:url";
 import { Worker } from "node:worker_threads";
 import { ApiError } from "./errors";
 
@@ -18,6 +20,9 @@ export interface Asked {
   question: unknown;
   now: Date;
 }
+
+/** A path, as the tests of the till have another `URL` than Node.js. */
+const THREAD = join(dirname(fileURLToPath(import.meta.url)), "../thread.js");
 
 /** What the reading thread is told. */
 export type ToThread = { id: number; asked: Asked } | { id: number; next: true } | { id: number; stop: true };
@@ -57,7 +62,7 @@ export class Reader {
   /** Started ahead, the first question of the day waits for no program to be loaded. */
   start(): Worker {
     if (this.thread) return this.thread;
-    const thread = new Worker(new URL("../thread.js", import.meta.url), { workerData: { dataDir: this.dataDir } });
+    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir } });
     this.thread = thread;
     thread.unref();
     thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));

@@ -28,4 +28,4 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string) {
 }
 
 /** The orders for a spreadsheet. */
-export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string): string => csv(rowsOf(orders, timeZone));
+export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string): Generator<string> => csv(rowsOf(orders, timeZone));

@@ -99,8 +99,18 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
   return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }
 
+const PORTION = 200;
+
+/** The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data file cannot shrink. */
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
-  const rows = store.withSchema(SCHEMA).prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY at DESC, id DESC`).all(...values) as Row[];
-  for (const { id } of rows) yield* read(store, restaurantId, id);
+  const portion = store.withSchema(SCHEMA).prepare(`SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`);
+  let last = { at: "~", id: "" };
+  for (;;) {
+    const rows = portion.all(...values, last.at, last.id) as Array<typeof last>;
+    for (const { id } of rows) yield* read(store, restaurantId, id);
+    const end = rows.at(-1);
+    if (!end || rows.length < PORTION) return;
+    last = end;
+  }
 }

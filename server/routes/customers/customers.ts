@@ -4,8 +4,9 @@ import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
 import { indexOldCustomers } from "../../customers/search";
-import { csv } from "../../files/csv";
+import { csv, CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
+import { Download } from "../../kernel/reader";
 import { pageCount, pageOf } from "../../kernel/paging";
 import { kinds, phoneDigits } from "../../model";
 import { Desk } from "../../orders/desk";
@@ -32,7 +33,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
     return { customer: customers.shown(customers.create(call.body)) };
   });
 
-  api.get("/api/admin/customers/export/csv", { permission: "manage_customer_privacy" }, (call) => {
+  api.longGet("/api/admin/customers/export/csv", { permission: "manage_customer_privacy" }, (call) => {
     const rows = shared.customers
       .list(call.restaurantId, { order: "newest" })
       .map((customer) => [
@@ -48,8 +49,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
         customer.consentGiven ? "oui" : "non",
         customer.createdAt.slice(0, 10),
       ]);
-    void call.reply.headers({ "content-type": "text/csv; charset=utf-8", "content-disposition": 'attachment; filename="clients.csv"' });
-    return csv([CSV_COLUMNS, ...rows]);
+    return new Download("clients.csv", CSV_TYPE, csv([CSV_COLUMNS, ...rows]));
   });
 
   api.get("/api/admin/customers/:id", { permission: "view_customers" }, (call) => ({ customer: customersOf(call).shown(shared.customers.get(call.restaurantId, call.params.id ?? "")) }));

@@ -1,7 +1,9 @@
 import { z } from "zod";
+import { CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
+import { Download } from "../../kernel/reader";
 import { pageOf } from "../../kernel/paging";
 import { kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../../model";
 import { businessSettings } from "../../settings/business";
@@ -79,10 +81,9 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { ...found, orders: found.orders.map(shownTo({ session, restaurantId })) };
   });
 
-  api.get("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, reply }) => {
-    void reply.headers({ "content-type": "text/csv; charset=utf-8", "content-disposition": `attachment; filename="commandes-${now.toISOString().slice(0, 10)}.csv"` });
-    return ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone);
-  });
+  api.longGet("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now }) =>
+    new Download(`commandes-${now.toISOString().slice(0, 10)}.csv`, CSV_TYPE, ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone)),
+  );
 
   api.get("/api/admin/orders/:id", {}, (call) => ({ order: shownTo(call)(deskOf(call).order(call.params.id)) }));
 

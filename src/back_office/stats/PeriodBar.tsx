@@ -1,39 +1,38 @@
 import { Printer, RefreshCw } from "lucide-react";
-import { useState } from "react";
 import { downloadFecExport, downloadFiscalExport } from "@/core/cash/fiscalDownloads";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { PeriodPicker, type Period } from "@/ui/date";
 import { cn, ds } from "@/ui/kit";
+import { DownloadStatus } from "@/ui/page/DownloadStatus";
+import { useDownload } from "@/ui/page/useDownload";
 
 const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm");
 
 /** The period that the figures are of, and the files for the accountant. */
 export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; isLoading: boolean; onRefresh: () => void }) {
-  const [isExporting, setExporting] = useState(false);
+  const file = useDownload();
   const { from, to } = period;
-  const run = async (download: () => Promise<void>, done: string, failed: string) => {
-    setExporting(true);
+  const run = async (download: (signal: AbortSignal) => Promise<void>, done: string, failed: string) => {
     try {
-      await download();
-      toast(done, "success");
+      if (await file.run(download)) toast(done, "success");
     } catch {
       toast(failed, "error");
     }
-    setExporting(false);
   };
   const exports: ReadonlyArray<readonly [string, () => void]> = [
-    ["Excel", () => void run(() => downloadFiscalExport({ from, to, format: "xlsx" }), tr("Export Excel telecharge"), tr("Erreur export"))],
-    ["CSV", () => void run(() => downloadFiscalExport({ from, to, format: "csv" }), tr("Export periode telecharge"), tr("Erreur export"))],
-    ["FEC", () => void run(() => downloadFecExport({ from, to }), tr("FEC telecharge"), tr("Erreur export FEC"))],
+    ["Excel", () => void run((signal) => downloadFiscalExport({ from, to, format: "xlsx" }, signal), tr("Export Excel telecharge"), tr("Erreur export"))],
+    ["CSV", () => void run((signal) => downloadFiscalExport({ from, to, format: "csv" }, signal), tr("Export periode telecharge"), tr("Erreur export"))],
+    ["FEC", () => void run((signal) => downloadFecExport({ from, to }, signal), tr("FEC telecharge"), tr("Erreur export FEC"))],
   ];
   return (
     // It would take half of a phone's screen if it stayed there.
     <div className="z-10 flex flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sm:top-0 md:px-6 print:hidden">
       <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
       <div className="flex flex-wrap gap-2">
+        <DownloadStatus download={file} />
         {exports.map(([label, start]) => (
-          <button key={label} type="button" disabled={isExporting} onClick={start} className={button}>
+          <button key={label} type="button" disabled={file.isRunning} onClick={start} className={button}>
             {label}
           </button>
         ))}

@@ -141,8 +141,17 @@ export async function sendReceiptEmail(orderId: string, email: string): Promise<
   await getClient().post(`/api/admin/orders/${orderId}/send-receipt`, { email });
 }
 
-export async function exportOrdersCsv(search?: string): Promise<void> {
-  const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", { params: search ? { search } : {}, responseType: "arraybuffer" });
+export interface OrdersExport {
+  search?: string;
+  /** Moments, as the history's filters give them. */
+  from?: string;
+  to?: string;
+}
+
+/** The orders of a period as a file. Years of them take longer than other calls may. */
+export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal?: AbortSignal): Promise<void> {
+  const params = { ...(search ? { search } : {}), ...(from ? { from } : {}), ...(to ? { to } : {}) };
+  const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", { params, responseType: "arraybuffer", timeout: 0, ...(signal ? { signal } : {}) });
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 

@@ -494,7 +494,6 @@ export const settingsScreensTexts = {
   "Export FEC téléchargé": "FEC export downloaded",
   "Export des ventes téléchargé": "Sales export downloaded",
   "Erreur export des ventes": "Sales export failed",
-  "Export en cours...": "Exporting...",
   "Période exportée : {{p0}}": "Exported period: {{p0}}",
   "Début de période": "Start of the period",
   "Au": "To",

@@ -5,6 +5,8 @@ export const uiTexts = {
   Reessayer: "Try again",
   "Chargement...": "Loading...",
   Chargement: "Loading",
+  "Export en cours...": "Exporting...",
+  "Annuler l'export": "Cancel the export",
   "Modifications non enregistrées": "Unsaved changes",
   Annuler: "Cancel",
   Enregistrer: "Save",

@@ -8,7 +8,9 @@ import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { cn, ds, ErrorRetry, ModuleSettingsLink, SearchInput } from "@/ui/kit";
-import { activeFilterCount } from "./historyFilters";
+import { DownloadStatus } from "@/ui/page/DownloadStatus";
+import { useDownload } from "@/ui/page/useDownload";
+import { activeFilterCount, historyFiltersToQuery } from "./historyFilters";
 import { HistoryFiltersPanel } from "./HistoryFiltersPanel";
 import { HistoryOrderPanel } from "./HistoryOrderPanel";
 import { HistoryOrderTable } from "./HistoryOrderTable";
@@ -21,24 +23,25 @@ import { usePullToRefresh } from "./usePullToRefresh";
 /** From here on an order stands beside the list. */
 const WIDE_WINDOW_PX = 1024;
 
-function ExportButton({ search }: { search: string }) {
-  const [isExporting, setExporting] = useState(false);
+/** The period and the search that the list shows. */
+function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filters">) {
+  const file = useDownload();
   const download = async () => {
-    setExporting(true);
+    const { from, to } = historyFiltersToQuery(filters);
     try {
-      await exportOrdersCsv(search.trim() || undefined);
-      toast(tr("Export CSV téléchargé"), "success");
+      if (await file.run((signal) => exportOrdersCsv({ search: search.trim(), from, to }, signal))) toast(tr("Export CSV téléchargé"), "success");
     } catch {
       toast(tr("Export CSV impossible"), "error");
-    } finally {
-      setExporting(false);
     }
   };
   return (
-    <button type="button" title={tr("Exporter les commandes en CSV")} disabled={isExporting} onClick={() => void download()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
-      <Download aria-hidden size={18} />
-      {tr("CSV")}
-    </button>
+    <>
+      <DownloadStatus download={file} />
+      <button type="button" title={tr("Exporter les commandes en CSV")} disabled={file.isRunning} onClick={() => void download()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+        <Download aria-hidden size={18} />
+        {tr("CSV")}
+      </button>
+    </>
   );
 }
 
@@ -62,7 +65,7 @@ const Header = ({ history }: { history: HistoryOrders }) => (
       className="h-11"
     />
     <div className="flex items-center gap-2">
-      <ExportButton search={history.search} />
+      <ExportButton search={history.search} filters={history.filters} />
       <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} disabled={history.isLoading} onClick={history.reload} className={ds.iconButton}>
         <RefreshCw aria-hidden size={18} className={cn(history.isLoading && "animate-spin")} />
       </button>

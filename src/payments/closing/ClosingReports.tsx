@@ -3,6 +3,7 @@ import type { XReport, ZReport } from "@/core/cash/reports";
 import { formatTime, tr } from "@/i18n";
 import { resolveZGrandTotal } from "@/printing/service/receiptPayload";
 import { ds, POSButton } from "@/ui/kit";
+import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
 import { ClosingMessage } from "./ClosingMessage";
 import { CashDifferenceRow, type ReportRow, ReportRows } from "./ReportRows";
@@ -83,6 +84,7 @@ export function ZReportView({ closing, onClose }: { closing: CashClosing; onClos
             />
           </section>
         )}
+        <DownloadStatus download={closing.exportFile} />
         <ClosingMessage text={closing.message} />
       </div>
       <footer className={footer}>

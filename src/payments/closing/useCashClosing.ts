@@ -6,6 +6,7 @@ import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { tr } from "@/i18n";
+import { useDownload } from "@/ui/page/useDownload";
 import { printXReport, printZReport } from "@/printing/service/reportPrints";
 import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
 import { ticketPrintFailureText } from "../session/cashTexts";
@@ -31,6 +32,7 @@ export function useCashClosing() {
   const [xReport, setXReport] = useState<XReport>();
   const [zReport, setZReport] = useState<ZReport>();
   const [grandTotal, setGrandTotal] = useState<GrandTotal>();
+  const exportFile = useDownload();
   const [message, setMessage] = useState("");
   const [tasks, setTasks] = useState<readonly ClosingTask[]>([]);
 
@@ -121,7 +123,7 @@ export function useCashClosing() {
   const exportSales = () =>
     run("export", async () => {
       try {
-        await downloadFiscalExport({ format: "csv" });
+        await exportFile.run((signal) => downloadFiscalExport({ format: "csv" }, signal));
       } catch (error) {
         return failed("exportFiscalData", error, tr("Erreur lors de l'export"));
       }
@@ -146,6 +148,7 @@ export function useCashClosing() {
     close,
     printClosing,
     exportSales,
+    exportFile,
   };
 }
 

@@ -5,6 +5,8 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { DateField } from "@/ui/date";
+import { DownloadStatus } from "@/ui/page/DownloadStatus";
+import { useDownload } from "@/ui/page/useDownload";
 import { SegmentedChoiceRow, SettingsRow, SettingsSection } from "@/ui/settings";
 import { useSectionLink } from "../screen/offeredSections";
 import { type AccountingPeriodPreset, ACCOUNTING_PERIOD_PRESETS, accountingPresetRange, formatExportRange, validateExportRange } from "./accountingPeriods";
@@ -17,6 +19,7 @@ export function AccountingSection() {
   const link = useSectionLink((address) => void navigate(address));
   const [preset, setPreset] = useState<AccountingPeriodPreset>("lastMonth");
   const [period, setPeriod] = useState(() => accountingPresetRange("lastMonth"));
+  const file = useDownload();
   const [running, setRunning] = useState<ExportKind>();
 
   const choosePreset = (next: AccountingPeriodPreset) => {
@@ -28,8 +31,8 @@ export function AccountingSection() {
     if (problem) return toast(problem, "error");
     setRunning(kind);
     try {
-      await (kind === "fec" ? downloadFecExport(period) : downloadFiscalExport({ ...period, format: "csv" }));
-      toast(kind === "fec" ? tr("Export FEC téléchargé") : tr("Export des ventes téléchargé"), "success");
+      const isDone = await file.run((signal) => (kind === "fec" ? downloadFecExport(period, signal) : downloadFiscalExport({ ...period, format: "csv" }, signal)));
+      if (isDone) toast(kind === "fec" ? tr("Export FEC téléchargé") : tr("Export des ventes téléchargé"), "success");
     } catch (error) {
       reportError(`AccountingSection:${kind}`, error);
       toast(kind === "fec" ? tr("Erreur export FEC") : tr("Erreur export des ventes"), "error");
@@ -59,6 +62,7 @@ export function AccountingSection() {
       <SettingsSection title={tr("Exports")} footer={tr("Le FEC (fichier des écritures comptables) est le format demandé par l'administration fiscale et les comptables.")}>
         {exportRow("fec", tr("Exporter le FEC"), tr("Fichier texte, 18 colonnes séparées par tabulation."))}
         {exportRow("csv", tr("Exporter les ventes en CSV"), tr("Une ligne par vente, ouvrable dans un tableur."))}
+        <DownloadStatus download={file} />
       </SettingsSection>
       <SettingsSection title={tr("Envoi automatique")} footer={tr("Les rapports de ventes peuvent être envoyés chaque semaine ou chaque mois à l'adresse de ton comptable.")}>
         <SettingsRow label={tr("Envoi des rapports au comptable")} description={tr("Réglages dans Statistiques › Rapports par e-mail.")} {...link("statistiques")} />
