@@ -1,3 +1,4 @@
+import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { csv } from "../files/csv";
 import { optionNames, type OrderRecord } from "../model";
 
@@ -15,7 +16,7 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string) {
       order.source,
       order.serviceMode,
       order.customerName,
-      order.customerPhone,
+      spreadsheetPhone(order.customerPhone),
       lines,
       order.total,
       order.tip,

@@ -56,6 +56,8 @@ it("links a product to its supplier until that one is deleted", async () => {
   const row = async () => (await owner("GET", "/api/admin/stock/products")).body.data.find(({ id }: { id: string }) => id === "risotto");
   expect(await row()).toMatchObject({ quantity: 3, supplierId: supplier.id, supplierName: "Rizerie du Port" });
   expect((await owner("PUT", `/api/admin/stock/suppliers/${supplier.id}`, { phone: "04" })).body.data).toMatchObject({ name: "Rizerie du Port", phone: "04", productCount: 1 });
+  expect((await owner("PUT", `/api/admin/stock/suppliers/${supplier.id}`, { email: "x" })).status).toBe(400);
+  expect((await owner("PUT", `/api/admin/stock/suppliers/${supplier.id}`, { email: null })).status).toBe(200);
   await owner("DELETE", `/api/admin/stock/suppliers/${supplier.id}`);
   expect(await row()).toMatchObject({ supplierId: null, supplierName: null });
 });

@@ -63,6 +63,10 @@ export interface CustomerOrder {
   displayOrderNumber?: string;
   createdAt: string;
   total: number;
+  status?: string;
+  paymentStatus?: string;
+  /** What was given back of the total. */
+  refundedAmount?: number;
   items: Array<{ productName: string; quantity: number; unitPrice: number }>;
 }
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
@@ -38,7 +39,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
       .list(call.restaurantId, { order: "newest" })
       .map((customer) => [
         customer.name,
-        customer.phone ?? "",
+        spreadsheetPhone(customer.phone),
         customer.email ?? "",
         customer.addressLine1 ?? "",
         customer.addressLine2 ?? "",

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isValidCustomerEmail } from "@/customers/contact";
 import type { RouteFamily } from "../../kernel/api";
 import { id, text } from "../../menu/fields";
 import { kinds, type SupplierRecord } from "../../model";
@@ -6,7 +7,9 @@ import { kinds, type SupplierRecord } from "../../model";
 const supplierFields = z.object({
   name: text(200).min(1),
   contactName: text(200).nullable(),
-  email: text(200).nullable(),
+  email: text(200)
+    .refine((value) => value === "" || isValidCustomerEmail(value), "Adresse e-mail invalide")
+    .nullable(),
   phone: text(50).nullable(),
   notes: text(2000).nullable(),
 });

@@ -162,6 +162,9 @@ describe("a customer's record", () => {
     const order = (createdAt: string, productName: string, quantity: number) => ({ id: createdAt, orderNumber: "1", createdAt, total: 10, items: [{ productName, quantity, unitPrice: 1 }] }) satisfies CustomerOrder;
     const stats = computeCustomerOrderStats([order("?", "Soupe", 3), order("2026-03-09T02:00:00Z", "Tarte", 3)], now);
     expect(stats).toEqual({ averageBasket: 10, favoriteProduct: "Soupe", daysSinceLastOrder: 1 });
+    const others = [{ paymentStatus: "PENDING" }, { paymentStatus: "PENDING", status: "CANCELLED" }, { paymentStatus: "REFUNDED", status: "CANCELLED" }];
+    const paid = { ...order("2026-03-01T08:00:00Z", "Tarte", 1), paymentStatus: "SUCCEEDED", refundedAmount: 4 };
+    expect(computeCustomerOrderStats([...others.map((state) => ({ ...order("2026-03-10T07:00:00Z", "Soupe", 9), ...state })), paid], now)).toEqual({ averageBasket: 6, favoriteProduct: "Tarte", daysSinceLastOrder: 9 });
     expect(computeCustomerOrderStats([], now)).toEqual({ averageBasket: 0, favoriteProduct: null, daysSinceLastOrder: null });
     expect([null, 0, 1, 4].map(lastVisitText)).toEqual(["Jamais commande", "Aujourd'hui", "Hier", "Il y a 4 jours"]);
   });

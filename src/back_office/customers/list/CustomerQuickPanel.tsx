@@ -14,6 +14,7 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { ProgressBar } from "../../shared/ProgressBar";
 import { customerDay, customerShortDay } from "../dates";
 import { cashbackProgress } from "./cashback";
+import { OrderStateBadge } from "../record/OrderStateBadge";
 import { CustomerAvatar } from "./CustomerRow";
 
 interface CustomerQuickPanelProps {
@@ -122,9 +123,10 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
         ) : (
           <ul className="mt-1 divide-y divide-border text-sm tabular-nums">
             {orders.value.map((order) => (
-              <li key={order.id} className="flex gap-3 py-2">
+              <li key={order.id} className="flex items-center gap-3 py-2">
                 <strong>#{order.displayOrderNumber ?? order.orderNumber}</strong>
                 <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
+                <OrderStateBadge order={order} />
                 <span>{formatCustomerAmount(order.total)}</span>
               </li>
             ))}

@@ -8,6 +8,7 @@ import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { customerDay } from "../dates";
+import { OrderStateBadge } from "./OrderStateBadge";
 
 /** The latest orders, one of them open at a time. */
 export function OrdersTab({ orders }: { orders: Loaded<CustomerOrder[]> }) {
@@ -41,6 +42,7 @@ function OrderCard({ order, isOpen, onToggle }: { order: CustomerOrder; isOpen: 
             {count > 0 && customerTranslate(" · {{p0}} article{{p1}}", { p0: count, p1: count > 1 ? "s" : "" })}
           </span>
         </span>
+        <OrderStateBadge order={order} />
         <strong className="tabular-nums">{formatCustomerAmount(total)}</strong>
         <ChevronDown aria-hidden size={18} className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")} />
       </button>

@@ -13,6 +13,7 @@ import { allergenLabel } from "../../shared/allergens";
 import { customerDay, customerShortDay } from "../dates";
 import { CustomerGroupSelect } from "../groups/CustomerGroupSelect";
 import { CustomerEditForm } from "./CustomerEditForm";
+import { OrderStateBadge } from "./OrderStateBadge";
 import { computeCustomerOrderStats, lastVisitText } from "./orderStats";
 
 const LAST_ORDERS = 5;
@@ -124,10 +125,11 @@ function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>;
       ) : (
         <>
           <ul className="divide-y divide-border tabular-nums">
-            {orders.value.slice(0, LAST_ORDERS).map(({ id, createdAt, total }) => (
-              <li key={id} className="flex justify-between py-2">
-                <span className="text-muted">{customerShortDay(createdAt)}</span>
-                <strong>{formatCustomerAmount(total)}</strong>
+            {orders.value.slice(0, LAST_ORDERS).map((order) => (
+              <li key={order.id} className="flex items-center gap-3 py-2">
+                <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
+                <OrderStateBadge order={order} />
+                <strong>{formatCustomerAmount(order.total)}</strong>
               </li>
             ))}
           </ul>

@@ -3,6 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
+import { isValidCustomerEmail } from "@/customers/contact";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { refusal, RefusedEntry } from "@/ui/settings";
@@ -42,6 +43,7 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
     write: async () => {
       const fields = typed(form);
       if (fields.name === "") throw new RefusedEntry(tr("Nom du fournisseur requis"));
+      if (changed.includes("email") && fields.email && !isValidCustomerEmail(fields.email)) throw new RefusedEntry(tr("Adresse email invalide"));
       const edited = Object.fromEntries(changed.map((field) => [field, fields[field]])) as Partial<SupplierFields>;
       onSaved(supplier ? await updateSupplier(supplier.id, supplier, edited) : await createSupplier(fields));
       toast(supplier ? tr("Fournisseur mis a jour") : tr("Fournisseur cree"), "success");
