@@ -2,10 +2,15 @@ import { createStore } from "zustand/vanilla";
 import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { failedAnswer } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/orderCaches";
-import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
+import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
+import { amountToPay } from "@/core/orders/owedFor";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -22,6 +27,14 @@ import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./
 
 const MAX_PENDING_EVENTS = 500;
 
+const listeners = new Set<(order: Order) => void>();
+
+/** Hears of every order that changes, on whatever till, also of those that are in no list here. Gives back how to stop. */
+export function onOrderHeard(listener: (order: Order) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
 export interface OrdersState {
   /** The restaurant's orders in progress, the latest first. */
   orders: Order[];
@@ -34,8 +47,8 @@ export interface OrdersState {
   onOrderCreated: (order: Order) => void;
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
-  /** Books the payment of an order at the counter, then opens the drawer and prints what this till prints by itself. */
-  confirmOrder: (orderId: string, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
+  /** Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till prints by itself. */
+  confirmOrder: (order: Order, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
   /** Moves an order on through the kitchen, also while the server is away. */
@@ -78,6 +91,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
   const receive = (event: OrderEvent) => {
     cacheOrder(event.order);
+    for (const listener of listeners) listener(event.order);
     const { isInitialized, isLoading, pendingEvents, orders } = get();
     if (isInitialized && !isLoading) set({ orders: applyOrderEvent(orders, event) });
     else set({ pendingEvents: [...pendingEvents, event].slice(-MAX_PENDING_EVENTS) });
@@ -102,7 +116,10 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       await action();
     } catch (error) {
       console.error(log, error);
-      toast(message(), "error");
+      // A refusal for what somebody else did brings the order as it is now.
+      const { order } = failedAnswer(error).body;
+      if (isRecord(order)) get().onOrderUpdated(normalizeOrder(order));
+      toast(apiErrorMessage(error, message()), "error");
       throw error;
     }
   };
@@ -160,15 +177,14 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     },
     onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
 
-    confirmOrder: async (orderId, method = "COUNTER", details, prints) => {
+    confirmOrder: async (order, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return;
       await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
-        const order = find(orderId) ?? (await fetchOrder(orderId));
         // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
         const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
         const outcome = await collectOrder({ order, method, details, cardAmount, prints });
         const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
-        if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${orderId} is not paid`);
+        if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
       });
     },
 
@@ -242,11 +258,11 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet.
  */
-export async function collectUnpaidOrder(orderId: string, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
+export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (trainingGuard()) return;
-  const { order } = await startCounterPayment(orderId);
+  const { order } = await startCounterPayment(shown.id, { expected: amountToPay(shown) });
   const printKitchen = order.status === "AWAITING_PAYMENT" && !order.paymentDeferred;
-  await ordersStore.getState().confirmOrder(orderId, method, details, { printKitchen });
+  await ordersStore.getState().confirmOrder(order, method, details, { printKitchen });
 }
 
 onOrderPaid((paid) => {

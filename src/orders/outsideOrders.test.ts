@@ -153,7 +153,7 @@ describe("on a till with printers", () => {
     const { confirmOrder } = ordersStore.getState();
     const pay = async (name: string, prints?: Parameters<typeof confirmOrder>[3]) => {
       const { order } = await startCounterPayment((await orderFrom("POS", name)).id);
-      await confirmOrder(order.id, "CASH", undefined, prints);
+      await confirmOrder(order, "CASH", undefined, prints);
     };
     await pay("Soupe");
     await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(3));

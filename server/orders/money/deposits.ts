@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
-import { orderFor } from "../change";
+import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
 import { bookLeg, depositOf, legsOf, partialOf } from "./legs";
 
@@ -23,7 +23,8 @@ export function takeDeposit(desk: Desk, orderId: string, { amount, deviceId, par
   if (amount > round2(order.total + order.tip - held - 0.01)) throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
   takeFromPartials(desk, amount, partialOrderIds, deviceId);
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount, deviceId });
-  desk.trace("DEPOSIT_TAKEN", order, { label: `#${order.displayOrderNumber}`, detail: { amount } });
+  // What is owed has changed: every till that shows the order hears of it.
+  changeOrder(desk, orderId, { act: "takeDeposit", trace: () => ({ action: "DEPOSIT_TAKEN", label: `#${order.displayOrderNumber}`, detail: { amount } }) }, (now) => ({ ...now }));
   return round2(held + amount);
 }
 
@@ -32,7 +33,7 @@ export function returnDeposit(desk: Desk, orderId: string, deviceId: string | nu
   const held = depositOf(legsOf(desk, order));
   if (held <= 0) throw new ApiError(400, "NO_DEPOSIT", "Il n'y a pas d'acompte à rendre sur cette commande.");
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount: -held, deviceId });
-  desk.trace("DEPOSIT_RETURNED", order, { label: `#${order.displayOrderNumber}`, detail: { amount: held } });
+  changeOrder(desk, orderId, { act: "returnDeposit", trace: () => ({ action: "DEPOSIT_RETURNED", label: `#${order.displayOrderNumber}`, detail: { amount: held } }) }, (now) => ({ ...now }));
   return held;
 }
 

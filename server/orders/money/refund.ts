@@ -42,6 +42,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const rest = refunded.size > 0 ? order.items.filter(({ id }) => !refunded.has(id)).map(({ id }) => id) : [];
   const givenBack = isWhole ? rest : chosen;
   let left = refundAmount;
+  const returned: Array<{ method: PaymentRecord["method"]; amount: number }> = [];
   const sources = legs
     .filter((leg, index) => legs.findIndex((other) => sameSource(leg, other)) === index)
     .map((leg) => ({ leg, kept: keptFor(legs.filter((other) => sameSource(leg, other))) }))
@@ -51,6 +52,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     const amount = round2(Math.min(left, available));
     if (amount <= 0) continue;
     left = round2(left - amount);
+    returned.push({ method: leg.method, amount });
     bookLeg(desk, order, { kind: "REFUND", method: leg.method, amount: -amount, deviceId: deviceId ?? null, ...(givenBack.length > 0 ? { itemIds: givenBack } : {}), ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}) });
     if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
@@ -68,7 +70,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   if (isOver) undoLoyalty(desk, changed);
   else takeBackEarned(desk, changed, order.total > 0 ? refundAmount / order.total : 0);
   if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
-  return { order: changed, refundAmount };
+  return { order: changed, refundAmount, returned };
 }
 
 /** Gives a credit note instead of money. It counts as refunded: the same lines cannot be given back twice. */

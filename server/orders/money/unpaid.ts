@@ -1,4 +1,4 @@
-import { isDeferredUnpaid } from "@/orders/detail/orderCapabilities";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import type { Row } from "../../kernel/database";
 import { type PageQuery, paged } from "../../kernel/paging";
 import type { Store } from "../../kernel/store";

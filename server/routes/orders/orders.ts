@@ -173,8 +173,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
   // ── Given back ──
 
   api.post("/api/admin/orders/:id/refund", { permission: "refund", body: refundRequest }, (call) => {
-    const { order, refundAmount } = refundOrder(deskOf(call), call.params.id ?? "", call.body);
-    return { order: answer(call, order), refundAmount };
+    const { order, ...refund } = refundOrder(deskOf(call), call.params.id ?? "", call.body);
+    return { order: answer(call, order), ...refund };
   });
 
   // ── Receipts ──

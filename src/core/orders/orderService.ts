@@ -131,10 +131,18 @@ export interface AdjustmentPayment {
 export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> =>
   bookOnce(`/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() }, { about: balanceOf(orderId) });
 
+/** What people have to hand back, and how. */
+export interface GivenBack {
+  method: string;
+  amount: number;
+}
+
 /** Gives back the whole order, or only the lines named. */
-export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; [field: string]: unknown }> {
+export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; returned: GivenBack[] }> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
-  return (await bookOnce(`/api/admin/orders/${orderId}/refund`, body)) as { refundAmount: number };
+  const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body));
+  const returned = asList(answer.returned).map(asRecord).map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
+  return { refundAmount: toNumber(answer.refundAmount), returned };
 }
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {

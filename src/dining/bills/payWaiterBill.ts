@@ -13,9 +13,9 @@ import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod): Promise<boolean> {
   if (trainingGuard()) return false;
   const unpaid = unpaidBillOrders(bill);
-  const confirm = (orderId: string, paidWith: ExternalBillMethod) =>
+  const confirm = async (orderId: string, paidWith: ExternalBillMethod) =>
     // The kitchen had its ticket when the waiter sent the order, and the receipt is one for the whole table.
-    ordersStore.getState().confirmOrder(orderId, paidWith, undefined, { printReceipt: false, printKitchen: false });
+    ordersStore.getState().confirmOrder(await fetchOrder(orderId), paidWith, undefined, { printReceipt: false, printKitchen: false });
   const { confirmedIds, failedId } = await confirmExternalBillOrders(unpaid, { initiate: startCounterPayment, confirm }, method);
   if (failedId) {
     toast(tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", { p0: bill.tableName, p1: unpaid.length - confirmedIds.length }), "error");

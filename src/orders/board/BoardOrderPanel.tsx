@@ -1,9 +1,7 @@
-import { usePermissions } from "@/core/permissions/usePermissions";
 import type { Order } from "@/core/orders/order";
-import { isCancellable } from "../detail/orderCapabilities";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import { useOrderDeposit } from "../detail/useOrderDeposit";
-import { ordersStore } from "../ordersStore";
+import { collectUnpaidOrder, ordersStore } from "../ordersStore";
 import type { useCardRetry } from "./useCardRetry";
 
 interface BoardOrderPanelProps {
@@ -16,7 +14,6 @@ interface BoardOrderPanelProps {
 
 /** An order of the board beside its columns, with all that can be done with it. */
 export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPanelProps) {
-  const { can } = usePermissions();
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
   const run = async (action: () => Promise<void>) => {
     if (inFlight.has(order.id)) return;
@@ -31,7 +28,7 @@ export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPa
     }
   };
   const isAwaiting = order.status === "AWAITING_PAYMENT";
-  const payment = useOrderDeposit(order, isAwaiting, (method, details) => run(() => confirmOrder(order.id, method, details)));
+  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) => run(() => (isAwaiting ? confirmOrder(owed, method, details) : collectUnpaidOrder(owed, method, details)));
   const cardRetry = {
     onRetryCard: () => void card.retrySelected(),
     isRetryingCard: card.retryingId === order.id,
@@ -44,8 +41,8 @@ export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPa
       order={order}
       onClose={onClose}
       onReject={isAwaiting ? () => void run(() => rejectOrder(order.id)) : undefined}
-      onCancel={isCancellable(order) && can("cancel_order") ? () => void run(() => cancelOrder(order.id)) : undefined}
-      {...payment}
+      onCancel={isAwaiting ? undefined : () => void run(() => cancelOrder(order.id))}
+      onConfirm={collect}
       {...(isAwaiting ? cardRetry : {})}
     />
   );

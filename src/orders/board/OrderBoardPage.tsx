@@ -6,10 +6,15 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import { classifyOrders, type OrderColumns } from "@/core/orders/classifyOrders";
 import { isClosedStatus, type Order } from "@/core/orders/order";
-import { tr } from "@/i18n";
+import { isChargedElsewhere } from "@/core/orders/orderActs";
+import { amountToPay } from "@/core/orders/owedFor";
+import { getDeviceId } from "@/core/session/device";
+import { formatMoney, tr, trPlural } from "@/i18n";
+import { useConfirm } from "@/ui/dialogs";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
+import { payAtOf } from "../detail/PaymentPlace";
 import { ordersStore } from "../ordersStore";
 import { applyColumnOrder, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, parseBoardColumnId, reconcileColumnOrder } from "./boardColumns";
 import { BoardHeader } from "./BoardHeader";
@@ -47,22 +52,31 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
   }, [isOn, toPrepare, starting]);
 }
 
-/** Books every order that awaits its payment as taken at the counter. */
+/** Books every order that awaits its payment as taken at the counter, but those that somebody is being paid for, here or at a table. */
 function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
   const [isRunning, setRunning] = useState(false);
+  const { confirm, dialog } = useConfirm();
   const confirmAll = async () => {
-    const ids = orders.map(({ id }) => id).filter((id) => !inFlight.has(id));
+    const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), new Date());
+    const chosen = orders.filter(isFree);
+    const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
+    const question = trPlural(chosen.length, "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.", "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.", { p0: total });
+    if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;
+    const ids = chosen.map(({ id }) => id);
     setRunning(true);
     for (const id of ids) inFlight.add(id);
-    const { failedCount } = await confirmSequentially(ids, (id) => ordersStore.getState().confirmOrder(id, "COUNTER"));
+    const { failedCount } = await confirmSequentially(chosen, (order) => ordersStore.getState().confirmOrder(order, "COUNTER"));
     for (const id of ids) inFlight.delete(id);
     setRunning(false);
     if (failedCount > 0) toast(tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", { p0: failedCount, p1: ids.length }), "error");
   };
   return (
-    <POSButton variant="secondary" title={tr("Tout confirmer")} disabled={isRunning} onClick={() => void confirmAll()} className="h-11 px-3 text-sm">
-      {tr("Tout")}
-    </POSButton>
+    <>
+      <POSButton variant="secondary" title={tr("Tout confirmer")} disabled={isRunning} onClick={() => void confirmAll()} className="h-11 px-3 text-sm">
+        {tr("Tout")}
+      </POSButton>
+      {dialog}
+    </>
   );
 }
 

@@ -2,11 +2,13 @@ import { Bike, type LucideIcon, ShoppingBag, StickyNote, Undo2, Utensils } from 
 import { memo, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { payAtOf } from "../detail/PaymentPlace";
 import { ordersStore } from "../ordersStore";
 import { ELAPSED_REDRAW_MS, ElapsedBadge } from "./ElapsedBadge";
 import { formatBoardAmount, minutesSince, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
@@ -146,6 +148,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           <ServiceIcon {...order} />
           {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
           {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
+          {/* At a table everybody eats first: only who should have paid already is marked. */}
+          {isUnpaidKitchenOrder(order) && !payAtOf(order) && <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{tr("À régler")}</span>}
         </p>
         <Items order={order} items={isHeldView ? order.items.filter(({ isHeld }) => isHeld) : order.items} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}

@@ -1,8 +1,13 @@
 import { useState } from "react";
 import type { Order } from "@/core/orders/order";
+import { isChargedElsewhere } from "@/core/orders/orderActs";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
+import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
 import { ordersStore } from "../ordersStore";
+import { ELAPSED_REDRAW_MS } from "./ElapsedBadge";
 
 export interface QuickCard {
   onRetryCard?: ((order: Order) => void) | undefined;
@@ -20,8 +25,12 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
     await action().catch(() => undefined);
     setRunning(undefined);
   };
+  const { can } = usePermissions();
+  // Its end comes as an event; a till that died in the middle lets the order go by itself.
+  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(ELAPSED_REDRAW_MS, order.charging !== undefined));
   const { confirmOrder, rejectOrder } = ordersStore.getState();
   const small = "h-11 min-w-0 px-2 text-sm";
+  if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
   return (
     // A finger that slips off a button must not carry the card away.
     <div role="group" aria-label={tr("Paiement à finaliser")} data-no-drag className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
@@ -37,12 +46,14 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
         >
           {isRetryingCard ? tr("Carte...") : tr("Carte")}
         </POSButton>
-        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order.id, "CASH"))} className={small}>
+        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
           {tr("Espèces")}
         </POSButton>
-        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("reject", () => rejectOrder(order.id))} className={cn(small, "text-error")}>
-          {running === "reject" ? "..." : tr("Annuler")}
-        </POSButton>
+        {can("cancel_order") && (
+          <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("reject", () => rejectOrder(order.id))} className={cn(small, "text-error")}>
+            {running === "reject" ? "..." : tr("Annuler")}
+          </POSButton>
+        )}
       </div>
     </div>
   );

@@ -119,6 +119,9 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   await waitFor(() => expect(orderOf(first.id).status).toBe("CANCELLED"));
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
   press(column("Attente paiement").getByRole("button", { name: /^Tout/ }));
+  const question = within(await screen.findByRole("alertdialog"));
+  question.getByText(/^2 commandes seront enregistrées/);
+  press(question.getByRole("button", { name: "Confirmer" }));
   await waitFor(() => expect([second, third].map(({ id }) => orderOf(id))).toMatchObject([{ paymentMethod: "COUNTER" }, { paymentMethod: "COUNTER" }]));
   await waitFor(() => expect(screen.queryByRole("region", { name: "Attente paiement" })).toBeNull());
 });

@@ -109,8 +109,9 @@ it("leaves a refused card and an order that is being paid already alone", async 
 
 it("moves an order on, and shows the first four of its items", async () => {
   const line = (name: string) => saleOf(COMPTOIR.id, name).items[0];
-  const { id } = await unpaid({ items: ["a", "b", "c", "d", "e", "f"].map(line) });
-  await ordersStore.getState().confirmOrder(id, "CASH");
+  const order = await unpaid({ items: ["a", "b", "c", "d", "e", "f"].map(line) });
+  const { id } = order;
+  await ordersStore.getState().confirmOrder(order, "CASH");
   render(<Board order={await fetchOrder(id)} />);
   screen.getByText("+2 articles");
   await press("Envoyer en cuisine");

@@ -2,7 +2,11 @@ import { type ReactNode, useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { isChargedElsewhere } from "@/core/orders/orderActs";
+import { mayAct } from "@/core/orders/orderCapabilities";
+import { owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -12,18 +16,23 @@ import { CashChangeKeypad } from "./CashChangeKeypad";
 import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
-import { awaitsPayment, canIssueCreditNote, isCancellable } from "./orderCapabilities";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
-import { remainingDue } from "./orderMoney";
+import { creditableAmount, remainingDue } from "./orderMoney";
+import { payAtOf, PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
+import { useNow } from "@/ui/date/useNow";
+import { useLiveOrder } from "./useLiveOrder";
+
+/** A till that died in the middle lets its order go by itself. */
+const CHARGE_REDRAW_MS = 15_000;
 
 /** Takes the payment of an order. It closes the panel when that has succeeded, and says why when it has not. */
-export type ConfirmPayment = (method: CheckoutMethod, details?: PaymentDetails) => Promise<void>;
+export type ConfirmPayment = (order: Order, method: CheckoutMethod, details?: PaymentDetails) => Promise<void>;
 
 export interface OrderDetailInputs extends CardRetry {
   order: Order;
@@ -38,13 +47,13 @@ export interface OrderDetailInputs extends CardRetry {
   /** Hears of a credit note. */
   onCreditNote?: (() => void) | undefined;
   variant?: PanelVariant;
-  /** Cash taken in advance on this order. */
+  /** Cash taken in advance on this order, where the screen knows it better than the order. */
   depositPaid?: number;
   /** Stands above the payment choices. */
   paymentExtra?: ReactNode;
 }
 
-function DepositLines({ deposit, due }: { deposit: number; due: number }) {
+function DepositLines({ deposit, due, toReturn }: { deposit: number; due: number; toReturn: number }) {
   return (
     <dl className="space-y-1 rounded-md bg-surface-2 p-3">
       <div className="flex justify-between text-sm text-muted">
@@ -52,23 +61,23 @@ function DepositLines({ deposit, due }: { deposit: number; due: number }) {
         <dd className="tabular-nums">{formatMoney(deposit)}</dd>
       </div>
       <div className="flex justify-between font-bold">
-        <dt>{tr("Reste dû")}</dt>
-        <dd className="tabular-nums">{formatMoney(due)}</dd>
+        <dt>{toReturn > 0 ? tr("À rendre") : tr("Reste dû")}</dt>
+        <dd className="tabular-nums">{formatMoney(toReturn || due)}</dd>
       </div>
     </dl>
   );
 }
 
 /** The ways to pay, with what each of them asks before. */
-function usePayment(due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
+function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const [isCashOpen, setCashOpen] = useState(false);
   const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
-  const pay: ConfirmPayment = async (method, details) => {
+  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
     setPaying(true);
-    await onConfirm?.(method, details);
+    await onConfirm?.(order, method, details);
     setPaying(false);
   };
   const payByVoucher = (complement?: "CASH" | "CARD") => {
@@ -98,15 +107,22 @@ function usePayment(due: number, onConfirm: ConfirmPayment | undefined, card: Ca
   };
 }
 
-function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", depositPaid = 0, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
   const { can } = usePermissions();
+  const owed = owedFor(order);
+  const deposit = depositPaid ?? owed.deposit;
+  const payAt = payAtOf(order);
+  const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(CHARGE_REDRAW_MS, order.charging !== undefined));
+  // What is being paid, here or at its table, is ended there.
+  const isFree = !payAt && !isBusyElsewhere;
+  const mayEnd = isFree && mayAct("cancel", order, can);
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const due = remainingDue(order, depositPaid);
-  const canPay = onConfirm !== undefined && awaitsPayment(order);
-  const payment = usePayment(due, onConfirm, card);
-  const isLeft = canIssueCreditNote(order);
-  const mayCredit = isLeft && can("issue_credit_note");
-  const mayRefund = isLeft && onRefund !== undefined && can("refund");
+  const due = remainingDue(order, deposit);
+  const canPay = onConfirm !== undefined && isFree && mayAct("pay", order, can);
+  const payment = usePayment(order, due, onConfirm, card);
+  const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
+  const mayCredit = isLeft && mayAct("credit", order, can);
+  const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
   const isInline = variant === "inline";
   const customer = <OrderCustomer order={order} />;
   return (
@@ -123,12 +139,14 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
             <BalanceDue order={order} onClose={onClose} />
-            {depositPaid > 0 && <DepositLines deposit={depositPaid} due={due} />}
-            {paymentExtra}
-            {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={depositPaid > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
-            <CancelOrder onReject={awaitsPayment(order) ? onReject : undefined} onCancel={isCancellable(order) ? onCancel : undefined} />
+            {deposit > 0 && <DepositLines deposit={deposit} due={due} toReturn={owed.toReturn} />}
+            {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
+            {isBusyElsewhere && <PaymentElsewhere />}
+            {isFree && paymentExtra}
+            {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={deposit > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
+            <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
             <Reprints order={order} />
-            {depositPaid === 0 && <EditOrderButton order={order} onClose={onClose} />}
+            {!isBusyElsewhere && <EditOrderButton order={order} onClose={onClose} />}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
             <OrderTracePanel orderId={order.id} version={order.updatedAt} />
@@ -151,4 +169,4 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
 }
 
 /** One order with all that can be done with it. Another order starts the panel over. */
-export const OrderDetailModal = (inputs: OrderDetailInputs) => <Panel key={inputs.order.id} {...inputs} />;
+export const OrderDetailModal = ({ order, ...inputs }: OrderDetailInputs) => <Panel key={order.id} order={useLiveOrder(order)} {...inputs} />;

@@ -5,7 +5,7 @@ import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
 import { formatTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { isDeferredUnpaid } from "./orderCapabilities";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 
 interface OrderHeaderProps {

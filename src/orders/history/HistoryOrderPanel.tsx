@@ -1,35 +1,14 @@
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { refundOrder } from "@/core/orders/orderService";
-import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
-import { formatMoney, tr } from "@/i18n";
-import { tableStore } from "@/tables/store/tableStore";
+import { tr } from "@/i18n";
 import { useCardRetry } from "../board/useCardRetry";
-import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
-import { awaitsPayment, isCancellable, isRefundable } from "../detail/orderCapabilities";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import { useOrderDeposit } from "../detail/useOrderDeposit";
 import { collectUnpaidOrder, ordersStore } from "../ordersStore";
-import { readTableNote } from "@/tables/tableNote";
-
-const tableSessionOf = ({ id }: Order) => Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(id));
-
-/** Where the customer sits who is about to pay. */
-function tableNameOf(order: Order): string | undefined {
-  const tableId = tableSessionOf(order)?.tableId;
-  return tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
-}
-
-/** Sales that stopped before their payment, what was handed over to be paid later, and what tables have been served. */
-function isCollectable(order: Order): boolean {
-  if (!awaitsPayment(order)) return false;
-  if (order.paymentDeferred || order.status === "AWAITING_PAYMENT") return true;
-  // A discount on the whole table is not in its orders: they would be collected at their full price.
-  if (isUnpaidKitchenOrder(order)) return !tableSessionOf(order)?.discount;
-  return order.status === "PENDING" && order.source === "POS" && !readTableNote(order.kitchenNote).tableName;
-}
+import { tellRefund } from "../refundTexts";
 
 /** The message that led here has nothing more to say. One about a card that was charged stays: it leads nowhere. */
 function settleLinkedNotice({ id }: Order) {
@@ -49,7 +28,6 @@ interface HistoryOrderPanelProps {
 
 /** An order of the list, with what can still be done about its money. */
 export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPanelProps) {
-  const { can } = usePermissions();
   const run = async (action: () => Promise<void>, failure: string) => {
     if (underWay.has(order.id)) return;
     underWay.add(order.id);
@@ -57,16 +35,16 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       await action();
       onClose();
       onChanged();
-    } catch {
-      toast(failure, "error");
+    } catch (error) {
+      toast(apiErrorMessage(error, failure), "error");
     } finally {
       underWay.delete(order.id);
     }
   };
 
-  const collect = (method: CheckoutMethod, details?: PaymentDetails) =>
+  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
     run(async () => {
-      await collectUnpaidOrder(order.id, method, details);
+      await collectUnpaidOrder(owed, method, details);
       settleLinkedNotice(order);
     }, tr("Encaissement impossible : réessaie ou vérifie la commande"));
   const cancel = () => {
@@ -80,8 +58,8 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
     void run(async () => {
-      const { refundAmount } = await refundOrder(order.id, undefined, itemIds);
-      toast(tr("Remboursement de {{p0}} effectue", { p0: formatMoney(refundAmount) }), "success");
+      const { returned } = await refundOrder(order.id, undefined, itemIds);
+      tellRefund(order, returned);
     }, tr("Echec du remboursement (deja rembourse ?)"));
   };
 
@@ -96,17 +74,15 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     integratedCardLabel: card.integratedCardLabel,
   };
 
-  const table = tableNameOf(order);
-  const payment = useOrderDeposit(order, isCollectable(order), collect, table && <p className="font-semibold">{`${tr("Table")} ${table}`}</p>);
   return (
     <OrderDetailModal
       variant="inline"
       order={order}
       onClose={onClose}
-      onCancel={can("cancel_order") && isCancellable(order) ? cancel : undefined}
-      onRefund={can("refund") && isRefundable(order) ? refund : undefined}
+      onConfirm={collect}
+      onCancel={cancel}
+      onRefund={refund}
       onCreditNote={onChanged}
-      {...payment}
       {...(order.status === "AWAITING_PAYMENT" ? cardRetry : {})}
     />
   );

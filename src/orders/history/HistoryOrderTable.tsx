@@ -6,7 +6,7 @@ import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { orderSourceBadge } from "@/printing/model/orderBadges";
 import { cn, ds, EmptyState } from "@/ui/kit";
-import { isDeferredUnpaid } from "../detail/orderCapabilities";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { OrderStatusBadge } from "../detail/OrderStatusBadge";
 import { isToday } from "./today";
 

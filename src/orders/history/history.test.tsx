@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
@@ -10,9 +11,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { saleOf } from "@/core/testing/tillWindow";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
-import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { processOrder } from "@/register/checkout/processOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -23,6 +22,10 @@ let backEnd: BackEnd;
 const records = () => kinds(backEnd.context.store);
 const orderOf = (id: string) => records().orders.get(COMPTOIR.id, id);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const addTo = async (orderId: string) => {
+  const { data } = await getClient().patch<{ order: { total: number } }>(`/api/orders/${orderId}/items`, { add: [{ productId: "expresso", quantity: 1 }] });
+  return data;
+};
 const open = () =>
   render(
     <MemoryRouter>
@@ -55,36 +58,29 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-it("collects a sale that a changed price had stopped", async () => {
-  const product = records().products.get(COMPTOIR.id, "expresso");
-  CartStore.getState().addItem({ menuItemId: "expresso", name: product.name, price: product.price });
-  records().products.put(COMPTOIR.id, { ...product, price: product.price + 1 });
-  await processOrder("CASH");
-  expect(notifStore.getState().notifs).toMatchObject([{ message: expect.stringMatching(/conservee en attente de paiement/), link: "/history" }]);
-  const [stopped] = records().orders.list(COMPTOIR.id).filter(({ status }) => status === "AWAITING_PAYMENT");
-  if (!stopped) throw new Error("No stopped sale");
-
+it("collects a sale that stopped at its payment, at the price that it has by now", async () => {
+  const { order: stopped } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "Tarte"))).order.id);
+  notifStore.getState().addNotif("Commande conservée", "error", { about: stopped.id, link: "/history" });
   open();
+  await screen.findByRole("button", { name: `#${stopped.displayOrderNumber}` });
+  // A colleague adds a dish while the list stands there.
+  const { order: dearer } = await addTo(stopped.id);
   await press(`#${stopped.displayOrderNumber}`);
+  await screen.findByText("Expresso");
   await press("Espèces");
   await press("20 €");
   await press(/^Confirmer — rendu/);
-  await waitFor(() => expect(orderOf(stopped.id)).toMatchObject({ status: "PAID", paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total: product.price + 1 }));
+  await waitFor(() => expect(orderOf(stopped.id)).toMatchObject({ status: "PAID", paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total: dearer.total }));
   // What was said about it is settled.
   await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]));
   expect(screen.queryByRole("complementary")).toBeNull();
 });
 
-it("asks only for what a deposit left to pay, and for nothing while that is unknown", async () => {
+it("asks only for what a deposit left to pay", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Acompte"), paymentDeferred: true, customerName: "Ana" });
   await createDeposit(order.id, 2);
-  backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/cash/deposits");
   open();
   await press(`#${order.displayOrderNumber}`);
-  await screen.findByText(/^Acompte inconnu/);
-  expect(screen.queryByText("Encaisser par :")).toBeNull();
-  backEnd.faults.dropAnswer = () => false;
-  await press("Reessayer");
   await screen.findByText("Reste dû");
   await press(/^TPE externe/);
   await waitFor(() => expect(orderOf(order.id).paymentStatus).toBe("SUCCEEDED"));

@@ -50,7 +50,7 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
           order={order}
           depositPaid={deposit}
           onClose={close}
-          onConfirm={(method, details) => collect(order.id, method, details)}
+          onConfirm={collect}
           paymentExtra={<DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />}
         />
       )}

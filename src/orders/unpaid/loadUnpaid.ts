@@ -1,6 +1,6 @@
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
-import { isDeferredUnpaid } from "@/orders/detail/orderCapabilities";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { getDepositBalances } from "@/payments/credits/deposits";
 import type { Deposits } from "./unpaidFigures";
 

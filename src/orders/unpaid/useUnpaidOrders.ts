@@ -1,6 +1,8 @@
 import { useRef, useState } from "react";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import type { Order } from "@/core/orders/order";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
@@ -42,15 +44,15 @@ export function useUnpaidOrders() {
     }
   };
 
-  const collect = async (orderId: string, method: CheckoutMethod, details?: PaymentDetails) => {
+  const collect = async (order: Order, method: CheckoutMethod, details?: PaymentDetails) => {
     if (isCollecting.current) return;
     isCollecting.current = true;
     try {
-      await collectUnpaidOrder(orderId, method, details);
+      await collectUnpaidOrder(order, method, details);
       select(undefined);
       reload();
-    } catch {
-      toast(tr("Encaissement impossible : réessaie ou vérifie la commande"), "error");
+    } catch (error) {
+      toast(apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande")), "error");
     } finally {
       isCollecting.current = false;
     }

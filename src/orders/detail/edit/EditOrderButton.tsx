@@ -2,13 +2,13 @@ import { Pencil } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
+import { isInProgress, mayAct, orderEditMode } from "@/core/orders/orderCapabilities";
 import { owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
-import { isEditable, orderEditMode } from "../orderCapabilities";
 import { AdjustOrderDialog } from "./AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./EditOrderItemsDialog";
 import { SettleAdjustment } from "./SettleAdjustment";
@@ -22,8 +22,7 @@ export function EditOrderButton({ order, onClose }: { order: Order; onClose: () 
   const [isOpen, setOpen] = useState(false);
   const tableId = useStore(tableStore, ({ sessions }) => Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId);
   const mode = orderEditMode(order);
-  const mayEdit = isEditable(order) && (order.paymentStatus !== "SUCCEEDED" || can("edit_order"));
-  if (!mayEdit) return null;
+  if (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can)) return null;
 
   const edit = () => {
     if (!tableId && mode !== "FULL_EDIT") {

@@ -1,0 +1,47 @@
+import { useState } from "react";
+import type { Order } from "@/core/orders/order";
+import type { OrderDue } from "@/core/orders/orderActs";
+import { owedFor } from "@/core/orders/owedFor";
+import { getDeviceId } from "@/core/session/device";
+import { tr } from "@/i18n";
+import { payPlace } from "@/tables/holds/payPlace";
+import { tableStore } from "@/tables/store/tableStore";
+import { POSButton } from "@/ui/kit";
+
+/** Its guests may have paid a part already: what is open at a table is paid there, and the way leads to it. */
+export function PaymentPlace({ payAt, onClose }: { payAt: NonNullable<OrderDue["payAt"]>; onClose: () => void }) {
+  const [isOpening, setOpening] = useState(false);
+  const { label, hint, open } = payPlace(payAt);
+  const go = async () => {
+    setOpening(true);
+    const address = await open();
+    setOpening(false);
+    if (!address) return;
+    window.location.hash = `#${address}`;
+    onClose();
+  };
+  return (
+    <section className="flex flex-col gap-3 rounded-md bg-surface-2 p-3">
+      <p className="font-semibold">{hint}</p>
+      <POSButton variant="action" disabled={isOpening} onClick={() => void go()}>
+        {label}
+      </POSButton>
+    </section>
+  );
+}
+
+/** Somebody pays it at this moment: until that has ended, the order stays as it is. */
+export const PaymentElsewhere = () => (
+  <p role="status" className="rounded-md bg-warning-solid/15 p-3 font-semibold text-warning">
+    {tr("Paiement en cours sur une autre caisse")}
+  </p>
+);
+
+/** The table at which an order is open. The server may not have heard yet of one that was opened here a moment ago. */
+export function payAtOf(order: Order): OrderDue["payAt"] {
+  const { payAt } = owedFor(order);
+  if (payAt || order.paymentStatus === "SUCCEEDED" || order.status === "CANCELLED") return payAt;
+  const { sessions, tables } = tableStore.getState();
+  const tableId = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId;
+  return tableId ? { tableId, tableName: tables.find(({ id }) => id === tableId)?.name ?? "", deviceId: getDeviceId() } : undefined;
+}
