@@ -143,6 +143,8 @@ export interface OrderRecord {
   deliveryCity?: string;
   deliveryInstructions?: string;
   externalTableBillId?: string;
+  /** What the till calls the table that it was sent from: not every table stands on the shared plan. */
+  tableName?: string;
   table?: { id: string; openedAt?: string; deviceId?: string; covers?: number };
   autoClosedAt?: string;
   /** Made once by the till; a repeated creation finds the order by it. */

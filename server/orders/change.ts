@@ -3,12 +3,15 @@ import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
+import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
 
 export interface Change {
   act: OrderAct;
   /** The `edition` that the person saw. */
   seen?: number | undefined;
+  /** What the kitchen reads beside the dishes that it must leave. */
+  reason?: string | undefined;
   /** How the order's history tells it; the difference in money is added. Without it nothing is told. */
   trace?: (after: OrderRecord, before: OrderRecord) => Pick<TraceRecord, "action" | "label" | "detail">;
 }
@@ -72,7 +75,7 @@ const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "ca
 
 /**
  * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
- * the right to take a dish off that the kitchen has, points that are no longer used, the history, the stock, the tills.
+ * the right to take a dish off that the kitchen has, points that are no longer used, the history, the stock, the kitchen's ticket, the tills.
  */
 export function changeOrder(desk: Desk, orderId: string | undefined, change: Change, work: (order: OrderRecord) => OrderRecord): OrderRecord {
   const before = orderFor(desk, orderId, change);
@@ -87,6 +90,8 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   const after = releaseUnusedPoints(desk, before, made);
   const saved = desk.save(before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
+  // A dish that goes to another table is still being made.
+  if (change.act !== "moveItem") tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);
   if (told) {
     const delta = round2(saved.total - before.total);

@@ -3,6 +3,7 @@ import { regularly } from "../kernel/regularly";
 import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
 import { Desk } from "./desk";
+import { isStillHeld } from "./kitchen";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
 /** 0 never closes anything. */
@@ -10,7 +11,7 @@ export const DEFAULT_AUTO_CLOSE = { orderAutoCloseHours: 24 };
 const EVERY_MS = 20_000;
 
 const isDue = (line: OrderLine, order: OrderRecord, now: Date) =>
-  line.isHeld === true && line.holdDelayMinutes !== undefined && Date.parse(order.createdAt) + line.holdDelayMinutes * 60_000 <= now.getTime();
+  isStillHeld(order, line) && line.holdDelayMinutes !== undefined && Date.parse(order.createdAt) + line.holdDelayMinutes * 60_000 <= now.getTime();
 
 function fireDueLines(order: OrderRecord, now: Date): OrderRecord {
   if (!order.items.some((line) => isDue(line, order, now))) return order;

@@ -79,7 +79,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     groupDiscountAmount: 0,
     loyaltyDiscountAmount: 0,
     promoDiscountAmount: 0,
-    ...definedOnly({ kitchenNote: request.kitchenNote, posId: request.posId, externalTableBillId: request.externalTableBillId, idempotencyKey: request.idempotencyKey }),
+    ...definedOnly({ kitchenNote: request.kitchenNote, posId: request.posId, tableName: request.tableName || undefined, externalTableBillId: request.externalTableBillId, idempotencyKey: request.idempotencyKey }),
     ...(request.table ? { table: { id: request.table.id, ...definedOnly(request.table) } } : {}),
     ...(request.paymentDeferred ? { paymentDeferred: true, ...definedOnly({ deferReason: request.deferReason }) } : {}),
     ...customerFields(desk, request),

@@ -8,6 +8,7 @@ import { sealOrder } from "../fiscal/journal";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
 import { recordPreparation, takeBackGiven } from "../stats/ledger";
+import { isPrintedAtTill, tableSaidBy } from "./kitchenTickets";
 import { bookExchange, keepSoldVersion } from "./money/legs";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
@@ -29,6 +30,10 @@ interface DeskParts {
   actor: Actor | null;
   /** The till that the member signed in on: money booked without another device went into its drawer. */
   deviceId?: string;
+  /** The table whose guests the change is for, as the till calls it. */
+  tableSaid?: string | undefined;
+  /** The till tells the kitchen of this change by itself. */
+  isPrintedAtTill?: boolean;
   emit: Call["emit"];
   /** Given where many orders are made in one go. */
   catalogue?: Catalogue;
@@ -46,6 +51,8 @@ export class Desk {
   readonly now: Date;
   readonly actor: Actor | null;
   readonly deviceId: string | undefined;
+  readonly tableSaid: string | undefined;
+  readonly isPrintedAtTill: boolean;
   readonly emit: DeskParts["emit"];
   private menu: Catalogue | undefined;
 
@@ -56,11 +63,13 @@ export class Desk {
     this.now = parts.now;
     this.actor = parts.actor;
     this.deviceId = parts.deviceId;
+    this.tableSaid = parts.tableSaid;
+    this.isPrintedAtTill = parts.isPrintedAtTill === true;
     this.emit = parts.emit;
     this.menu = parts.catalogue;
   }
 
-  static of({ restaurantId, now, session, emit }: Pick<Call, "restaurantId" | "now" | "session" | "emit">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
+  static of({ restaurantId, now, session, emit, request }: Pick<Call, "restaurantId" | "now" | "session" | "emit" | "request">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
     const asActor = ({ id, name, email, role }: Account, can: Actor["can"]): Actor => ({ id, name: name || email, role, can });
     return new Desk({
       store,
@@ -69,6 +78,8 @@ export class Desk {
       now,
       actor: asActor(session.account, (key) => sessions.can(session, key)),
       emit,
+      isPrintedAtTill: isPrintedAtTill(request),
+      tableSaid: tableSaidBy(request),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
       hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
       memberOf: (id) => {

@@ -1,12 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
-import type { OrderRecord, OrderStatus } from "../model";
+import type { OrderLine, OrderRecord, OrderStatus } from "../model";
 import { changeOrder } from "./change";
 import type { Desk } from "./desk";
 import { cancelOrder } from "./money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
+
+/** The guest still waits for the dish, and the kitchen for the word to begin. */
+export const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
 
 /** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
 export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
@@ -16,6 +19,9 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
   const isOver = status === "COMPLETED";
   const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
   return changeOrder(desk, known.id, { act: "advance", ...(isOver ? { trace } : {}) }, (order) => {
+    if (isOver && order.items.some((line) => isStillHeld(order, line))) {
+      throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");
+    }
   const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
   if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
     throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");

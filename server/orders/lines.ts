@@ -5,6 +5,7 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor } from "./change";
 import type { Desk } from "./desk";
+import { isStillHeld } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
@@ -30,7 +31,7 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
 export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined): OrderRecord {
   return changeOrder(desk, orderId, { act: "fire" }, (order) => {
     const line = lineOf(order, itemId);
-    if (!line.isHeld) return order;
+    if (!isStillHeld(order, line)) return order;
     const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
     return { ...order, items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) };
   });
@@ -46,7 +47,7 @@ export function cancelLine(desk: Desk, orderId: string | undefined, itemId: stri
     return { order: emptyOrder(desk, order.id, "voidItem", reason), orderCancelled: true };
   }
   const trace = () => ({ action: "ORDER_ITEM_CANCELLED", label: line.productName, detail });
-  return { order: changeOrder(desk, orderId, { act: "voidItem", trace }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
+  return { order: changeOrder(desk, orderId, { act: "voidItem", trace, reason }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
 }
 
 const TABLE_IN_NOTE = /^Table [^—\n]*/;
@@ -79,6 +80,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
       deliveryFee: 0,
       loyaltyDiscountAmount: 0,
       ...(kitchenNote ? { kitchenNote } : {}),
+      ...(target.name ? { tableName: target.name } : {}),
       ...(target.id ? { table: { ...table, id: target.id } } : table ? { table } : {}),
       createdAt: now,
       pricedAt: source.pricedAt ?? source.createdAt,

@@ -85,6 +85,7 @@ export const newOrder = z.object({
   restaurantId: id,
   kitchenNote: text(1000),
   externalTableBillId: optional(id),
+  tableName: text(200),
   table: optional(
     z.object({
       id,

@@ -49,6 +49,7 @@ it("asks for a right wherever something is changed, save for what a till notes b
     "POST /api/admin/floor/status/sync",
     "POST /api/admin/orders/:id/receipt-print",
     "POST /api/admin/table-bill-events/:id/kitchen-claim",
+    "POST /api/admin/table-bill-events/:id/kitchen-done",
     "POST /api/device/heartbeat",
     "POST /api/orders",
     "POST /api/orders/:id/kitchen-print-claim",

@@ -11,13 +11,13 @@ export interface DemoClient {
 }
 
 /** Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers); on a till, if its id is given. */
-export function demoClient(server: Pick<TestServer, "url" | "context">, memberId = "claire", deviceId?: string): DemoClient {
+export function demoClient(server: Pick<TestServer, "url" | "context">, memberId = "claire", deviceId?: string, headers: Readonly<Record<string, string>> = {}): DemoClient {
   const { sessions } = server.context;
   const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, memberId), deviceId);
   const call = async (method: string, path: string, body?: unknown) => {
     const response = await fetch(server.url + path, {
       method,
-      headers: { authorization: `Bearer ${token}`, ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      headers: { authorization: `Bearer ${token}`, "x-kitchen-changes": "1", ...headers, ...(body === undefined ? {} : { "content-type": "application/json" }) },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     });
     const text = await response.text();

@@ -4,7 +4,7 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { retryPrint } from "@/printing/service/printResult";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
@@ -31,8 +31,7 @@ async function orWarn(message: (reason: string) => string, print: () => Promise<
 
 async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
-  const { autoPrintKitchen, printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
-  if (!autoPrintKitchen || !(printerKitchen || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && printerPath))) return;
+  if (!getPrinterSettings().autoPrintKitchen || !hasKitchenPrinter()) return;
   await orWarn(
     (reason) => tr("Bon cuisine non imprime — {{p0}}", { p0: reason }),
     () => printOwnTicket(order),

@@ -4,7 +4,6 @@ import { lazyComponent } from "@/ui/page/lazyComponent";
 export const sendToTableDialog = lazyComponent(() => import("./table/SendToTableDialog").then((module) => module.SendToTableDialog));
 
 export const loadPrintRun = () => import("./printing/printRun");
-export const loadKitchenChanges = () => import("@/kitchen/table/tableKitchenPrints");
 
 const FIRST_SALE_MS = 2500;
 
@@ -13,7 +12,7 @@ export function prefetchLazyParts(): () => void {
   const timer = setTimeout(() => {
     void sendToTableDialog.load();
     // Asked for again by whoever needs it.
-    for (const load of [loadPrintRun, loadKitchenChanges]) load().catch(() => undefined);
+    loadPrintRun().catch(() => undefined);
   }, FIRST_SALE_MS);
   return () => clearTimeout(timer);
 }

@@ -198,21 +198,21 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
 }
 
 interface CancelOptions {
-  action?: string;
-  reason?: string;
+  action?: string | undefined;
+  reason?: string | undefined;
 }
 
 /** An order that will not be paid. Money already taken for it has to go back first. */
 export function cancelOrder(desk: Desk, orderId: string | undefined, { action, reason }: CancelOptions = {}): OrderRecord {
-  const cancelled = endUnpaid(desk, orderId, "cancel", action, reason);
+  const cancelled = endUnpaid(desk, orderId, "cancel", { action, reason });
   releaseSharesOf(desk, cancelled);
   return cancelled;
 }
 
 /** Its dishes were cancelled or moved one by one: the table goes on. */
-export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord => endUnpaid(desk, orderId, act, undefined, reason);
+export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord => endUnpaid(desk, orderId, act, { reason });
 
-function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, action = "ORDER_CANCELLED", reason?: string): OrderRecord {
+function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, { action = "ORDER_CANCELLED", reason }: CancelOptions): OrderRecord {
   const order = orderFor(desk, orderId, { act });
   const legs = legsOf(desk, order);
   if (depositOf(legs) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
@@ -220,7 +220,7 @@ function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, actio
   const partial = partialOf(legs);
   if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });
   const trace = (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { amount: after.total, ...(reason ? { cancelReason: reason } : {}) } });
-  const cancelled = changeOrder(desk, orderId, { act, trace }, (now) => ({ ...now, status: "CANCELLED" }));
+  const cancelled = changeOrder(desk, orderId, { act, trace, reason }, (now) => ({ ...now, status: "CANCELLED" }));
   undoLoyalty(desk, cancelled);
   return cancelled;
 }

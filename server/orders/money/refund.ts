@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
-import type { CreditNoteRecord, OrderRecord, PaymentRecord } from "../../model";
+import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
@@ -23,6 +23,14 @@ function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
 }
 
 const sameSource = (a: PaymentRecord, b: PaymentRecord) => a.method === b.method && a.creditNoteCode === b.creditNoteCode;
+
+/** Nobody waits any more for a held dish that was refunded: it must not be sent to the kitchen later. */
+const givenUp = ({ items }: OrderRecord, refundedIds: readonly string[]): OrderLine[] =>
+  items.map((line) => {
+    if (!line.isHeld || !refundedIds.includes(line.id)) return line;
+    const { isHeld: _held, holdDelayMinutes: _delay, ...plain } = line;
+    return plain;
+  });
 
 /** Gives money back the way it came. A line is refunded once, and never more than what was kept. */
 export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, deviceId }: z.infer<typeof refundRequest>) {
@@ -60,8 +68,9 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
   const isOver = isWhole || round2(kept - refundAmount) <= 0;
   const trace = (after: OrderRecord) => ({ action: "ORDER_REFUNDED", label: `#${after.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
-  const changed = changeOrder(desk, orderId, { act: "refund", trace }, (now) => ({
+  const changed = changeOrder(desk, orderId, { act: "refund", trace, reason: reason ?? undefined }, (now) => ({
     ...now,
+    items: givenUp(now, everyLine),
     refundedAmount: round2((order.refundedAmount ?? 0) + refundAmount),
     refundedItemIds: [...new Set(everyLine)],
     ...(isOver ? { status: "CANCELLED" as const, paymentStatus: "REFUNDED" as const } : {}),
@@ -84,7 +93,8 @@ export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemI
   const isPartly = itemIds.length === 0 && (order.refundedItemIds?.length ?? 0) > 0;
   const givenFor = isPartly ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id)) : itemIds;
   bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(givenFor.length > 0 ? { itemIds: givenFor } : {}) });
-  changeOrder(desk, orderId, { act: "credit" }, (now) => ({ ...now, refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds: [...new Set([...(order.refundedItemIds ?? []), ...itemIds])] }));
+  const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
+  changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({ ...now, items: givenUp(now, refundedItemIds), refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds }));
   countForCustomer(desk, order.customerId, 0, -note.amount);
   takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);
   return note;

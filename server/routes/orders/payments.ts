@@ -30,8 +30,8 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     return { order: desk.answer(order), loyalty };
   });
 
-  api.post("/api/payments/counter/reject", { permission: "cancel_order", body: ofOrder }, (call) => {
+  api.post("/api/payments/counter/reject", { permission: "cancel_order", body: ofOrder.extend({ reason: z.string().trim().max(200).nullish() }) }, (call) => {
     const desk = Desk.of(call, context, shared);
-    return { order: desk.answer(cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT" })) };
+    return { order: desk.answer(cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT", reason: call.body.reason || undefined })) };
   });
 };

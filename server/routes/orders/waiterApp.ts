@@ -57,8 +57,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const line = desk.order(orderId).items.find((item) => item.id === itemId);
     if (!line) throw new ApiError(404, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
     const { order: changed } = cancelLine(desk, orderId, itemId, quantity, reason);
-    const bill = bills.record(bills.get(id), { eventId: randomUUID(), type: "ITEM_CANCELLED", toName: line.productName, quantity, reason });
-    announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, kind: "ANNULATION", reason, lines: ticketLines([{ ...line, quantity }]) });
+    bills.record(bills.get(id), { eventId: randomUUID(), type: "ITEM_CANCELLED", toName: line.productName, quantity, reason });
     return { order: desk.answer(changed) };
   });
 

@@ -136,7 +136,14 @@ describe("kitchen tickets of waiters", () => {
   let jobs: unknown[];
   const claims = () => backEnd.context.store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").list(RESTAURANT).map(({ claimedBy }) => claimedBy !== null);
 
+  const clear = () => {
+    const kind = backEnd.context.store.kind("waiter-ticket");
+    for (const { id } of kind.list(RESTAURANT)) kind.remove(RESTAURANT, id);
+  };
+
   beforeEach(() => {
+    // The tests before these changed orders that the kitchen had.
+    clear();
     printed = [];
     jobs = ["kitchen"];
     fault = undefined;
@@ -160,8 +167,7 @@ describe("kitchen tickets of waiters", () => {
   afterEach(() => {
     connectKitchenPrinter(undefined);
     deviceSettingsStore.setState({ autoPrintKitchen: false });
-    const kind = backEnd.context.store.kind("waiter-ticket");
-    for (const { id } of kind.list(RESTAURANT)) kind.remove(RESTAURANT, id);
+    clear();
   });
 
   it("prints each once, and catches up with those that nobody took", async () => {

@@ -14,7 +14,7 @@ import { authStore } from "@/core/session/authStore";
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { claimWaiterKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
+import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -73,8 +73,8 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (orderId) ordersStore.getState().onOrderRefunded(orderId);
   },
   "table-bill:kitchen-ticket": (payload) => {
-    const { eventId } = asRecord(payload);
-    if (typeof eventId === "string") void claimWaiterKitchenTicket(eventId);
+    const { eventId, mayGrow } = asRecord(payload);
+    if (typeof eventId === "string") hearOfKitchenTicket(eventId, mayGrow === true);
   },
   "table-hold:changed": onTableHoldChanged,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),

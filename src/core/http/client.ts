@@ -120,6 +120,8 @@ function createClient(baseURL: string): AxiosInstance {
   client.interceptors.request.use((request) => {
     const { token } = authStore.getState();
     if (token) request.headers.set("Authorization", bearer(token));
+    // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
+    request.headers.set("x-kitchen-changes", "1");
     return request;
   });
   client.interceptors.response.use(

@@ -54,9 +54,9 @@ async function sendOnce(method: "post" | "patch", path: string, body: unknown, w
  * same key, and the server answers with what it did the first time. Whoever can name the write for good gives the key:
  * then it is known however late it is made again.
  */
-export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string): Promise<unknown> {
+export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
   if (!key) return sendOnce(method, path, body, EDIT_WINDOW_MS);
-  return (await getClient()[method]<unknown>(path, body, { headers: { "idempotency-key": key } })).data;
+  return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */

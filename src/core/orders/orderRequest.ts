@@ -50,6 +50,8 @@ export interface RegisterOrderInput {
   discount?: OrderDiscount;
   applyFormulas?: boolean;
   externalTableBillId?: string;
+  /** What the table is called: the shared plan does not know every table. */
+  tableName?: string;
   table?: OrderTable;
   loyaltyRedeem?: LoyaltyRedeem;
   tip?: number;
@@ -190,6 +192,7 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
       discount: input.discount,
       applyFormulas: input.applyFormulas ? (true as const) : undefined,
       externalTableBillId: input.externalTableBillId,
+      tableName: input.tableName,
       table: input.table,
       loyaltyRedeem: input.loyaltyRedeem && input.loyaltyRedeem.points > 0 ? input.loyaltyRedeem : undefined,
       tip: input.tip,

@@ -6,6 +6,7 @@ import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
+import { tableHeader } from "./tableHeader";
 import type { LineDiscount, Order, OrderDiscount } from "./order";
 import { cacheOrder, cacheOrders, type OrderListFilters, type OrderPage, queryCachedOrders, readActiveOrdersCache, refreshActiveOrdersCache } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
@@ -99,8 +100,8 @@ export interface OrderItemsEdit {
   add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[]; lineDiscount?: LineDiscount; note?: string }>;
 }
 
-export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string): Promise<Order> =>
-  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key));
+export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string, table?: string): Promise<Order> =>
+  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key, tableHeader(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -163,8 +164,8 @@ export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
-export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string): Promise<{ orderCancelled: boolean }> {
-  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key);
+export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string, table?: string): Promise<{ orderCancelled: boolean }> {
+  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, tableHeader(table));
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 

@@ -4,6 +4,7 @@ import { asRecord } from "@/core/lib/json";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/orderCaches";
+import { tableHeader } from "@/core/orders/tableHeader";
 import { getDeviceId } from "@/core/session/device";
 import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
 import type { PaymentDetails } from "./paymentDetails";
@@ -44,8 +45,8 @@ export async function confirmCounterPayment(
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 
-/** Gives the counter payment up; the order comes back as the server then holds it. */
-export async function rejectCounterPayment(orderId: string): Promise<{ order: Order }> {
-  const { data } = await getClient().post<unknown>("/api/payments/counter/reject", { orderId });
+/** Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which table. */
+export async function rejectCounterPayment(orderId: string, why?: { reason: string; table: string }): Promise<{ order: Order }> {
+  const { data } = await getClient().post<unknown>("/api/payments/counter/reject", { orderId, ...(why ? { reason: why.reason } : {}) }, { headers: tableHeader(why?.table) });
   return { order: takeOrder(data) };
 }

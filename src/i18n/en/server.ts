@@ -87,6 +87,7 @@ export const serverTexts = {
   "Un des articles n'est plus dans cette commande.": "One of the items is no longer in this order.",
   "Une commande garde au moins un article : annulez-la ou remboursez-la.": "An order keeps at least one item: cancel it or refund it.",
   "Cette commande est annulée.": "This order is cancelled.",
+  "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.": "An item kept for later has not gone to the kitchen yet: send it before you hand the order over.",
   "Un des articles choisis est déjà remboursé.": "One of the chosen items was already refunded.",
   "Un des articles choisis n'est plus dans cette commande.": "One of the chosen items is no longer in this order.",
   "Il ne reste rien à encaisser sur cette commande.": "There is nothing left to collect on this order.",

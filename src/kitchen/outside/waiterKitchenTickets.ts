@@ -4,18 +4,18 @@ import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
-import type { OrderItemOption } from "@/core/orders/order";
+import type { OrderItemOption, ServiceMode } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
-import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/kitchen/tickets/tableLabel";
 
-/** What a waiter sent to the kitchen from the waiter app. */
+/** What the server has for the kitchen: orders of the waiter app, and every change of an order that the kitchen has. */
 export interface WaiterKitchenTicket {
   /** The table's name. */
   label: string;
@@ -23,17 +23,21 @@ export interface WaiterKitchenTicket {
   /** `ANNULATION` takes lines back; every other kind sends or changes some. */
   kind: string;
   reason?: string | null;
+  /** Of an order without a table. */
+  orderNumber?: string | null;
+  serviceMode?: ServiceMode | null;
+  source?: string | null;
   lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null }>;
 }
 
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
   id: waiterTicketId(eventId),
   orderNumber: "",
-  displayOrderNumber: "",
-  kitchenTableName: ticket.label,
-  source: "POS",
+  displayOrderNumber: ticket.orderNumber ?? "",
+  ...(ticket.orderNumber ? {} : { kitchenTableName: ticket.label }),
+  source: ticket.source ?? "POS",
   status: "PREPARING",
-  serviceMode: "DINE_IN",
+  serviceMode: ticket.serviceMode ?? "DINE_IN",
   totalAmount: 0,
   createdAt: at,
   ...(ticket.covers ? { covers: ticket.covers } : {}),
@@ -54,12 +58,16 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
 });
 
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
-const automaticPrinter = async (): Promise<KitchenPrinter | undefined> => (deviceSettingsStore.getState().autoPrintKitchen ? getKitchenPrinter() : undefined);
+async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
+  const printer = deviceSettingsStore.getState().autoPrintKitchen ? await getKitchenPrinter() : undefined;
+  return printer?.isChosen?.() === false ? undefined : printer;
+}
 
 /** Prints a ticket that this till has been granted. Never fails: somebody is told. */
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
-  const label = order.kitchenTableName ?? "";
-  const ticket = { orderId: order.id, label: tableLabel(label), order, token: eventId };
+  const { kitchenTableName, displayOrderNumber } = order;
+  const label = kitchenTableName ?? `#${displayOrderNumber}`;
+  const ticket = { orderId: order.id, label: kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""), order, token: eventId };
   keepTicket(ticket);
   try {
     await printKeptTicket(ticket, printer);
@@ -70,23 +78,33 @@ async function printClaimed(eventId: string, order: KitchenOrder, printer: Kitch
   }
 }
 
-async function claimAndPrint(eventId: string, printer: KitchenPrinter): Promise<void> {
-  const granted = await claimWaiterTicket(eventId);
-  if (!granted) return;
+const LOOK_AGAIN_MS = 20_000;
+const nextLook = createLook(catchUpWaiterKitchenTickets);
+
+/** A ticket that this till has, and is printing. */
+interface Taken {
+  printed: Promise<void>;
+}
+
+async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Taken | undefined> {
+  const claim = await claimWaiterTicket(eventId);
+  if (!claim.granted) {
+    // The till that has it may be switched off before it prints: then somebody else has to.
+    if (!claim.alreadyPrinted) nextLook.in(LOOK_AGAIN_MS);
+    return undefined;
+  }
   try {
-    if (!granted.ticket) throw new Error("The claim was granted without a ticket");
-    const order = buildWaiterKitchenOrder(eventId, asText(granted.at) ?? new Date().toISOString(), granted.ticket as WaiterKitchenTicket);
-    if (printer.planKitchenTickets(order).length === 0) await releaseKitchenClaim(eventId);
-    else await printClaimed(eventId, order, printer);
+    if (!claim.ticket) throw new Error("The claim was granted without a ticket");
+    const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), claim.ticket as WaiterKitchenTicket);
+    if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
+    await releaseKitchenClaim(eventId);
+    return undefined;
   } catch (error) {
     // Without returning it to the server, nobody would print the ticket.
     await releaseKitchenClaim(eventId);
     throw error;
   }
 }
-
-const LOOK_AGAIN_MS = 20_000;
-const nextLook = createLook(catchUpWaiterKitchenTickets);
 
 /** The server announces a ticket once. What it could not give to any till waits there to be asked for. */
 function reportFailure(context: string, error: unknown): void {
@@ -96,32 +114,66 @@ function reportFailure(context: string, error: unknown): void {
 
 const pendingKitchenClaims = new Set<string>();
 
-/** Prints one ticket, if the server grants it to this till. */
-export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
-  const isWaiting = readKitchenRetryQueue().some(({ orderId }) => orderId === waiterTicketId(eventId));
-  if (isWaiting || pendingKitchenClaims.has(eventId)) return;
+/** Takes a ticket, if the server grants it to this till. */
+async function takeTicket(eventId: string): Promise<Taken | undefined> {
+  const ticketId = waiterTicketId(eventId);
+  const isOurs = readDonePending().includes(ticketId) || readKitchenRetryQueue().some(({ orderId }) => orderId === ticketId);
+  if (isOurs || pendingKitchenClaims.has(eventId)) return undefined;
   pendingKitchenClaims.add(eventId);
   try {
     const printer = await automaticPrinter();
-    if (printer) await claimAndPrint(eventId, printer);
+    return printer && (await claimTicket(eventId, printer));
   } catch (error) {
     reportFailure("claim", error);
+    return undefined;
   } finally {
     pendingKitchenClaims.delete(eventId);
     if (hasForgottenClaims()) nextLook.in(LOOK_AGAIN_MS);
   }
 }
 
-/** Prints the tickets that no till has taken, one after the other. */
-export async function catchUpWaiterKitchenTickets(): Promise<void> {
+/** Prints one ticket, if the server grants it to this till. */
+export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
+  await (await takeTicket(eventId))?.printed;
+}
+
+/** Dishes of a table that are changed together come one by one. */
+const GROWTH_MS = 1000;
+const growing = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** The server has a ticket for whoever can print it. One that may grow is taken once nothing more comes. */
+export function hearOfKitchenTicket(eventId: string, mayGrow: boolean): void {
+  const take = () => {
+    growing.delete(eventId);
+    void claimWaiterKitchenTicket(eventId);
+  };
+  clearTimeout(growing.get(eventId));
+  if (mayGrow) growing.set(eventId, setTimeout(take, GROWTH_MS));
+  else take();
+}
+
+async function forEachWaiting(work: (eventId: string) => Promise<unknown>): Promise<void> {
   try {
     await releaseForgottenClaims();
     if (!(await automaticPrinter())) return;
     const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
     for (const eventId of asList(asRecord(asRecord(data).data).eventIds)) {
-      if (typeof eventId === "string") await claimWaiterKitchenTicket(eventId);
+      if (typeof eventId === "string") await work(eventId);
     }
   } catch (error) {
     reportFailure("catchUp", error);
   }
+}
+
+/** Prints the tickets that no till has taken, one after the other. */
+export async function catchUpWaiterKitchenTickets(): Promise<void> {
+  await forEachWaiting(claimWaiterKitchenTicket);
+}
+
+/**
+ * Takes what this till has just changed, if it prints for the kitchen. What a table then orders comes out after it, and
+ * nobody waits for the printer.
+ */
+export async function takeKitchenTickets(): Promise<void> {
+  await forEachWaiting(takeTicket);
 }

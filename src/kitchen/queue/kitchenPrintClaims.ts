@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failures";
 import { asRecord, asText } from "@/core/lib/json";
-import { claimWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
+import { claimWaiterTicket, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
 
@@ -34,8 +34,10 @@ const waiterEventOf = (orderId: string): string | undefined => (orderId.startsWi
 /** Asks the server for the right to print: one till gets it. */
 export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
   const eventId = waiterEventOf(orderId);
-  // The server counts a waiter's ticket as printed from the moment a till has it.
-  if (eventId) return (await claimWaiterTicket(eventId)) ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: true };
+  if (eventId) {
+    const claim = await claimWaiterTicket(eventId);
+    return claim.granted ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: claim.alreadyPrinted };
+  }
   const { data } = await getClient().post<unknown>(path(orderId, "claim"));
   const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
   const given = granted === true ? asText(token) : undefined;
@@ -55,9 +57,9 @@ export async function releasePrint(orderId: string, token: string): Promise<void
 
 /** Whether the server knows now that the ticket is out. */
 export async function sendDone(orderId: string): Promise<boolean> {
-  if (waiterEventOf(orderId)) return true;
+  const eventId = waiterEventOf(orderId);
   try {
-    await getClient().post(path(orderId, "done"));
+    await getClient().post(eventId ? `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-done` : path(orderId, "done"));
     return true;
   } catch (error) {
     // The order is gone: nobody will print it again.

@@ -1,11 +1,14 @@
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
+import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
 /** What kitchen tickets need of the print service. */
 export interface KitchenPrinter {
   /** False in a plain browser, which cannot reach a printer by itself. */
   supportsDirectPrinting: () => boolean;
+  /** False where no printer is chosen for the kitchen. */
+  isChosen?: () => boolean;
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
   createPrintedCopySet: () => Set<string>;
@@ -26,5 +29,5 @@ export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
   if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
   if (!supportsDirectPrinting()) return undefined;
   const [jobs, planner] = await Promise.all([import("@/kitchen/tickets/kitchenJobs"), import("@/kitchen/tickets/kitchenPlanner")]);
-  return { supportsDirectPrinting, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
+  return { supportsDirectPrinting, isChosen: hasKitchenPrinter, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
 }

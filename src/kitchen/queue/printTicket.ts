@@ -1,5 +1,4 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { uuid } from "@/core/lib/ids";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -56,12 +55,9 @@ export async function printKeptTicket({ token, ...ticket }: KitchenTicket, print
   if (token) await markKitchenPrintDone(orderId);
 }
 
-/** An order has one ticket that starts it. Each later change has a ticket of its own, which must not take its place in the queue. */
-const ticketIdOf = ({ id, kitchenModification, kitchenCancellation }: KitchenOrder): string => (kitchenModification || kitchenCancellation ? `${id}~${uuid()}` : id);
-
-/** Prints a ticket of this till: of the counter, a table or a changed order. Fails like `printKeptTicket`. */
+/** Prints the ticket that starts an order of this till, of the counter or a table. Fails like `printKeptTicket`. */
 export async function printOwnTicket(order: KitchenOrder, label = getDisplayOrderNumber(order), tries?: FirstTries): Promise<void> {
-  const ticket: KitchenTicket = { orderId: ticketIdOf(order), label, order };
+  const ticket: KitchenTicket = { orderId: order.id, label, order };
   keepTicket(ticket);
   const printer = await getKitchenPrinter();
   if (printer && printer.planKitchenTickets(order).length > 0) return printKeptTicket(ticket, printer, tries);

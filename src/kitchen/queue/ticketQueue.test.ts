@@ -9,11 +9,11 @@ let hurry: ReturnType<typeof setInterval>;
 /** The till as a page loads it: modules of its own, over what the device has kept. */
 async function openPage() {
   vi.resetModules();
-  const [{ notifStore }, { printOwnTicket }, { processKitchenRetryQueue }, { printKitchenModification }, backlog, { readKitchenRetryQueue }, settings] = await Promise.all([
+  const [{ notifStore }, { keepTicket, printKeptTicket, printOwnTicket }, { processKitchenRetryQueue }, { getKitchenPrinter }, backlog, { readKitchenRetryQueue }, settings] = await Promise.all([
     import("@/core/notify/notifStore"),
     import("./printTicket"),
     import("./kitchenRetries"),
-    import("@/kitchen/table/tableKitchenPrints"),
+    import("./kitchenPrinter"),
     import("./kitchenBacklog"),
     import("./kitchenRetryQueue"),
     import("@/settings/device/deviceSettingsStore"),
@@ -21,7 +21,12 @@ async function openPage() {
   settings.deviceSettingsStore.setState(deviceSettingsStore.getState());
   return {
     printOwnTicket,
-    printKitchenModification,
+    /** The server had this one for whoever can print it. */
+    printGranted: async (ticket: Parameters<typeof keepTicket>[0]) => {
+      const printer = await getKitchenPrinter();
+      keepTicket(ticket);
+      if (printer) await printKeptTicket(ticket, printer);
+    },
     processKitchenRetryQueue,
     ...backlog,
     queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
@@ -62,7 +67,8 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   const page = await openPage();
   shell.setState(KITCHEN, "off");
   await expect(page.printOwnTicket(order("41"))).rejects.toThrow("Imprimante non connectee");
-  await page.printKitchenModification(order("41"), [{ name: "AJOUT: Tarte", quantity: 1 }], "41");
+  const change = { ...order("41"), kitchenModification: true, items: [{ ...dish, name: "AJOUT: Tarte" }] };
+  await expect(page.printGranted({ orderId: "waiter-1", label: "41", order: change })).rejects.toThrow("Imprimante non connectee");
   expect([page.queue(), page.sign()]).toEqual([[["41", 0], ["41", 0]], [2, []]]);
 
   shell.setState(KITCHEN, "ok");

@@ -1,7 +1,9 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failures";
+import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
+import { retry } from "@/core/lib/retry";
 
 export const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
 
@@ -28,15 +30,20 @@ export async function releaseForgottenClaims(): Promise<void> {
   for (const eventId of eventIds) await releaseKitchenClaim(eventId);
 }
 
+export type WaiterTicketClaim = { granted: true; ticket: unknown; at: unknown } | { granted: false; alreadyPrinted: boolean };
+
 /** Asks for the ticket: one till gets it, with what stands on it. */
-export async function claimWaiterTicket(eventId: string): Promise<{ ticket: unknown; at: unknown } | undefined> {
+export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketClaim> {
+  // Asked again under the same key, the server gives the same answer: a lost one costs a moment, not the ticket.
+  const config = { headers: { "idempotency-key": uuid() } };
+  const hasNoAnswer = (error: unknown) => failedAnswer(error).status === undefined;
   try {
-    const { data } = await getClient().post<unknown>(claimPath(eventId));
-    const { granted, ticket, at } = asRecord(asRecord(data).data);
-    return granted === true ? { ticket, at } : undefined;
+    const { data } = await retry(() => getClient().post<unknown>(claimPath(eventId), undefined, config), { attempts: 3, delayMs: () => 300, isWorthIt: hasNoAnswer });
+    const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
+    return granted === true ? { granted, ticket, at } : { granted: false, alreadyPrinted: alreadyPrinted === true };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
-    if (failedAnswer(error).status === undefined) await releaseKitchenClaim(eventId);
+    if (hasNoAnswer(error)) await releaseKitchenClaim(eventId);
     throw error;
   }
 }

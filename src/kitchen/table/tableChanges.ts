@@ -1,22 +1,19 @@
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
-import type { OrderItem, SelectedOption } from "@/core/orders/order";
+import type { SelectedOption } from "@/core/orders/order";
 import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { resolveBackendLine } from "@/tables/server/backendLine";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
-import type { TableLine, TableSession } from "@/tables/store/tableData";
+import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { buildKitchenModificationLines } from "@/kitchen/tickets/modificationLines";
+import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import type { TableSendRequest } from "./openTableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
-import { printKitchenModification } from "./tableKitchenPrints";
-import { type KitchenLine, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine } from "@/kitchen/tickets/ticketDiff";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
@@ -58,9 +55,10 @@ export async function replaceBackendLine(tableId: string, line: TableLine, selec
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
+  const tableName = tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
   const replace = async (orderId: string, lineId: string) => {
     // The server's line has another id once this is done: until then it is the same change, however late it is made again.
-    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`);
+    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, tableName);
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };
@@ -86,78 +84,22 @@ const optionKey = (options: readonly SelectedOption[]) =>
     .join(",")
     .slice(0, 120);
 
-const asKitchenLine = ({ menuItemId, name, note }: TableLine, quantity: number, options: readonly SelectedOption[] = []): KitchenLine => ({
-  menuItemId,
-  name,
-  quantity,
-  note: note ?? null,
-  options: options.map(({ id, name: option, price, removed, isDefault, productId }) => ({ id, name: option, price, removed, isDefault, productId })),
-});
-
-export function optionChangeTicketLines(line: TableLine, options: readonly SelectedOption[]): TicketLine[] {
-  const quantity = unpaidQuantity(line);
-  return buildKitchenModificationLines([asKitchenLine(line, quantity, line.selectedOptions)], [asKitchenLine(line, quantity, options)]);
-}
-
-function cancelTicketLine(line: TableLine, quantity: number, reason: string): TicketLine {
-  const options = kitchenOptionLines(asKitchenLine(line, quantity, line.selectedOptions));
-  return { name: REMOVED_LINE_PREFIX + line.name, quantity, options: [...options, ...(reason ? [{ name: `Motif: ${reason}`, price: 0 as const }] : [])] };
-}
-
-const asTicketItem = ({ id, menuItemId, productId, name, quantity, selectedOptions = [] }: TableLine): OrderItem => ({
-  id,
-  menuItemId: productId ?? menuItemId,
-  name,
-  quantity,
-  unitPrice: 0,
-  totalPrice: 0,
-  options: selectedOptions.map(({ name: option, productId: optionProduct }) => ({ name: option, price: 0, productId: optionProduct })),
-  isHeld: false,
-  firedAt: null,
-  courseNumber: null,
-});
-
-/** The dishes that a ticket of changes is about, by which it finds their printers. */
-function modificationOrder(session: TableSession, lines: readonly TableLine[]): KitchenOrder {
-  const now = new Date();
-  return {
-    id: `mod-${session.tableId}-${now.getTime()}`,
-    orderNumber: "",
-    displayOrderNumber: "",
-    status: "PREPARING",
-    serviceMode: "DINE_IN",
-    totalAmount: 0,
-    createdAt: now.toISOString(),
-    covers: session.couverts,
-    items: lines.map(asTicketItem),
-  };
-}
-
-/** Changes that went through, with what the kitchen reads of them. */
-interface Changes {
-  count: number;
-  lines: TableLine[];
-  ticket: TicketLine[];
-}
-
-async function sendCancellations(tableId: string, changes: Changes): Promise<void> {
+/** Gives how many went through. */
+async function sendCancellations(tableId: string): Promise<number> {
+  let count = 0;
   for (const line of linesOf(tableId)) {
     const { pendingCancel } = line;
     // How many units are left of one that may have moved is not known.
     if (!line.sent || !pendingCancel || line.openMove) continue;
-    const { quantity, reason } = pendingCancel;
-    const isDone = await cancelTableLine(tableId, line, quantity, reason);
-    if (!isDone) continue;
-    changes.count += 1;
+    if (!(await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason))) continue;
+    count += 1;
     tableStore.getState().setItemPendingCancel(tableId, line.id, null);
-    // The kitchen heard of it from whoever cancelled it before.
-    if (isDone === "already") continue;
-    changes.lines.push(line);
-    changes.ticket.push(cancelTicketLine(line, quantity, reason));
   }
+  return count;
 }
 
-async function sendOptionChanges(tableId: string, changes: Changes): Promise<void> {
+async function sendOptionChanges(tableId: string): Promise<number> {
+  let count = 0;
   for (const line of linesOf(tableId)) {
     const { pendingOptions } = line;
     if (!line.sent || !pendingOptions || unpaidQuantity(line) <= 0) continue;
@@ -168,31 +110,28 @@ async function sendOptionChanges(tableId: string, changes: Changes): Promise<voi
         toast(tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", { p0: line.name }), "error");
         continue;
       }
-      changes.count += 1;
-      changes.lines.push(line);
-      changes.ticket.push(...optionChangeTicketLines(line, selectedOptions));
+      count += 1;
       tableStore.getState().setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
     } catch (error) {
       reportError("tableModifications:send", error);
       toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
     }
   }
+  return count;
 }
 
 /** Tables whose changes are being sent: a second press must not send them again. */
 const sending = new Map<string, Promise<number>>();
 
 async function sendNow(tableId: string): Promise<number> {
-  const session = tableStore.getState().sessions[tableId];
-  if (!session) return 0;
+  if (!tableStore.getState().sessions[tableId]) return 0;
   await finishOpenMoves(tableId);
-  const changes: Changes = { count: 0, lines: [], ticket: [] };
-  await sendCancellations(tableId, changes);
-  await sendOptionChanges(tableId, changes);
-  const name = tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
-  if (changes.ticket.length > 0) void printKitchenModification(modificationOrder(session, changes.lines), changes.ticket, name, true);
-  if (changes.count > 0) toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: changes.count }), "success", { link: `/tables/${tableId}` });
-  return changes.count;
+  const count = (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
+  if (count === 0) return 0;
+  // The server has put all of it on one ticket.
+  await takeKitchenTickets();
+  toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${tableId}` });
+  return count;
 }
 
 /** Sends what is noted on the table's lines, and gives how many changes went through. What was refused stays noted. */

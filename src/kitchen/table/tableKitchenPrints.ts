@@ -1,9 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
-import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/kitchen/tickets/ticketDiff";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
@@ -33,44 +31,4 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string)
 }
 
 /** Prints what a table ordered, under the table's name. */
-export const printTableKitchenTicket = (order: KitchenOrder, tableName: string): Promise<void> =>
-  autoPrintKitchenTicket({ ...order, kitchenTableName: tableName, ...(order.kitchenCancellation ? { displayOrderNumber: "" } : {}) }, tableName);
-
-/** One change of a dish that the kitchen already knows: "AJOUT: " or "RETIRE: " before the name, or neither. */
-export interface KitchenChangeLine {
-  name: string;
-  quantity: number;
-  options?: ReadonlyArray<{ name: string; price: number; productId?: string | null }>;
-}
-
-const plainName = (name: string) => [ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX].reduce((rest, prefix) => (rest.startsWith(prefix) ? rest.slice(prefix.length) : rest), name);
-
-/** The change as an order line; product and category, which decide the printer, come from the dish it changes. */
-function changedLine({ name, quantity, options = [] }: KitchenChangeLine, index: number, order: KitchenOrder): OrderItem {
-  const dish = order.items.findLast((item) => item.name === plainName(name));
-  return {
-    id: `mod-${index}`,
-    menuItemId: dish?.menuItemId ?? "",
-    categoryId: dish?.categoryId ?? null,
-    name,
-    quantity,
-    unitPrice: 0,
-    totalPrice: 0,
-    options: options.map((option) => ({
-      ...option,
-      groupName: null,
-      productId: option.productId ?? dish?.options?.find((known) => known.name === option.name)?.productId ?? null,
-    })),
-    isHeld: false,
-    firedAt: null,
-    courseNumber: null,
-  };
-}
-
-/** Tells the kitchen what has changed since the first ticket. The label is a table's name, or the order's. */
-export async function printKitchenModification(order: KitchenOrder, lines: readonly KitchenChangeLine[], label: string, isTable = false): Promise<void> {
-  if (lines.length === 0) return;
-  const items = lines.map((line, index) => changedLine(line, index, order));
-  const title = isTable ? { kitchenTableName: label, displayOrderNumber: "" } : { displayOrderNumber: label };
-  await autoPrintKitchenTicket({ ...order, items, kitchenModification: true, ...title }, label);
-}
+export const printTableKitchenTicket = (order: KitchenOrder, tableName: string): Promise<void> => autoPrintKitchenTicket({ ...order, kitchenTableName: tableName }, tableName);

@@ -26,7 +26,7 @@ function orderTable(tableId: string, session: TableSession | undefined): Pick<Re
 }
 
 export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
-  const { restaurantId, items, customer, kitchenNote } = request;
+  const { restaurantId, items, customer, kitchenNote, tableName } = request;
   const tableId = tableOf(request);
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
@@ -47,6 +47,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
     ...customerOrderFields(customer),
     ...(note ? { kitchenNote: note } : {}),
     ...(billId ? { externalTableBillId: billId } : {}),
+    ...(tableName ? { tableName } : {}),
     ...orderTable(tableId, session),
   };
 }

@@ -8,9 +8,10 @@ import type { PrintPayload } from "@/printing/model/printPayload";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { buildWaiterKitchenOrder } from "@/kitchen/outside/waiterKitchenTickets";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
-import { autoPrintKitchenTicket, printKitchenModification, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
+import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 
 const category = (id: string, productIds: string[], children: unknown[] = []) => ({ id, name: id, parentId: null, image: null, items: productIds.map((product) => ({ id: product, name: product, categoryId: id })), children });
 const MENU = [category("Boissons", ["cola"]), category("Burgers", ["burger", "veggie"]), category("Menus", ["menu"]), category("Desserts", ["tarte"]), category("Plats", [], [category("Pâtes", ["lasagnes"])])] as never;
@@ -153,7 +154,8 @@ describe("on the printers", () => {
   });
 
   it("sends changes to the cook who has the dish, under the table's name", async () => {
-    await printKitchenModification(order, [{ name: "AJOUT: burger", quantity: 1 }, { name: "RETIRE: cola", quantity: 1 }], "T4", true);
+    const change = (productId: string, name: string) => ({ productId, categoryId: null, name, quantity: 1 });
+    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { label: "T4", kind: "MODIFICATION", lines: [change("burger", "AJOUT: burger"), change("cola", "RETIRE: cola")] }));
     const [bar] = shell.tickets(COUNTER);
     const [kitchen] = shell.tickets(KITCHEN);
     expect(bar).toMatch(/\*\*\* ANNULATION \*\*\*[\s\S]*TABLE T4[\s\S]*1x {2}RETIRE:\s+cola/);

@@ -14,6 +14,13 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
 
 const wholeDish = (prefix: string, { line }: KitchenUnit): TicketLine => ({ name: prefix + line.name, quantity: 1, options: kitchenOptionLines(line) });
 
+/** No other ticket of a dish that comes later tells the cook how it is wanted. */
+function newDish(unit: KitchenUnit): TicketLine {
+  const dish = wholeDish(ADDED_LINE_PREFIX, unit);
+  const note = noteOf(unit.line);
+  return note ? { ...dish, options: [...dish.options, { name: `NOTE: ${note}`, price: 0 }] } : dish;
+}
+
 /** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. */
 export function buildKitchenModificationLines(before: readonly KitchenLine[], after: readonly KitchenLine[]): TicketLine[] {
   const gone = expandKitchenUnits(before);
@@ -24,7 +31,7 @@ export function buildKitchenModificationLines(before: readonly KitchenLine[], af
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
     if (former) changes.push({ key: `mod|${former.key}>${unit.key}`, build: () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }) });
-    else added.push({ key: `add|${unit.key}`, build: () => wholeDish(ADDED_LINE_PREFIX, unit) });
+    else added.push({ key: `add|${unit.key}`, build: () => newDish(unit) });
   }
   const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish(REMOVED_LINE_PREFIX, unit) }));
   return mergeTicketEntries([...changes, ...removed, ...added]);

@@ -14,6 +14,7 @@ import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeCon
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { resumeSetAside } from "@/payments/collect/collect";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { CartStore } from "../cart/CartStore";
@@ -24,7 +25,6 @@ import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
-import { printEditModificationTicket } from "./editTicket";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
@@ -51,7 +51,7 @@ async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Orde
   const { editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
     const { order } = await fullEditOrder(editedOrder, request);
-    printEditModificationTicket(editedOrder, order);
+    void takeKitchenTickets();
     return order;
   }
   try {

@@ -4,9 +4,9 @@ import { toast } from "@/core/notify/notifStore";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
-import { printEditModificationTicket } from "./editTicket";
 import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
 
 /**
@@ -32,7 +32,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
     const { order } = await fullEditOrder(editingOrder, built.orderPayload);
-    printEditModificationTicket(editingOrder, order);
+    void takeKitchenTickets();
     resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;

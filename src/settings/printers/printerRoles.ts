@@ -91,3 +91,9 @@ export function labelPerItemForPrinter(routes: readonly KitchenPrinterRoute[], p
   const zones = path ? routes.filter(({ printerPath }) => printerPath === path) : [];
   return (zones.find(({ enabled }) => enabled) ?? zones[0])?.labelPerItem === true;
 }
+
+/** Whether some printer of this till gets the kitchen's tickets. */
+export function hasKitchenPrinter(): boolean {
+  const { printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
+  return Boolean(printerKitchen) || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && Boolean(printerPath));
+}

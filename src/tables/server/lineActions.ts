@@ -44,16 +44,16 @@ async function atBackendLine<T>(session: TableSession, line: TableLine, quantity
 /** It was done before, in other words: an earlier reason, an earlier name of the table. */
 const isDoneAlready = (error: unknown) => readFailure(error).code === "KEY_ALREADY_USED";
 
-async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string): Promise<{ orderCancelled: boolean }> {
+async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string, table: string | undefined): Promise<{ orderCancelled: boolean }> {
   try {
-    return await cancelOrderItem(orderId, lineId, quantity, reason, changeKey("cancel", line, quantity));
+    return await cancelOrderItem(orderId, lineId, quantity, reason, changeKey("cancel", line, quantity), table);
   } catch (error) {
     if (!isDoneAlready(error)) throw error;
     return { orderCancelled: (await fetchOrder(orderId)).status === "CANCELLED" };
   }
 }
 
-/** Cancels so many units of a sent line. "already": the server had done it before. The kitchen is told by whoever asks. */
+/** Cancels so many units of a sent line. "already": the server had done it before. */
 export async function cancelTableLine(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
   const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
@@ -63,7 +63,7 @@ export async function cancelTableLine(tableId: string, line: TableLine, quantity
     if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
   };
   try {
-    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason));
+    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, tableStore.getState().tables.find(({ id }) => id === tableId)?.name));
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
       toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");

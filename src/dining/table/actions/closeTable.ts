@@ -8,9 +8,9 @@ import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { flushTableChanges } from "@/kitchen/table/tableChanges";
-import { printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import { createDeposit } from "@/payments/credits/deposits";
 import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -121,13 +121,16 @@ export async function deferTableAsUnpaid(tableId: string, { reason, customerName
   return true;
 }
 
-/** Cancels an order, or says that it is off the table anyway. Null: it is still there. */
-async function cancelOrder(orderId: string): Promise<{ cancelled?: Order } | null> {
+type Cancellation = "cancelled" | "gone" | "refused";
+
+/** Cancels an order of a table, in the kitchen too. */
+async function cancelOrder(orderId: string, table: string): Promise<Cancellation> {
   try {
-    return { cancelled: (await rejectCounterPayment(orderId)).order };
+    await rejectCounterPayment(orderId, { reason: tr("Table annulée"), table });
+    return "cancelled";
   } catch {
     const order = await fetchOrder(orderId).catch(() => null);
-    return order && (isPaid(order) || order.status === "CANCELLED") ? {} : null;
+    return order && (isPaid(order) || order.status === "CANCELLED") ? "gone" : "refused";
   }
 }
 
@@ -140,12 +143,9 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   // A dish whose order may be on its way would come back after the table is gone.
   if (!(await settleTableSends(tableId))) return false;
   const orderIds = unconfirmedOrderIds(sessionOf(tableId) ?? session);
-  const outcomes = await Promise.all(orderIds.map(cancelOrder));
-  for (const outcome of outcomes) {
-    const order = outcome?.cancelled;
-    if (order && order.items.length > 0) void printTableKitchenTicket({ ...order, covers: session.couverts, kitchenCancellation: { reason: tr("Table annulée") } }, tableName);
-  }
-  const left = outcomes.filter((outcome) => outcome === null).length;
+  const outcomes = await Promise.all(orderIds.map((id) => cancelOrder(id, tableName)));
+  await takeKitchenTickets();
+  const left = outcomes.filter((outcome) => outcome === "refused").length;
   if (left === 0) {
     await releaseShares(tableId);
     tableStore.getState().closeSession(tableId);
@@ -153,7 +153,7 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   }
   outcomes.forEach((outcome, index) => {
     const orderId = orderIds[index];
-    if (outcome?.cancelled && orderId) tableStore.getState().releaseOrder(orderId);
+    if (outcome === "cancelled" && orderId) tableStore.getState().releaseOrder(orderId);
   });
   toast(tr("{{p0}} commande(s) envoyee(s) en cuisine n'ont pas pu etre annulees automatiquement — verifie l'historique.", { p0: left }), "error");
   return false;

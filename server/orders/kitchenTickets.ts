@@ -1,0 +1,127 @@
+import type { Call } from "../kernel/api";
+import type { Kind, Store } from "../kernel/store";
+import type { OrderRecord } from "../model";
+import type { Desk } from "./desk";
+import { kitchenPaper, type PaperLine } from "./kitchenPaper";
+import { whereEaten } from "./whereEaten";
+
+/** A ticket that no till prints by itself: what a waiter ordered, and every change of what the kitchen has. */
+export interface KitchenTicketRecord {
+  id: string;
+  ticket: {
+    /** What stands on top: the table, or the number of the order. */
+    label: string;
+    covers?: number;
+    kind: string;
+    reason?: string;
+    /** Of an order without a table. */
+    orderNumber?: string;
+    serviceMode?: OrderRecord["serviceMode"];
+    source?: string;
+    lines: Array<{ productId?: string; categoryId: string | null; name: string; quantity: number; options?: unknown[] }>;
+  };
+  /** The till that prints it, or has. */
+  claimedBy: string | null;
+  /** Absent: the till does not say when the ticket is out, and counts as having printed it. */
+  claimedAt?: string;
+  printedAt?: string;
+  /** A change: others of the same table or order that come at once go on the same ticket. */
+  about?: string;
+  grownAt?: string;
+  createdAt: string;
+}
+
+const WAITING = "waiting";
+/** Nobody cooks this morning what was ordered last night: older tickets are for people to look up. */
+const PRINTABLE_MS = 2 * 3_600_000;
+/** A till that stopped while printing must not keep the ticket for ever. */
+const CLAIM_MS = 120_000;
+/** The same till asks again because its page was closed, or the answer lost. Sooner than this it is a second window of it. */
+const SAME_TILL_MS = 10_000;
+/** What a waiter changes at a table reaches the back end dish by dish, each within this time of the last. */
+const TOGETHER_MS = 2000;
+const LONGEST_MS = 30_000;
+
+const isPrinted = ({ claimedBy, claimedAt, printedAt }: KitchenTicketRecord): boolean => printedAt !== undefined || (claimedBy !== null && claimedAt === undefined);
+
+const ago = (now: Date, ms: number): string => new Date(now.getTime() - ms).toISOString();
+
+/** Said by tills that leave the tickets of changes to the back end, and tell it what they have printed. */
+const LEAVES_CHANGES = "x-kitchen-changes";
+/** Where tills of earlier versions print the change themselves: a second ticket would have the dish made, or left, twice. */
+const PRINTED_AT_TILL = /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/cancel)|payments\/counter\/reject)(\?|$)/;
+
+const leavesChanges = ({ headers }: Call["request"]): boolean => headers[LEAVES_CHANGES] !== undefined;
+export const isPrintedAtTill = (request: Call["request"]): boolean => !leavesChanges(request) && PRINTED_AT_TILL.test(request.url);
+
+/** What the till calls the table whose guests the change is for. */
+export function tableSaidBy({ headers }: Call["request"]): string | undefined {
+  const said = headers["x-table"];
+  try {
+    return typeof said === "string" ? decodeURIComponent(said).trim().slice(0, 200) || undefined : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export class KitchenTickets {
+  private readonly kind: Kind<KitchenTicketRecord>;
+
+  constructor(store: Store) {
+    this.kind = store.kind<KitchenTicketRecord>("waiter-ticket", { state: (ticket) => (isPrinted(ticket) ? null : WAITING), label: "Bon cuisine" });
+  }
+
+  add(restaurantId: string, now: Date, ticket: KitchenTicketRecord["ticket"], about?: string): KitchenTicketRecord {
+    return this.kind.create(restaurantId, { ticket, claimedBy: null, ...(about ? { about } : {}), createdAt: now.toISOString() });
+  }
+
+  /** Puts lines on the ticket of the same moment, while no till has it. */
+  extend(restaurantId: string, now: Date, about: string, lines: readonly PaperLine[]): KitchenTicketRecord | undefined {
+    const recent = this.kind.list(restaurantId, { state: WAITING, from: ago(now, LONGEST_MS) });
+    const open = recent.find((ticket) => ticket.about === about && ticket.claimedBy === null && (ticket.grownAt ?? ticket.createdAt) >= ago(now, TOGETHER_MS));
+    return open && this.kind.patch(restaurantId, open.id, { grownAt: now.toISOString(), ticket: { ...open.ticket, lines: [...open.ticket.lines, ...lines] } });
+  }
+
+  /** What still has to be printed. Somebody may be at it: whoever asks again later finds out whether they were. */
+  waiting(restaurantId: string, now: Date): string[] {
+    return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
+  }
+
+  claim({ restaurantId, now, request, params, ...call }: Call) {
+    const record = this.kind.get(restaurantId, params.id ?? "");
+    if (isPrinted(record)) return { granted: false, alreadyPrinted: true };
+    const till = tillOf(call);
+    const age = now.getTime() - Date.parse(record.claimedAt ?? "");
+    if (record.claimedBy !== null && age < (record.claimedBy === till ? SAME_TILL_MS : CLAIM_MS)) return { granted: false, alreadyPrinted: false };
+    this.kind.patch(restaurantId, record.id, { claimedBy: till, ...(leavesChanges(request) ? { claimedAt: now.toISOString() } : {}) });
+    return { granted: true, ticket: record.ticket, at: record.createdAt };
+  }
+
+  release({ restaurantId, params, ...call }: Call): void {
+    const { claimedAt: _at, ...record } = this.kind.get(restaurantId, params.id ?? "");
+    // A till may only give back what it took: another one may be printing the ticket right now.
+    if (record.claimedBy === tillOf(call) && record.printedAt === undefined) this.kind.put(restaurantId, { ...record, claimedBy: null });
+  }
+
+  done({ restaurantId, now, params, ...call }: Call): void {
+    const record = this.kind.get(restaurantId, params.id ?? "");
+    if (!isPrinted(record)) this.kind.patch(restaurantId, record.id, { claimedBy: tillOf(call), printedAt: now.toISOString() });
+  }
+}
+
+const tillOf = ({ session }: Pick<Call, "session">): string => session.deviceId ?? session.account.id;
+
+/** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
+export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
+  if (desk.isPrintedAtTill) return;
+  const lines = kitchenPaper(before, after, reason);
+  if (lines.length === 0) return;
+  const { restaurantId, now } = desk;
+  const tickets = new KitchenTickets(desk.store);
+  const { table, covers } = whereEaten(desk, after);
+  const about = table ? `table ${table}` : after.id;
+  const { serviceMode, source, displayOrderNumber } = after;
+  const place = table ? { label: table, ...(covers ? { covers } : {}) } : { label: `#${displayOrderNumber}`, orderNumber: displayOrderNumber };
+  const { id } = tickets.extend(restaurantId, now, about, lines) ?? tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
+  desk.emit("table-bill:kitchen-ticket", { eventId: id, mayGrow: true });
+}
