@@ -79,7 +79,8 @@ export function CartItemCard(props: CartItemCardProps) {
             />
           )}
         </div>
-        {editBadge || (optionsLabel && cartOptions && <p className="truncate text-sm text-muted">{optionsLabel}</p>)}
+        {/* What a combo is made of is read back to the customer: all of it, whatever else is shown. */}
+        {editBadge || (optionsLabel && (cartOptions || isCombo) && <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>)}
         {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
         {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
         <div className="flex flex-col gap-1" onClick={stop}>

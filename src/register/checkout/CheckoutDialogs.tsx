@@ -9,7 +9,10 @@ import { useOpenPayment } from "@/payments/collect/openPayments";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { PromptDialog } from "@/ui/dialogs";
+import { isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { comboDishes } from "../combos/comboSteps";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
@@ -25,7 +28,10 @@ const REASON_LENGTH = 120;
 const run = (payment: Promise<void>): void => void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
 
 function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
-  const { items, tip, setTip } = useStore(CartStore);
+  const { items: lines, tip, setTip } = useStore(CartStore);
+  const combos = useStore(catalogStore, (state) => state.combos);
+  // Whoever pays for their own lunch is shown which one that is.
+  const items = lines.map((line) => (isComboLine(line) ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) } : line));
   const { restToPay } = useCheckoutAmounts();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);

@@ -2,7 +2,9 @@ import { round2 } from "@/core/lib/money";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
+import { optionSummaryText } from "@/core/orders/optionText";
 import { tr } from "@/i18n";
+import type { CartLine } from "@/pricing/cartLine";
 
 export interface ComboPick {
   productId: string;
@@ -56,3 +58,13 @@ export const comboPrice = (combo: Combo, picks: ComboPicks): number =>
   round2(combo.steps.reduce((sum, step) => (picks[step.id] ?? []).reduce((subtotal, pick) => subtotal + pickSurcharge(step, pick), sum), combo.price));
 
 export const toComboChoices = (combo: Combo, picks: ComboPicks): ComboChoice[] => sortedSteps(combo).flatMap((step) => (picks[step.id] ?? []).map((pick) => ({ stepId: step.id, ...pick })));
+
+/** The dishes of a combo's line with how they are wanted: by these two lunches are told apart, and read back to the customer. */
+export function comboDishes({ comboMenuId, comboSelections = [] }: Pick<CartLine, "comboMenuId" | "comboSelections">, combos: readonly Combo[]): string[] {
+  const products = combos.find(({ id }) => id === comboMenuId)?.steps.flatMap((step) => step.products) ?? [];
+  return comboSelections.flatMap(({ productId, selectedOptions }) => {
+    const name = products.find((choice) => choice.productId === productId)?.product.name;
+    const options = optionSummaryText(selectedOptions);
+    return name ? [options ? `${name} (${options})` : name] : [];
+  });
+}

@@ -2,9 +2,10 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
+import type { ComboChoice } from "@/core/orders/orderRequest";
 import { testProduct } from "@/core/testing/testProduct";
 import { ComboComposer, type ComboComposerProps } from "./ComboComposer";
-import { comboStepSummaries, selectionRangeHint } from "./comboSteps";
+import { comboDishes, comboStepSummaries, selectionRangeHint } from "./comboSteps";
 
 afterEach(cleanup);
 
@@ -48,6 +49,13 @@ it("walks through the steps and adds up what the choices cost", async () => {
   // Tapped again it is not taken out: its options open.
   await tap(/^Steak/, "Retour", "Suivant", /^Ajouter/);
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith([{ stepId: "Plat", productId: "Steak", selectedOptions: [expect.objectContaining({ id: "poivre" })] }], 14);
+});
+
+it("says what was chosen, so that two of the same can be told apart", () => {
+  const midi = combo([step("Plat", 1, 1, 1, [product("Steak", true), product("Curry")]), step("Dessert", 2, 0, 1, [product("Tarte")])]);
+  const dishes = (...comboSelections: ComboChoice[]) => comboDishes({ comboMenuId: "midi", comboSelections }, [midi]).join(", ");
+  expect(dishes({ stepId: "Plat", productId: "Steak", selectedOptions: [{ id: "p", name: "Poivre", price: 0.5 }] }, { stepId: "Dessert", productId: "Tarte" })).toBe("Steak (Poivre), Tarte");
+  expect(dishes({ stepId: "Plat", productId: "Curry" }, { stepId: "Dessert", productId: "gone" })).toBe("Curry");
 });
 
 it("takes as many as a step has products when it sets no maximum, and no more than its maximum", async () => {

@@ -10,6 +10,8 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
+import { catalogStore } from "../../catalog/catalogStore";
+import { comboDishes } from "../../combos/comboSteps";
 import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";
@@ -51,6 +53,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
     hasEditHandler: onEditItem !== undefined,
     hasEditableOptions: canEditItemOptions?.(menuItemId, cartId) ?? true,
   });
+  const dishes = useStore(catalogStore, ({ combos }) => (isCombo ? comboDishes(item, combos).join(", ") : ""));
   const edit = canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
   const isWritingNote = editingNoteId === cartId;
 
@@ -158,7 +161,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
       isCustom={isCustom}
       addedByCustomer={item.addedBy === "customer"}
       fallbackInitial={fallbackInitial}
-      optionsLabel={optionsLabel}
+      optionsLabel={dishes || optionsLabel}
       onShowInfo={onShowItemInfo && !isCombo && !isCustom ? () => onShowItemInfo(menuItemId) : undefined}
       editBadge={editBadge}
       lineTotal={cartLineTotal(item)}
