@@ -8,7 +8,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
-import type { Device } from "../shared/devices";
+import type { Device } from "@/core/device/devices";
 import { allowedDeviceIdsFromSelection, formatWorkHours, selectedTillsFromAllowed, visibleTills } from "./access/access";
 import { generatePin } from "./employees/pins";
 import { EmployeePage } from "./member/EmployeePage";

@@ -15,6 +15,7 @@ import { orderNumberText } from "@/core/business/displayOrderNumber";
 import type { LoyaltyRedemption } from "@/pricing/loyalty";
 import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";
 import { autoPrintDiagnostic, autoPrintErrorDiagnostic, buildPrintTraceIds, kitchenRuntimeDiagnostic, logDiagnostic, tracedPrintAction } from "./printDiagnostics";
+import { tellKitchenIsUnaware } from "./kitchenReach";
 import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
 
 interface PrintPlanRun {
@@ -59,6 +60,11 @@ const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => str
   kitchen: { context: "ManualOrderPage:autoPrintKitchenReceipt", text: (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }) },
 };
 
+/** A till that is not meant to print for the kitchen has that switched off. */
+function sayIfKitchenGetsNothing(order: ReceiptOrder, { autoPrintKitchen }: { autoPrintKitchen: boolean }, plan: AutoPrintPlan): void {
+  if (autoPrintKitchen && !plan.includes("kitchen")) void tellKitchenIsUnaware(order);
+}
+
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
 export async function printPaidSale({ order: paidOrder, payment, cartLines, kitchenNote, loyalty, isInKitchen = false }: PrintedSale): Promise<void> {
   try {
@@ -66,6 +72,7 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
     const printers = getPrinterSettings();
     const settings = { ...printers, autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
+    sayIfKitchenGetsNothing(order, settings, printingPlan);
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
@@ -104,8 +111,11 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
 export async function printOfflineSale({ order, payment, cartLines, kitchenNote }: PrintedSale): Promise<void> {
   try {
     const receipt = withPaymentLines(order, payment.method, payment.details);
+    const settings = getPrinterSettings();
+    const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
+    sayIfKitchenGetsNothing(order, settings, printingPlan);
     await runPrintPlan({
-      printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), shouldAutoPrint: true }),
+      printingPlan,
       // The server cannot note a print of an order that it does not have yet.
       printDetailedReceipt: () => printReceipt(receipt, undefined, false, { recordPrint: false }),
       printSimplifiedReceipt: () => printSimplifiedReceipt(receipt),
@@ -123,8 +133,11 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
 /** The kitchen's tickets of an order that is paid later. */
 export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit<PrintedSale, "payment">): Promise<void> {
   const nothing = () => Promise.resolve();
+  const settings = getPrinterSettings();
+  const printingPlan = buildAutoPrintPlan({ ...settings, autoPrintMode: "none", shouldAutoPrint: true });
+  sayIfKitchenGetsNothing(order, settings, printingPlan);
   await runPrintPlan({
-    printingPlan: buildAutoPrintPlan({ ...getPrinterSettings(), autoPrintMode: "none", shouldAutoPrint: true }),
+    printingPlan,
     printDetailedReceipt: nothing,
     printSimplifiedReceipt: nothing,
     printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),

@@ -1,6 +1,6 @@
 import { ChefHat, type LucideIcon, Monitor, ScreenShare } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { type Device, deviceStatus } from "@/back_office/shared/devices";
+import { type Device, deviceStatus } from "@/core/device/devices";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";

@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { KIOSK_STATUS_LABELS, kioskStatus } from "@/back_office/kiosks/kiosk";
 import { fetchKiosks } from "@/back_office/kiosks/kioskService";
-import { fetchDevices } from "@/back_office/shared/devices";
+import { fetchDevices } from "@/core/device/devices";
 import { reportError } from "@/core/errors/reportError";
 import { getDeviceId, getDeviceName } from "@/core/session/device";
 import { tr } from "@/i18n";

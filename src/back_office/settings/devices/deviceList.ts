@@ -1,4 +1,4 @@
-import { type Device, deviceStatus } from "@/back_office/shared/devices";
+import { type Device, deviceStatus } from "@/core/device/devices";
 import { tr } from "@/i18n";
 
 const DEVICE_STATUS_RANK = { online: 0, offline: 1, disabled: 2 } as const;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { countOfflineDevices, fetchDevices } from "@/back_office/shared/devices";
+import { countOfflineDevices, fetchDevices } from "@/core/device/devices";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { SectionBadge } from "./SettingsSidebar";

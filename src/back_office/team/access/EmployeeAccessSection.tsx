@@ -2,7 +2,7 @@ import { MonitorSmartphone } from "lucide-react";
 import { tr } from "@/i18n";
 import { TimeField } from "@/ui/date";
 import { cn, ds, Panel, ToggleSwitch } from "@/ui/kit";
-import type { Device } from "../../shared/devices";
+import type { Device } from "@/core/device/devices";
 import { dayLabels, formatWorkHours, toggledDay, type WorkHours } from "./access";
 
 export interface EmployeeAccessSectionProps {

@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import { ErrorRetry, StickySaveBar } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { fetchDevices } from "../../shared/devices";
+import { fetchDevices } from "@/core/device/devices";
 import { isSameSet } from "../rights/overrides";
 import { allowedDeviceIdsFromSelection, sameWorkHours, selectedTillsFromAllowed, visibleTills, type WorkHours } from "./access";
 import { EmployeeAccessSection } from "./EmployeeAccessSection";

@@ -1,5 +1,5 @@
 import { tr } from "@/i18n";
-import type { Device } from "../../shared/devices";
+import type { Device } from "@/core/device/devices";
 
 export type WorkHours = { start: string; end: string } | null;
 

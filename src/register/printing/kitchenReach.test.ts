@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { loginWithPassword } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
+import { getDeviceId } from "@/core/session/device";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { printPaidSale } from "./printRun";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+  const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
+  authStore.getState().setAuth(token, user, "");
+  vi.spyOn(console, "info").mockImplementation(() => undefined);
+});
+afterAll(() => backEnd.dispose());
+
+const order = { id: "o", orderNumber: "12", displayOrderNumber: "12", status: "PAID", totalAmount: 5, createdAt: "2026-03-02T12:00:00.000Z", items: [] } as unknown as Order;
+
+it.each<[string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasBoard?: boolean; prints?: boolean }, boolean]>([
+  ["alone", {}, true],
+  ["beside a kitchen screen", { type: "KDS" }, false],
+  ["beside a kitchen screen that is switched off", { type: "KDS", isSilent: true }, true],
+  ["beside another till with the board", { type: "CAISSE" }, false],
+  ["beside another till without it", { type: "CAISSE", hasBoard: false }, true],
+  ["beside the screen of the customers", { type: "QUEUE_DISPLAY" }, true],
+  ["that is the only one", { type: "CAISSE", isThisTill: true }, true],
+  ["that does not print for the kitchen on purpose", { prints: false }, false],
+])("a till without a kitchen printer, %s, tells that the kitchen got nothing: %s", async (_name, { type, isSilent = false, isThisTill = false, hasBoard = true, prints = true }, isTold) => {
+  const devices = backEnd.context.store.kind<{ id: string }>("device");
+  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
+  const lastHeartbeat = new Date(Date.now() - (isSilent ? 3_600_000 : 0)).toISOString();
+  if (type) devices.create(COMPTOIR.id, { identifier: isThisTill ? getDeviceId() : "other", type, name: type, active: true, lastHeartbeat, platform: "", appVersion: "" } as never);
+  businessStore.setState(({ features }) => ({ features: { ...features, kds: hasBoard } }));
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: prints, printerKitchen: null, kitchenPrinterRoutes: [] });
+  notifStore.setState({ notifs: [] });
+  await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(isTold ? [expect.stringMatching(/^Commande #0*12 : la cuisine n'a rien reçu/)] : []);
+});
