@@ -12,6 +12,11 @@ export function planSize(room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> |
   return { width, height: imageAspect === null ? height : Math.round(width * imageAspect) };
 }
 
+/** What must be seen of a room: its plan, and whatever stands beside it since its picture became smaller. */
+export function roomRect(plan: Size, items: readonly Rect[]): Rect {
+  return { x: 0, y: 0, width: Math.max(plan.width, ...items.map(({ x, width }) => x + width)), height: Math.max(plan.height, ...items.map(({ y, height }) => y + height)) };
+}
+
 /** The view that centres a rectangle lying at the origin; the caller shifts it by the rectangle's own position. */
 export function fitToViewport(box: Size, rect: Size, margin = 0.03): { x: number; y: number; zoom: number } {
   if (box.width <= 0 || box.height <= 0 || rect.width <= 0 || rect.height <= 0) return { x: 0, y: 0, zoom: 1 };

@@ -50,8 +50,8 @@ export function ManualOrderPage() {
   const unresolvedLines = useStore(CartStore, (state) => state.editedOrder?.unresolvedLines);
   const editedOrder = useEditedOrder();
 
-  // On a phone above the way to the cart; the cart itself has buttons everywhere.
-  useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
+  // On a phone there is no column: they stand beside the way to the cart.
+  useFloatingPlace({ end: "var(--cart-column-width)" });
   // On a phone the next customer's order begins in the catalogue.
   useEffect(() => cartTurnStore.subscribe(() => setCartShown(false)), []);
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.

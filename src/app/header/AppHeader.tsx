@@ -62,7 +62,7 @@ export function AppHeader() {
     <>
       <header
         ref={header}
-        className="group/header flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-1.5 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] sm:gap-2 md:px-3 lg:gap-3 lg:px-4"
+        className="group/header flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-1.5 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] sm:gap-2 md:px-3 lg:gap-3 lg:px-4 sideways:h-13"
       >
         <Identity />
         <Clock />

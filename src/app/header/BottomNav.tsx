@@ -32,7 +32,7 @@ export function BottomNav() {
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const isKeyboardShown = useStore(virtualKeyboardStore, (state) => state.visible);
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
-  // Beside a column that a page keeps for itself, and beside the keyboard button there.
+  // Beside a column that a page keeps for itself, and beside the round buttons there.
   const column = useStore(floatingPlaceStore, ({ places }) => places[0]?.end ?? "0px");
   const isShown = !isKeyboardShown && showsBottomNav(pathname, features.tables);
   usePageMark("bottom-nav", isShown);
@@ -43,8 +43,8 @@ export function BottomNav() {
   return (
     <nav
       aria-label={tr("Navigation principale")}
-      className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface p-1.5 shadow-float"
-      style={{ "--page-end": `calc(${column} + min(64px, ${column}))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
+      className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface p-1.5 shadow-float sideways:p-0.5"
+      style={{ "--page-end": `calc(${column} + min(var(--floating-width), max(${column}, var(--bottom-nav-aside, 0px))))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
     >
       {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}
       {showTrackingTab && features.kds && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}

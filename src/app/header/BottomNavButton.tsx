@@ -35,18 +35,18 @@ export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, indica
       aria-current={isActive ? "page" : undefined}
       onClick={onClick}
       className={cn(
-        "focus-halo relative flex min-w-0 flex-1 flex-col items-center justify-center gap-1 rounded-lg text-xs font-semibold transition-colors",
+        "focus-halo relative flex min-w-0 flex-1 flex-col items-center justify-center gap-1 rounded-lg text-xs font-semibold transition-colors sideways:gap-0 sideways:text-[11px]/4",
         isActive ? "text-action-text" : "text-muted can-hover:text-main",
       )}
     >
       {indicators.length > 0 && (
-        <span role="group" aria-label={tr("Commandes accueil")} className="absolute -top-4 flex gap-1">
+        <span role="group" aria-label={tr("Commandes accueil")} className="absolute -top-4 flex gap-1 sideways:-top-2.5 sideways:*:h-4">
           {indicators.map((indicator) => (
             <Indicator key={indicator.key} indicator={indicator} />
           ))}
         </span>
       )}
-      <span data-bottom-nav-main-icon className={cn("relative grid h-8 w-14 place-items-center rounded-full transition-colors", isActive && "bg-action/15")}>
+      <span data-bottom-nav-main-icon className={cn("relative grid h-8 w-14 place-items-center rounded-full transition-colors sideways:h-6", isActive && "bg-action/15")}>
         <Icon aria-hidden size={22} strokeWidth={isActive ? 2.4 : 2} />
         {badge > 0 && (
           <span className="absolute -top-1 end-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-warning-solid px-1 text-[11px] font-bold tabular-nums text-varno-green-900">{badge}</span>

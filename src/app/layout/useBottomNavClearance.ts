@@ -8,15 +8,21 @@ const PAUSE_MS = 150;
 /** Pages settle their height a moment after they are drawn. */
 const LATE_LOOK_MS = 800;
 
+const BAR = ".caisse-bottom-nav";
+/** What floats over the end of a page. */
+const FLOATING = `${BAR}, .caisse-floating`;
+const DIALOG = "[data-dialog-layer]";
+
 const overlaps = (box: DOMRect, bar: DOMRect) => box.bottom > bar.top && box.right > bar.left && box.left < bar.right;
 
-/** Whether the end of what scrolls in the element would stay under the bar. */
-function endsUnder(element: HTMLElement, bar: DOMRect): boolean {
-  if (element.closest(OVERLAYS)) return false;
-  return ["auto", "scroll"].includes(getComputedStyle(element).overflowY) && overlaps(element.getBoundingClientRect(), bar);
+/** Whether the end of what scrolls in the element would stay under one of them. */
+function endsUnder(element: HTMLElement, floating: readonly DOMRect[]): boolean {
+  if (element.closest(OVERLAYS) || !["auto", "scroll"].includes(getComputedStyle(element).overflowY)) return false;
+  const box = element.getBoundingClientRect();
+  return floating.some((bar) => overlaps(box, bar));
 }
 
-/** Gives every list that reaches under the floating navigation bar enough room at its end to scroll clear of it. */
+/** Gives every list that reaches under the floating navigation bar or the round buttons enough room at its end to scroll clear of it. */
 export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBottomNav: boolean, path: string): void {
   useEffect(() => {
     const container = area.current;
@@ -27,15 +33,16 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
 
     const evaluate = () => {
       look = undefined;
-      const bar = document.querySelector(".caisse-bottom-nav")?.getBoundingClientRect();
+      // A dialog and the on-screen keyboard hide some of it: the room stays, so that nothing jumps when they close.
+      if (document.querySelector(DIALOG) || (hasBottomNav && !document.querySelector(BAR))) return;
+      const floating = [...document.querySelectorAll(FLOATING)].map((element) => element.getBoundingClientRect());
       const found = new Set<HTMLElement>();
-      for (const element of hasBottomNav ? container.querySelectorAll<HTMLElement>(SCROLLERS) : []) {
+      for (const element of container.querySelectorAll<HTMLElement>(SCROLLERS)) {
         if (!watched.has(element)) {
           watched.add(element);
           sizes.observe(element);
         }
-        // While the on-screen keyboard hides the bar, its room stays: nothing jumps when it comes back.
-        if (bar ? endsUnder(element, bar) : marked.has(element)) found.add(element);
+        if (endsUnder(element, floating)) found.add(element);
       }
       for (const element of marked) if (!found.has(element)) element.classList.remove(MARK);
       // Writing the class again, even unchanged, would count as a change and bring us back here at every frame.

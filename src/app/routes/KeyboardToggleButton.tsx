@@ -17,6 +17,8 @@ export function KeyboardToggleButton() {
   // A dialog without a field has no use for the keyboard, and on a phone the button would lie on the dialog's own.
   const isShown = wanted && !visible && !place?.isFull && (!isOverDialog || dialogTakesText);
   usePageMark("keyboard-button", isShown);
+  // Its place stays while a dialog is open: nothing moves under the dialog.
+  usePageMark("keyboard-corner", wanted && !visible);
   if (!isShown) return null;
   const label = tr("Afficher le clavier a l'ecran");
   return (
@@ -30,9 +32,9 @@ export function KeyboardToggleButton() {
       onMouseDown={(event) => event.preventDefault()}
       style={{
         insetInlineEnd: `calc(${place?.end ?? "0px"} + 16px)`,
-        bottom: `calc(${isOverDialog ? "0px" : "var(--caisse-bottom-nav-clearance, 0px)"} + ${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)`,
+        bottom: isOverDialog ? `calc(${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)` : "var(--floating-bottom)",
       }}
-      className="caisse-keyboard-button focus-halo fixed z-105 flex size-12 items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
+      className="caisse-floating caisse-keyboard-button focus-halo fixed z-105 flex size-(--floating-size) items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
     >
       <Keyboard aria-hidden size={22} />
     </button>

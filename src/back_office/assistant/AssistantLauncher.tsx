@@ -36,16 +36,16 @@ function Launcher() {
   // A dialog or a full column needs the room: what was said stays until the panel is closed.
   const isHidden = place?.isFull || isOverDialog || isTyping;
   const name = tr("VARNO Assistant IA");
-  // Above the keyboard's button, which has the corner.
   const style = {
-    "--assistant-end": `calc(${place?.end ?? "0px"} + 16px)`,
-    "--assistant-bottom": `calc(var(--caisse-bottom-nav-clearance, 0px) + ${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + ${hasKeyboardButton ? 76 : 24}px)`,
+    "--assistant-corner": `calc(${place?.end ?? "0px"} + 16px)`,
+    // Beside the keyboard's button, which has the corner.
+    "--assistant-end": `calc(var(--assistant-corner) + ${hasKeyboardButton ? "var(--floating-size) + 8px" : "0px"})`,
   } as CSSProperties;
   return (
     <div style={style} hidden={Boolean(isHidden)}>
       {isOpen && <AssistantPanel onClose={() => setOpen(false)} pageLabel={pageLabel} greeting={greeting} />}
       {isTooltipShown && !isOpen && (
-        <span role="tooltip" className="pointer-events-none fixed end-[calc(var(--assistant-end)+58px)] bottom-[calc(var(--assistant-bottom)+8px)] z-39 animate-fade-in rounded-md bg-main px-3 py-1.5 text-sm whitespace-nowrap text-surface">
+        <span role="tooltip" className="pointer-events-none fixed end-(--assistant-corner) bottom-[calc(var(--floating-bottom)+var(--floating-size)+8px)] z-39 max-md:hidden animate-fade-in rounded-md bg-main px-3 py-1.5 text-sm whitespace-nowrap text-surface">
           {name}
         </span>
       )}
@@ -58,7 +58,7 @@ function Launcher() {
           setTooltipShown(false);
           setOpen(!isOpen);
         }}
-        className="focus-halo fixed end-(--assistant-end) bottom-(--assistant-bottom) z-39 flex size-12 items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
+        className="caisse-floating focus-halo fixed end-(--assistant-end) bottom-(--floating-bottom) z-39 flex size-(--floating-size) items-center justify-center overflow-hidden rounded-full border border-border bg-surface shadow-float"
       >
         {isOpen ? <X aria-hidden size={22} /> : <img src={appIconUrl} alt="" className="size-8 rounded-md" />}
       </button>

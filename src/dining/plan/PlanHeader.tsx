@@ -35,8 +35,8 @@ function Action({ icon, label, title = label, isOn = false, isMinor = false, onC
 
 export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect, onHistory, isEditing, onEdit }: PlanHeaderProps) {
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2">
-      <div className="min-w-0 flex-1 basis-44">
+    <header className={cn("flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2 sideways:flex-nowrap", !isEditing && "sideways:col-start-2 sideways:row-start-1 sideways:border-0 sideways:bg-background sideways:ps-0 sideways:pe-2 sideways:pb-0")}>
+      <div className={cn("min-w-0 flex-1 basis-44", !isEditing && "sideways:sr-only")}>
         <h1 className={ds.text.pageTitle}>{tr("Plan de salle")}</h1>
         <p className={cn(ds.text.pageSubtitle, "truncate tabular-nums")}>{summary}</p>
       </div>

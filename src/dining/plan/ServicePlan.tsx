@@ -33,18 +33,18 @@ export function ServicePlan({ view, rooms, tables, onRoom, onAddRoom, zone, onZo
   };
   return (
     <>
-      <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2">
+      <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2 sideways:flex-nowrap sideways:px-2 sideways:*:shrink">
         <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={onRoom} {...(onAddRoom ? { onAdd: onAddRoom } : {})} />
         {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={onZone} />}
       </div>
       {view === "list" ? (
-        <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">
+        <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3 sideways:col-span-2">
           <div className="mx-auto flex max-w-6xl flex-col gap-2">
             <TableStatusList rows={rows} now={now} onPick={chooseById} />
           </div>
         </div>
       ) : (
-        <div className="flex min-h-0 flex-1 gap-3 px-4 py-2 max-md:flex-col">
+        <div className="flex min-h-0 flex-1 gap-3 px-4 py-2 max-md:flex-col sideways:col-span-2 sideways:px-2 sideways:pb-0">
           {view === "both" && (
             <section aria-label={tr("Liste des tables")} className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0">
               <TableStatusList rows={rows} now={now} isCompact onPick={chooseById} />

@@ -14,6 +14,7 @@ import { isBillToCollect, resolveBillTable, unadoptedBills } from "@/tables/sync
 import type { TableBill } from "@/tables/sync/tableBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
+import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 import { buildTablesToCollect } from "../bills/tablesToCollect";
@@ -106,7 +107,10 @@ export function TablePlanPage() {
   };
 
   return (
-    <div className="flex h-full flex-col bg-background text-main">
+    <div
+      // Held sideways, a phone has one line for all the controls: the rooms, then the header's.
+      className={cn("flex h-full flex-col bg-background text-main", !isEditing && "sideways:grid sideways:grid-cols-[minmax(0,1fr)_auto] sideways:grid-rows-[auto_minmax(0,1fr)]")}
+    >
       <PlanHeader
         summary={roomSummaryText(occupiedCount, billCount, tablesInRoom.length)}
         view={view}

@@ -20,7 +20,7 @@ export function TableSearch({ onPick }: { onPick: (table: FloorTable) => void })
     onPick(table);
   };
   return (
-    <div className="relative min-w-60 flex-1 max-sm:order-last max-sm:basis-full sm:max-w-64">
+    <div className="relative min-w-60 flex-1 max-sm:order-last max-sm:basis-full sm:max-w-64 sideways:w-36 sideways:min-w-0">
       <SearchInput
         value={search}
         onChange={setSearch}

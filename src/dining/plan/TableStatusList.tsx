@@ -26,7 +26,7 @@ const seatsText = ({ couverts, seats }: TableStatusRow) => `${couverts ?? NONE}/
 const dueText = ({ remaining }: TableStatusRow) => (remaining > 0 ? formatAmount(remaining) : NONE);
 
 const row = "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
-const columns = "md:grid md:grid-cols-[minmax(5rem,1fr)_minmax(11rem,1.6fr)_5rem_5rem_minmax(9rem,2fr)_7rem] md:items-center md:gap-4";
+const columns = "md:grid md:grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] md:items-center md:gap-3";
 
 function FullRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
   const since = openedText(table, now) ?? table.reservationLabel ?? NONE;

@@ -89,7 +89,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const [isSending, setSending] = useState(false);
   const [isReopening, setReopening] = useState(false);
   const [isCartShown, setCartShown] = useState(false);
-  useFloatingPlace({ end: "var(--cart-column-width)", bottom: "var(--cart-toggle-height)", isFull: isCartShown });
+  useFloatingPlace({ end: "var(--cart-column-width)" });
   // Worked out once for the whole screen: for sixty lines and forty deals it is most of what a tap costs.
   const formulas = useTableFormulas(session);
   const totals = computeSessionTotals(session, formulas.total);

@@ -4,8 +4,9 @@ import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
-import { EmptyState } from "@/ui/kit";
-import { OVERVIEW_ROOM_ID, planSize, type Rect } from "../geometry";
+import { cn, EmptyState } from "@/ui/kit";
+import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
+import { OVERVIEW_ROOM_ID, planSize, type Rect, roomRect } from "../geometry";
 import { DecorItem } from "./DecorItem";
 import { type PlanBill, TableCard } from "./TableCard";
 import { useFittedView } from "./useFittedView";
@@ -38,6 +39,9 @@ export function useRoomHeight(room: FloorRoom | undefined, height: number, isKno
 /** From here on what stands under a table's name could not be read. */
 export const FAR_ZOOM = 0.4;
 
+/** A small table is as large as a fingertip. */
+const TOUCH_ZOOM = 0.55;
+
 const placeOf = ({ x, y, width, height, rotation }: Rect & { rotation?: number }): CSSProperties => ({ left: x, top: y, width, height, ...(rotation ? { rotate: `${rotation}deg` } : {}) });
 
 /** One room as a picture that always fits its place; a tap on a table chooses it. */
@@ -46,11 +50,19 @@ export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect,
   const { aspect, onLoad } = useImageAspect(backgroundUrl);
   const plan = planSize(currentRoom, aspect);
   useRoomHeight(currentRoom, plan.height, aspect !== null);
-  const { ref, view } = useFittedView(focusRect ?? { x: 0, y: 0, ...plan });
+  const shown = focusRect ?? roomRect(plan, [...tablesInRoom, ...decorInRoom]);
+  // Held sideways, a phone would show it whole with tables too small for a finger: there it scrolls.
+  const scrolls = useMediaQuery(SIDEWAYS_PHONE);
+  const { ref, view } = useFittedView(shown, scrolls);
 
-  return (
+  const picture = (
     // The plan is a map: its left stays left in every language.
-    <div ref={ref} dir="ltr" className="relative size-full overflow-hidden">
+    <div
+      ref={ref}
+      dir="ltr"
+      className={cn("relative w-full overflow-hidden", scrolls ? "min-h-full" : "h-full")}
+      style={scrolls ? { aspectRatio: `${shown.width} / ${shown.height}`, maxHeight: shown.height * TOUCH_ZOOM } : undefined}
+    >
       {view && (
         <div
           data-far={view.zoom < FAR_ZOOM || undefined}
@@ -81,4 +93,5 @@ export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect,
       )}
     </div>
   );
+  return scrolls ? <div className="size-full overflow-y-auto">{picture}</div> : picture;
 }

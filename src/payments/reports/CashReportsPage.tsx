@@ -1,4 +1,5 @@
 import { ArrowLeft, FileText, RefreshCw } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
 import { tr } from "@/i18n";
 import { cn, ds, EmptyState, PageHeader, Panel, POSButton } from "@/ui/kit";
@@ -50,6 +51,11 @@ const QuickDownloads = ({ reports }: { reports: CashReports }) => (
 /** The Z reports of days, months, quarters and years: read, frozen, printed and taken along. */
 export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
   const reports = useCashReports();
+  // Its beginning: one small element is brought into view whole, a long report by its end.
+  const start = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    if (reports.report) void start.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+  }, [reports.report]);
   return (
     <div className={cn("text-main", !embedded && "h-full overflow-y-auto bg-background")}>
       <div className={cn("flex flex-col gap-4", !embedded && "mx-auto max-w-7xl p-4 md:p-6")}>
@@ -61,7 +67,8 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
             <QuickDownloads reports={reports} />
             <ZArchives />
           </div>
-          <div className="min-w-0 max-lg:order-first">
+          <div className="relative min-w-0 max-lg:order-first">
+            <span ref={start} className="absolute top-0 h-40 w-px scroll-my-4" />
             {reports.report ? (
               <ReportView report={reports.report} onDownload={reports.downloadShown} />
             ) : (

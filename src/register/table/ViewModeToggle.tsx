@@ -22,7 +22,7 @@ export function ViewModeToggle({ view, onChange, label, className }: ViewModeTog
       {VIEWS.map(({ view: value, label, Icon }) => (
         <SegmentButton key={value} active={value === view} onClick={() => onChange(value)} className="h-10 px-3 text-sm">
           <Icon aria-hidden size={16} />
-          {tr(label)}
+          <span className="sideways:sr-only">{tr(label)}</span>
         </SegmentButton>
       ))}
     </SegmentedControl>

@@ -3,6 +3,7 @@ import { type KeyboardEventHandler, type ReactNode, useId } from "react";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
+import { useStayingToastsWait } from "../toasts/toastPlace";
 import { DialogLayer } from "./DialogLayer";
 import { useCloseOnEscape } from "./useCloseOnEscape";
 import { type OpeningFocus, useFocusTrap } from "./useFocusTrap";
@@ -65,6 +66,7 @@ export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height 
   const id = useId();
   useCloseOnEscape(id, onEscape);
   const shape = side ?? height;
+  useStayingToastsWait(shape === "page");
   return (
     <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- typed digits go where the keys of a pad go */}

@@ -30,7 +30,7 @@ function Key({ onPress, label, pressed, className, children }: KeyProps) {
         if (event.detail === 0) onPress();
       }}
       className={cn(
-        "flex h-11 min-w-0 flex-1 select-none items-center justify-center rounded-sm border border-border bg-surface text-xl text-main transition-colors [@media(min-height:900px)]:h-13 active:bg-action active:text-action-foreground",
+        "flex h-11 min-w-0 flex-1 select-none items-center justify-center rounded-sm border border-border bg-surface text-xl text-main transition-colors [@media(min-height:900px)]:h-13 sideways:h-8 sideways:text-base active:bg-action active:text-action-foreground",
         pressed && "bg-action text-action-foreground",
         className,
       )}
@@ -81,9 +81,9 @@ export function VirtualKeyboard() {
       dir="ltr"
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
-      className="fixed inset-x-0 bottom-0 z-110 border-t border-border bg-surface-2 p-2 pb-[calc(env(safe-area-inset-bottom,0px)+8px)] shadow-float animate-sheet-in"
+      className="fixed inset-x-0 bottom-0 z-110 border-t border-border bg-surface-2 p-2 pb-[calc(env(safe-area-inset-bottom,0px)+8px)] shadow-float animate-sheet-in sideways:py-1"
     >
-      <div className="mx-auto flex max-w-5xl flex-col gap-1.5">
+      <div className="mx-auto flex max-w-5xl flex-col gap-1.5 sideways:gap-1">
         <div className="flex gap-1.5">
           {KEYBOARD_ACCENT_KEYS.map((key) => keyFor(key))}
           <Key label={tr("Masquer le clavier")} onPress={() => virtualKeyboardStore.getState().setVisible(false)} className="bg-surface-2">
@@ -99,7 +99,7 @@ export function VirtualKeyboard() {
           <Key label="Shift" pressed={shift} onPress={() => setShift(!shift)}>
             <ArrowBigUp aria-hidden size={22} />
           </Key>
-          <Key onPress={() => setSymbols(!symbols)} className="text-base font-semibold">
+          <Key onPress={() => setSymbols(!symbols)} className="text-base font-semibold whitespace-nowrap max-sm:text-sm">
             {symbols ? "ABC" : "?123"}
           </Key>
           <Key label={tr("Espace")} onPress={() => typeText(" ")} className="flex-5 text-sm text-muted">

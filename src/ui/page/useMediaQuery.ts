@@ -1,5 +1,8 @@
 import { useCallback, useSyncExternalStore } from "react";
 
+/** A phone held sideways, as the style sheets' `sideways` has it. */
+export const SIDEWAYS_PHONE = "(max-height: 30rem) and (min-width: 40rem) and (max-width: 61rem)";
+
 /** Whether the screen meets the condition now. */
 export function useMediaQuery(condition: string): boolean {
   const subscribe = useCallback(

@@ -6,7 +6,7 @@ import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { FAR_ZOOM, type FloorCanvasProps, useRoomHeight } from "@/floor/canvas/FloorCanvas";
 import { coveredByNavigation } from "@/floor/canvas/useFittedView";
 import { useImageAspect } from "@/floor/canvas/useImageAspect";
-import { fitToViewport, planSize, type Rect } from "@/floor/geometry";
+import { fitToViewport, planSize, type Rect, roomRect } from "@/floor/geometry";
 import { snapToggleLabel } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { GroupMove } from "@/tables/floor/editActions";
@@ -115,7 +115,7 @@ function Canvas(props: EditorCanvasProps) {
   useRoomHeight(currentRoom, plan.height, aspect !== null);
   const items = useMemo(() => [...tablesInRoom, ...decorInRoom], [tablesInRoom, decorInRoom]);
   const box = useEditorView(
-    focusRect ?? { x: 0, y: 0, ...plan },
+    focusRect ?? roomRect(plan, items),
     items.find(({ id }) => id === focusedId),
     props,
   );

@@ -6,8 +6,9 @@ import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
+import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
-import { CategoryTabs } from "./CategoryTabs";
+import { CategoryLine, CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
 import { TileArea } from "./TileArea";
 import { useAreaSize } from "./useAreaSize";
@@ -52,7 +53,9 @@ const NO_SECTIONS: readonly CatalogSection[] = [];
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
 export function CatalogPanel(props: CatalogPanelProps) {
   const { topBanner, search, categories, activeCategoryId, activeSubCategoryId = null, isLoading, displayedItems, sections = NO_SECTIONS } = props;
-  const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical");
+  // A phone held sideways has one line for the search and the tabs, so that its height is left to the tiles.
+  const isLow = useMediaQuery(SIDEWAYS_PHONE);
+  const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical") && !isLow;
   const onSelect = useLatestCallback(props.onSelectCategory);
   const onSelectSub = useLatestCallback(props.onSelectSubCategory);
   const onAdd = useLatestCallback(props.onAddItem);
@@ -61,10 +64,12 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const searched = useDeferredValue(search).trim();
 
   const [bodyRef, body] = useAreaSize();
-  const [tabsRef, tabs] = useAreaSize();
-  const hasTabs = !isLoading && searched === "" && categories.length > 0;
+  const [tabsRef, tabsSize] = useAreaSize();
+  const isBrowsing = !isLoading && searched === "" && categories.length > 0;
+  const hasTabs = isBrowsing && !isLow;
+  const tabs = { categories, activeId: activeCategoryId, activeSubId: activeSubCategoryId, onSelect, ...(props.onSelectSubCategory ? { onSelectSub } : {}) };
   // Worked out and not measured: the tiles of a search then know their place before the tabs have left.
-  const taken = hasTabs && tabs ? { width: isVertical ? tabs.width + GAP : 0, height: isVertical ? 0 : tabs.height + GAP } : { width: 0, height: 0 };
+  const taken = hasTabs && tabsSize ? { width: isVertical ? tabsSize.width + GAP : 0, height: isVertical ? 0 : tabsSize.height + GAP } : { width: 0, height: 0 };
 
   const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
   const content = () => {
@@ -77,7 +82,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
       );
     }
     if (props.hasResults || sectionItemCount > 0) {
-      return body && (!hasTabs || tabs) ? (
+      return body && (!hasTabs || tabsSize) ? (
         <TileArea
           width={body.width - taken.width}
           height={body.height - taken.height}
@@ -100,20 +105,17 @@ export function CatalogPanel(props: CatalogPanelProps) {
   };
 
   return (
-    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4">
-      {!isLoading && topBanner}
-      {isLoading ? <div className="h-11 shrink-0" /> : <SearchRow {...props} />}
+    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4 sideways:gap-2 sideways:p-2">
+      {/* It repeats what the tiles, the bill's title and the navigation say. */}
+      {!isLoading && !isLow && topBanner}
+      <div className="flex min-h-11 shrink-0 items-center gap-2">
+        {!isLoading && <SearchRow {...props} isSmall={isLow && isBrowsing} />}
+        {isLow && isBrowsing && <CategoryLine {...tabs} />}
+      </div>
       <div ref={bodyRef} className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")} style={{ gap: GAP }}>
         {hasTabs && (
           <div ref={tabsRef} className={cn("flex min-h-0 shrink-0", !isVertical && "flex-col")}>
-            <CategoryTabs
-              categories={categories}
-              activeId={activeCategoryId}
-              activeSubId={activeSubCategoryId}
-              onSelect={onSelect}
-              onSelectSub={props.onSelectSubCategory ? onSelectSub : undefined}
-              orientation={isVertical ? "vertical" : "horizontal"}
-            />
+            <CategoryTabs {...tabs} orientation={isVertical ? "vertical" : "horizontal"} />
           </div>
         )}
         {content()}
@@ -122,7 +124,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   );
 }
 
-function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: CatalogPanelProps) {
+/** Where it is small, the field is as wide as its icon until somebody types. */
+function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem, isSmall }: CatalogPanelProps & { isSmall: boolean }) {
   const { isSupported, isListening, transcript, start, stop, resetTranscript } = useVoiceInput();
   useEffect(() => {
     if (transcript === "") return;
@@ -132,14 +135,15 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: C
 
   const voiceLabel = isListening ? tr("Arreter la dictee") : tr("Rechercher a la voix");
   return (
-    <div className="flex shrink-0 items-center gap-2">
+    <>
       <ClearableSearchInput
-        containerClassName="min-w-0 flex-1"
+        containerClassName={isSmall ? "w-11 shrink-0 focus-within:w-40" : "min-w-0 flex-1"}
         value={search}
         onChange={onSearchChange}
         onClear={() => onSearchChange("")}
         data-scans
         placeholder={tr("Rechercher un article...")}
+        className={isSmall ? "not-focus:px-0 not-focus:placeholder:text-transparent" : undefined}
       />
       {voiceSearch && isSupported && (
         <button
@@ -154,12 +158,12 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem }: C
         </button>
       )}
       {onFreeItem && (
-        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm sm:px-4")}>
+        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm", !isSmall && "sm:px-4")}>
           <PencilLine aria-hidden size={18} />
-          <span className="max-sm:sr-only">{tr("Article libre")}</span>
+          <span className={isSmall ? "sr-only" : "max-sm:sr-only"}>{tr("Article libre")}</span>
         </button>
       )}
-    </div>
+    </>
   );
 }
 

@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { Fragment, memo, useLayoutEffect, useRef } from "react";
 import type { MenuCategory } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
@@ -29,17 +29,56 @@ export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, a
       </ScrollShadowColumn>
       {onSelectSub && subCategories.length > 0 && (
         <ScrollShadowRow className="gap-1.5">
-          <button type="button" aria-pressed={!activeSubId} onClick={() => onSelectSub(null)} className={subCategoryChipClass(!activeSubId)}>
-            {tr("Tous")}
-          </button>
-          {subCategories.map(({ id, name, items }) => (
-            <button key={id} type="button" aria-pressed={id === activeSubId} onClick={() => onSelectSub(id)} className={subCategoryChipClass(id === activeSubId)}>
-              {name}
-              <span className={subCategoryCountClass(id === activeSubId)}>{items.length}</span>
-            </button>
-          ))}
+          <SubCategoryChips subCategories={subCategories} activeId={activeSubId} onSelect={onSelectSub} />
         </ScrollShadowRow>
       )}
+    </div>
+  );
+});
+
+interface SubCategoryChipsProps {
+  subCategories: readonly MenuCategory[];
+  activeId: string | null;
+  onSelect: (id: string | null) => void;
+}
+
+const SubCategoryChips = ({ subCategories, activeId, onSelect }: SubCategoryChipsProps) => (
+  <>
+    <button type="button" aria-pressed={!activeId} onClick={() => onSelect(null)} className={subCategoryChipClass(!activeId)}>
+      {tr("Tous")}
+    </button>
+    {subCategories.map(({ id, name, items }) => (
+      <button key={id} type="button" aria-pressed={id === activeId} onClick={() => onSelect(id)} className={subCategoryChipClass(id === activeId)}>
+        {name}
+        <span className={subCategoryCountClass(id === activeId)}>{items.length}</span>
+      </button>
+    ))}
+  </>
+);
+
+/** All of it in one line that scrolls sideways, the open category's own parts behind it: for a screen without the height for more. */
+export const CategoryLine = memo(function CategoryLine({ categories, activeId, activeSubId = null, onSelect, onSelectSub }: Omit<CategoryTabsProps, "orientation">) {
+  const line = useRef<HTMLDivElement>(null);
+  // What it opens stands behind it, and after a search the line is new.
+  useLayoutEffect(() => {
+    line.current?.querySelector("[data-open]")?.scrollIntoView?.({ block: "nearest", inline: "start" });
+  }, [activeId]);
+  return (
+    <div ref={line} className="min-w-0 flex-1">
+      <ScrollShadowRow className="scroll-px-10 gap-1.5">
+        {categories.map((category, position) => {
+          const isActive = category.id === activeId;
+          const subCategories = isActive && onSelectSub ? subCategoriesOf(category) : [];
+          return (
+            <Fragment key={category.id}>
+              <span data-open={isActive || undefined} className="shrink-0">
+                <Pill category={category} position={position} isActive={isActive} onSelect={onSelect} />
+              </span>
+              {onSelectSub && subCategories.length > 0 && <SubCategoryChips subCategories={subCategories} activeId={activeSubId} onSelect={onSelectSub} />}
+            </Fragment>
+          );
+        })}
+      </ScrollShadowRow>
     </div>
   );
 });
