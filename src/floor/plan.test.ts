@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { swipeStep } from "./canvas/RoomSwipeNav";
-import { fitToViewport, neighbourRoom, planSize } from "./geometry";
+import { fitToViewport, neighbourRoom, planSize, roomRect } from "./geometry";
 import { formatElapsed, isTableOverdue } from "./planTexts";
 
 it("shows the whole plan, centred", () => {
@@ -8,6 +8,9 @@ it("shows the whole plan, centred", () => {
   expect(fitToViewport({ width: 0, height: 600 }, { width: 1200, height: 800 })).toEqual({ zoom: 1, x: 0, y: 0 });
   expect(planSize({ canvasWidth: 1500 }, 0.5)).toEqual({ width: 1500, height: 750 });
   expect(planSize(undefined, null)).toEqual({ width: 1200, height: 800 });
+  // The picture that was imported is flatter than the room: its second row of tables stands below.
+  const secondRow = { x: 40, y: 500, width: 110, height: 110 };
+  expect(roomRect(planSize({ canvasWidth: 1200 }, 0.3), [secondRow])).toEqual({ x: 0, y: 0, width: 1200, height: 610 });
 });
 
 it("leads from room to room by a short, level swipe", () => {

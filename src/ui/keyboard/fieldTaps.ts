@@ -45,6 +45,10 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
   let settling: ReturnType<typeof setTimeout> | undefined;
 
   const updateInset = () => meter.update(focused !== undefined);
+  const onResize = () => {
+    meter.resized(focused !== undefined);
+    updateInset();
+  };
 
   const openFor = (field: TextField) => {
     lastTapped = { field, at: Date.now(), opened: true };
@@ -124,8 +128,8 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
   window.addEventListener("click", onClick, first);
   window.addEventListener("focusin", onFocusIn, first);
   window.addEventListener("focusout", onFocusOut, first);
-  window.addEventListener("resize", updateInset, { signal });
-  window.visualViewport?.addEventListener("resize", updateInset, { signal });
+  window.addEventListener("resize", onResize, { signal });
+  window.visualViewport?.addEventListener("resize", onResize, { signal });
   window.visualViewport?.addEventListener("scroll", updateInset, { signal });
   return () => {
     ending.abort();

@@ -57,15 +57,24 @@ export function planScrollIntoView(): void {
   plannedScrolls = SCROLL_DELAYS.map((delay) => setTimeout(scrollFocusedFieldIntoView, delay));
 }
 
-/** Measures the system's keyboard by what is missing from the tallest window seen so far. */
+/** Measures the system's keyboard by what is missing from the tallest window seen since it was last turned or resized. */
 export function createInsetMeter() {
   const heights = () => [window.innerHeight, window.visualViewport?.height ?? 0];
+  // No keyboard changes the width. The two may be told of a turn one after the other.
+  const widths = () => `${window.innerWidth} ${window.visualViewport?.width}`;
   let tallest = Math.max(...heights());
+  let wide = widths();
   const grow = () => {
     tallest = Math.max(tallest, ...heights());
   };
   return {
     grow,
+    /** The window has another size: with a field in use that may be the keyboard, else it is the window. */
+    resized: (hasFocusedField: boolean) => {
+      if (hasFocusedField && widths() === wide) return;
+      wide = widths();
+      tallest = Math.max(...heights());
+    },
     update: (hasFocusedField: boolean) => {
       if (!hasFocusedField) {
         grow();

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { DialogFrame } from "../dialogs";
 import { ToastContainer } from ".";
 
 beforeEach(() => {
@@ -51,4 +52,15 @@ it("leaves a long error up long enough to be read", () => {
   expect(shown()).toHaveLength(1);
   act(() => void vi.advanceTimersByTime(4000));
   expect(shown()).toEqual([]);
+});
+
+it("keeps what stays up out of the way of a choice that takes the whole page", () => {
+  render(<ToastContainer />);
+  act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
+  const picker = render(<DialogFrame label="Options" height="page" focus="first">…</DialogFrame>);
+  act(() => addNotif("Plus de citron", "warning"));
+  expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([null, expect.anything()]);
+  picker.unmount();
+  expect(screen.getByText("Carte débitée")).toBeTruthy();
+  notifStore.setState({ notifs: [] });
 });
