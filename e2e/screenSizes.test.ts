@@ -24,10 +24,11 @@ const reachable = (selector: string) =>
       const isFree = (part: number) => element.contains(document.elementFromPoint(left + width / 3, top + height * part));
       return { top: Math.round(top), height, part: [0.1, 0.3, 0.5, 0.7, 0.9].filter(isFree).length / 5 };
     });
-    const rows = Map.groupBy(parts, ({ top }) => top);
+    const rows = new Map<number, number>();
+    for (const { top, part } of parts) rows.set(top, Math.max(rows.get(top) ?? 0, part));
     // One row may be all there is.
     if (parts.length > 0 && parts.every(({ part }) => part === 1)) return { rows: Infinity, lowest: Math.min(...parts.map(({ height }) => height)) };
-    return { rows: [...rows.values()].reduce((sum, row) => sum + Math.max(...row.map(({ part }) => part)), 0), lowest: Math.min(...parts.map(({ height }) => height)) };
+    return { rows: [...rows.values()].reduce((sum, part) => sum + part, 0), lowest: Math.min(...parts.map(({ height }) => height)) };
   }, selector);
 
 const TILES = '.tile > button:first-child, [class*="container-type:size"] > button';
