@@ -17,6 +17,12 @@ function startOfDay(desk: Desk, daysBack: number): string {
   return businessDayBounds(day, day, timeZone, dayStartMinutes).start.toISOString();
 }
 
+/** Who gave it away and, when that was somebody else, who rang it up. */
+function byWhom(desk: Desk, { user }: OrderRecord, grantedBy: string | undefined): Pick<CashControlEntry, "operator" | "rungUpBy"> {
+  const grantor = grantedBy === user.id ? undefined : desk.nameOf(grantedBy);
+  return grantor ? { operator: grantor, rungUpBy: user.name } : { operator: user.name };
+}
+
 function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControlEntry[] {
   const { lineDiscount } = line;
   const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
@@ -28,7 +34,7 @@ function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControl
       kind: isOffered(line) ? "Offert" : "Remise",
       orderNumber: order.displayOrderNumber,
       detail: line.quantity > 1 ? `${line.productName} × ${line.quantity}` : line.productName,
-      operator: desk.nameOf(lineDiscount.grantedBy) ?? order.user.name,
+      ...byWhom(desk, order, lineDiscount.grantedBy),
       amount,
     },
   ];
@@ -37,7 +43,7 @@ function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControl
 const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
   ...order.items.flatMap((line) => lineEntry(desk, order, line)),
   ...(order.discountAmount > 0
-    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, operator: desk.nameOf(order.discountGrantedBy) ?? order.user.name, amount: order.discountAmount }]
+    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, ...byWhom(desk, order, order.discountGrantedBy), amount: order.discountAmount }]
     : []),
 ];
 

@@ -59,6 +59,9 @@ export interface EndpointOptions<Schema extends z.ZodType> {
   maxBytes?: number;
 }
 
+/** An answer as somebody with these rights sees it. */
+type View = (answer: unknown, may: (key: PermissionKey) => boolean) => unknown;
+
 /** A call that waits for something in between. Whatever it writes, it writes in `once`. */
 export interface WaitingCall<Body = unknown> extends Call<Body> {
   /** One transaction, done once for each `idempotency-key`: a repeat gets the answer of the first. */
@@ -104,6 +107,7 @@ const contentOf = (body: unknown): string => createHash("sha256").update(JSON.st
 export class Api {
   /** What the reading thread can be asked, by name. */
   private readonly readings = new Map<string, (question: never) => unknown>();
+  private readonly views: View[] = [];
 
   /** In the reading thread there is nobody to listen to, and nobody to hand a question on to. */
   constructor(
@@ -116,6 +120,25 @@ export class Api {
     if (this.served) work();
   }
 
+  /** What some members may not see is taken out of every answer here, also of one that is given again. */
+  seenThrough(view: View): void {
+    this.views.push(view);
+  }
+
+  private seenBy<T>(session: Session, answer: T): T {
+    const may = (key: PermissionKey) => this.context.sessions.can(session, key);
+    return this.views.reduce((seen, view) => view(seen, may) as T, answer);
+  }
+
+  private shown<T>(session: Session, work: () => T): T {
+    try {
+      return this.seenBy(session, work());
+    } catch (error) {
+      // A refusal may carry what it is about.
+      throw error instanceof ApiError ? new ApiError(error.status, error.code, error.message, this.seenBy(session, error.details)) : error;
+    }
+  }
+
   get<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: Call) => Answer<T>): void {
     this.add("GET", url, options, handle);
   }
@@ -126,13 +149,15 @@ export class Api {
   longGet<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: ReadingCall) => Answer<T>): void {
     const { sessions } = this.context;
     const read = this.reading(`GET ${url}`, (asked: Omit<ReadingCall, "emit" | "require">) =>
-      handle({
-        ...asked,
-        emit: () => undefined,
-        require: (key) => {
-          if (!sessions.can(asked.session, key)) throw forbidden();
-        },
-      }),
+      this.shown(asked.session, () =>
+        handle({
+          ...asked,
+          emit: () => undefined,
+          require: (key) => {
+            if (!sessions.can(asked.session, key)) throw forbidden();
+          },
+        }),
+      ),
     );
     this.route("GET", url, options, async (request, reply) => {
       const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options.permission).call;
@@ -193,7 +218,7 @@ export class Api {
       const once = <R>(work: () => R): R => this.once(call, method, work);
       const answer = await handle({ ...call, once, body: parseBody(options.body, request.body) });
       tellEveryone();
-      return answer ?? {};
+      return this.seenBy(call.session, answer ?? {});
     });
   }
 
@@ -201,7 +226,7 @@ export class Api {
     this.route(method, url, options, (request, reply) => {
       const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
       const run = () => handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
-      void reply.send(method === "GET" ? run() : this.once(call, method, run));
+      void reply.send(this.shown(call.session, () => (method === "GET" ? run() : this.once(call, method, run))));
       tellEveryone();
     });
   }

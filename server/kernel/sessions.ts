@@ -36,6 +36,8 @@ export interface Session {
 
 const LIFETIME_MS = 90 * 86_400_000;
 const RENEW_AFTER_MS = 7 * 86_400_000;
+/** For how long what somebody granted at a till can be rung up by the next one there. */
+const JUST_MS = 15 * 60_000;
 
 export class Sessions {
   readonly accounts: Kind<Account>;
@@ -109,6 +111,16 @@ export class Sessions {
   /** Whether a member has a session on a device. */
   hasUsed(restaurantId: string, accountId: string, deviceId: string): boolean {
     return this.sessions.list(restaurantId, { state: accountId }).some((session) => session.deviceId === deviceId);
+  }
+
+  /** Whether a member has been at a device since then, or left it only a moment before. */
+  hasBeenHere(restaurantId: string, accountId: string, deviceId: string, since: Date): boolean {
+    const ofDevice = { holding: [`"deviceId":${JSON.stringify(deviceId)}`] };
+    const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofDevice, order: "newest", limit: 1 });
+    if (!latest) return false;
+    // Whoever signed in after them has taken their place.
+    const before = new Date(since.getTime() - JUST_MS).toISOString();
+    return !this.sessions.list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice }).some((session) => session.accountId !== accountId);
   }
 
   /** Whether a member holds a right at this moment, whatever session they opened before. */

@@ -12,7 +12,7 @@ import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { grantedHere, requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
@@ -122,8 +122,8 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   if (known) return known;
 
   if (request.paymentDeferred) desk.require("defer_payment");
-  let order: OrderRecord = draftOrder(desk, request, desk.now, "menu-shown");
-  requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)]);
+  let order: OrderRecord = grantedHere(desk, draftOrder(desk, request, desk.now, "menu-shown"));
+  requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)], order);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);
   requireShownTotal(order, request);

@@ -4,7 +4,7 @@ import { optionNames, type OrderRecord } from "../model";
 
 const COLUMNS = ["Numéro", "Date", "Statut", "Source", "Service", "Client", "Téléphone", "Articles", "Total TTC", "Pourboire", "Remise", "Paiement", "N° fiscal", "Employé"];
 
-function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string) {
+function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean) {
   const date = new Intl.DateTimeFormat("fr-FR", { timeZone, dateStyle: "short", timeStyle: "short" });
   yield COLUMNS;
   for (const order of orders) {
@@ -16,7 +16,7 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string) {
       order.source,
       order.serviceMode,
       order.customerName,
-      spreadsheetPhone(order.customerPhone),
+      withPhones ? spreadsheetPhone(order.customerPhone) : undefined,
       lines,
       order.total,
       order.tip,
@@ -29,4 +29,4 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string) {
 }
 
 /** The orders for a spreadsheet. */
-export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string): Generator<string> => csv(rowsOf(orders, timeZone));
+export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean): Generator<string> => csv(rowsOf(orders, timeZone, withPhones));

@@ -39,6 +39,7 @@ interface DeskParts {
   catalogue?: Catalogue;
   memberOf?: (id: string) => Actor | undefined;
   hasWorkedHere?: (memberId: string) => boolean;
+  hasBeenHere?: (memberId: string, since: Date) => boolean;
 }
 
 let nextTrace = 0;
@@ -82,6 +83,7 @@ export class Desk {
       tableSaid: tableSaidBy(request),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
       hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
+      hasBeenHere: (id, since) => session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),
       memberOf: (id) => {
         const account = sessions.accounts.find(restaurantId, id);
         return account && asActor(account, (key) => sessions.mayNow(restaurantId, id, key));
@@ -100,7 +102,12 @@ export class Desk {
     return this.menu;
   }
 
-  /** Another member, if they have signed in on this very till: nobody grants anything from afar. */
+  /** Another member, if they have been at this very till since then: a name in a call grants nothing. */
+  grantorHere(memberId: string, since: Date): Actor | undefined {
+    return this.deviceId && this.parts.hasBeenHere?.(memberId, since) ? this.parts.memberOf?.(memberId) : undefined;
+  }
+
+  /** Another member, if they have ever signed in on this very till. */
   colleagueHere(memberId: string): Actor | undefined {
     return this.deviceId && this.parts.hasWorkedHere?.(memberId) ? this.parts.memberOf?.(memberId) : undefined;
   }

@@ -88,7 +88,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     },
     desk.now,
   );
-  requireRights(desk, rightsForEdit(order, changed));
+  requireRights(desk, rightsForEdit(order, changed), order);
   requireOneDiscount(desk, changed);
   requireStock(desk, order, changed);
   return changed;
@@ -98,11 +98,11 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   if (remove.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
   const added = add.map((line) => pricer.product(line));
-  requireRights(desk, rightsForLines(added));
+  requireRights(desk, rightsForLines(added), order);
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
   const changed = price(desk, { ...order, items });
-  requireRights(desk, rightsForRest(order, changed));
+  requireRights(desk, rightsForRest(order, changed), order);
   requireStock(desk, order, changed);
   return changed;
 }

@@ -64,7 +64,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const line = lineOf(source, itemId);
   const items = without(source, line, quantity);
   const rest = totalOrder(desk, { ...source, items });
-  if (items.length > 0) requireRights(desk, rightsForRest(source, rest));
+  if (items.length > 0) requireRights(desk, rightsForRest(source, rest), source);
   const now = desk.now.toISOString();
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
@@ -100,7 +100,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
 export function discountLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, discount: RequestedLineDiscount | null, quantity: number | undefined) {
   const order = orderFor(desk, orderId, { act: "discount" });
   const line = lineOf(order, itemId);
-  requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }]);
+  requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }], order);
   const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
   const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
   // A discounted line takes no part in the deals, like in the register's cart.
@@ -121,7 +121,7 @@ export function discountOrder(desk: Desk, orderId: string | undefined, discount:
   return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, discountGrantedBy: _by, ...rest }) => {
     const grantedBy = discount?.grantedBy;
     const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: grantedBy }) } : {}) });
-    requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)]);
+    requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
     requireOneDiscount(desk, changed);
     return changed;
   });

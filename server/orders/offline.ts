@@ -31,10 +31,10 @@ export function requireOfflineSale(desk: Desk, request: NewOrderRequest): void {
   }
 }
 
-/** What the member who made the sale lacked for it. */
+/** What the member who made the sale lacked for it. Who stood at the till while it was away, nobody here knows. */
 function missingRights(desk: Desk, order: OrderRecord): string[] {
   const needed: NeededRight[] = [{ right: "process_payment" }, ...rightsForLines(order.items), ...rightsForOrderDiscount(order)];
-  return [...new Set(needed.filter((each) => !holdsRight(desk, each)).map(({ right }) => permissionLabel(right)))];
+  return [...new Set(needed.filter((each) => !holdsRight(desk, each, (id) => desk.colleagueHere(id))).map(({ right }) => permissionLabel(right)))];
 }
 
 /** Compares the sale with what the menu makes of the same lines, and writes down for the manager what differs. */

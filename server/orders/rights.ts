@@ -31,6 +31,13 @@ export function rightsForOrderDiscount(order: OrderRecord): NeededRight[] {
   return [{ right: "apply_discount", grantedBy }, ...(leavesNothing(order) ? [{ right: "offer_item", grantedBy } as const] : [])];
 }
 
+/** A discount on a table's bill, whatever was ordered there so far: it holds for what comes, too. */
+export function rightsForBillDiscount({ type, value }: { type: "percent" | "amount"; value: number }, unpaid: readonly OrderRecord[]): NeededRight[] {
+  const ordered = unpaid.reduce((sum, order) => sum + linesTotal(order), 0);
+  const isGift = type === "percent" ? value >= 100 : ordered > 0 && value >= ordered;
+  return [{ right: "apply_discount" }, ...(isGift ? [{ right: "offer_item" } as const] : [])];
+}
+
 /** An amount that was a discount on three dishes may be a gift once two of them are gone. */
 export const rightsForRest = (before: OrderRecord, after: OrderRecord): NeededRight[] =>
   leavesNothing(after) && !leavesNothing(before) ? [{ right: "offer_item", grantedBy: after.discountGrantedBy }] : [];
@@ -48,18 +55,40 @@ export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRi
   return [...rightsForLines(lines), ...(isGranted ? rightsForRest(before, after) : rightsForOrderDiscount(after))];
 }
 
-/** Whether one of them may: the member at the desk, or who granted the discount on this till. */
-export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight): boolean {
+/** Whether one of them may: the member at the desk, or who has just granted the discount on this till. */
+export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, grantorOf = (id: string) => desk.grantorHere(id, desk.now)): boolean {
   const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
   const isDiscount = right === "apply_discount" || right === "offer_item";
   const may = (actor: Actor) => actor.can(right) && (!isDiscount || isDiscountRoleAllowed(actor.role, discountRoles));
   if (!desk.actor || may(desk.actor)) return true;
-  const grantor = grantedBy ? desk.colleagueHere(grantedBy) : undefined;
+  const grantor = grantedBy ? grantorOf(grantedBy) : undefined;
   return grantor !== undefined && may(grantor);
 }
 
-export function requireRights(desk: Desk, needed: readonly NeededRight[]): void {
-  const missing = needed.find((each) => !holdsRight(desk, each));
+const MAX_SITTING_MS = 24 * 3_600_000;
+
+/** What somebody takes off at a table is collected when its guests leave: it counts from when they sat down. */
+function grantedSince({ now }: Desk, order: Pick<OrderRecord, "createdAt" | "table"> | undefined): Date {
+  const from = Date.parse(order?.table?.openedAt ?? order?.createdAt ?? "");
+  return from < now.getTime() ? new Date(Math.max(from, now.getTime() - MAX_SITTING_MS)) : now;
+}
+
+/** The order without names that only its request claims: the journal of what was given away would blame somebody who was not there. */
+export function grantedHere(desk: Desk, order: OrderRecord): OrderRecord {
+  const isHere = (id: string | undefined) => id === undefined || id === desk.actor?.id || desk.grantorHere(id, grantedSince(desk, order)) !== undefined;
+  const { discountGrantedBy, ...rest } = order;
+  const items = order.items.map((line): OrderLine => {
+    if (!line.lineDiscount || isHere(line.lineDiscount.grantedBy)) return line;
+    const { grantedBy: _claimed, ...lineDiscount } = line.lineDiscount;
+    return { ...line, lineDiscount };
+  });
+  return { ...rest, items, ...(discountGrantedBy && isHere(discountGrantedBy) ? { discountGrantedBy } : {}) };
+}
+
+/** `order` is the one that they are needed for: whoever granted a discount has been at this till since it was begun. */
+export function requireRights(desk: Desk, needed: readonly NeededRight[], order?: OrderRecord): void {
+  const since = grantedSince(desk, order);
+  const missing = needed.find((each) => !holdsRight(desk, each, (id) => desk.grantorHere(id, since)));
   if (!missing) return;
   desk.require(missing.right);
   throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");

@@ -4,6 +4,7 @@ import { PERMISSION_KEYS } from "@/core/permissions/catalogue";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import type { Row } from "../kernel/database";
 import { demoClient } from "../testing/demoClient";
+import { ENDPOINT_RIGHTS } from "../testing/endpointRights";
 import { bodyWith, pathsOf, sampleBody } from "../testing/sampleBody";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
@@ -39,27 +40,8 @@ it("asks for a right wherever something is changed, save for what a till notes b
     const { status } = await powerless(method, url.replaceAll(/:\w+/g, "x"), sampleBody(body));
     if (status !== 403) allowed.push(`${method} ${url}`);
   }
-  // Orders and their payments ask for a right that depends on the order.
-  expect(allowed.sort()).toEqual([
-    "DELETE /api/admin/floor/tables/:id/status",
-    "DELETE /api/admin/table-bill-events/:id/kitchen-claim",
-    "DELETE /api/orders/:id/kitchen-print-claim",
-    "POST /api/admin/cash/drawer-open",
-    "POST /api/admin/exports/xlsx",
-    "POST /api/admin/floor/status/sync",
-    "POST /api/admin/orders/:id/receipt-print",
-    "POST /api/admin/table-bill-events/:id/kitchen-claim",
-    "POST /api/admin/table-bill-events/:id/kitchen-done",
-    "POST /api/device/heartbeat",
-    "POST /api/orders",
-    "POST /api/orders/:id/kitchen-print-claim",
-    "POST /api/orders/:id/kitchen-print-done",
-    "POST /api/payments/counter",
-    "POST /api/payments/counter/confirm",
-    "POST /api/upload",
-    "PUT /api/admin/floor/tables/:id/status",
-    "PUT /api/admin/table-holds",
-  ]);
+  // What the table of rights says of everybody, or decides by what is sent.
+  expect(allowed.filter((endpoint) => typeof ENDPOINT_RIGHTS[endpoint] !== "string")).toEqual([]);
 }, 60_000);
 
 /** Each in place of every value that a call may carry. */

@@ -24,6 +24,8 @@ const newDecor = decorFields.extend({ kind: z.enum(["wall", "bar", "door", "wind
 const tableStatus = z.object({ status: z.string().max(50), openedAt: z.string().max(50), covers: z.number(), total: z.number(), deviceId: z.string().max(200) });
 
 const OVERVIEW = "floor-overview";
+/** Whoever serves or collects says how the tables stand. */
+const SERVES = { permission: ["manage_tables", "process_payment", "defer_payment"] } as const;
 const EDITS = { permission: "edit_floor_plan" } as const;
 
 /** The floor plan that all tills and the waiters' devices share: rooms with their tables and decor. */
@@ -143,17 +145,17 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
   // ── How the tables stand ──
 
   /** A till that starts says which of its tables are open; whatever else it had said before is over. */
-  api.post("/api/admin/floor/status/sync", { body: z.object({ deviceId: z.string().min(1).max(200), tableIds: z.array(z.string()).max(1000) }) }, ({ restaurantId, body }) => {
+  api.post("/api/admin/floor/status/sync", { ...SERVES, body: z.object({ deviceId: z.string().min(1).max(200), tableIds: z.array(z.string()).max(1000) }) }, ({ restaurantId, body }) => {
     for (const { id } of statuses.list(restaurantId, { state: body.deviceId })) if (!body.tableIds.includes(id)) statuses.remove(restaurantId, id);
     return { ok: true };
   });
 
-  api.put("/api/admin/floor/tables/:id/status", { body: tableStatus }, ({ restaurantId, params, body }) => {
+  api.put("/api/admin/floor/tables/:id/status", { ...SERVES, body: tableStatus }, ({ restaurantId, params, body }) => {
     const { id } = tables.get(restaurantId, params.id ?? "");
     return { data: statuses.put(restaurantId, { id, ...body }) };
   });
 
-  api.delete("/api/admin/floor/tables/:id/status", {}, ({ restaurantId, params }) => {
+  api.delete("/api/admin/floor/tables/:id/status", SERVES, ({ restaurantId, params }) => {
     statuses.remove(restaurantId, params.id ?? "");
     return { message: "ok" };
   });

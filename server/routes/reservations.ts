@@ -3,7 +3,8 @@ import { instantOf, shiftDateKey } from "@/core/time/businessDay";
 import { reservationsOf } from "../customers/reservationsOf";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
-import { kinds } from "../model";
+import type { Session } from "../kernel/sessions";
+import { kinds, type ReservationRecord } from "../model";
 import { businessSettings } from "../settings/business";
 
 const optionalText = (max: number) =>
@@ -31,7 +32,7 @@ const changes = fields.extend({ status }).partial();
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
 /** Who comes when, for how many, and at which table. */
-export const reservationRoutes: RouteFamily = (api, { store }) => {
+export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
   const shared = kinds(store);
   const { reservations } = shared;
 
@@ -42,10 +43,15 @@ export const reservationRoutes: RouteFamily = (api, { store }) => {
     return { from: instantOf(day, 0, timeZone).toISOString(), to: instantOf(shiftDateKey(day, -1), 0, timeZone).toISOString() };
   };
 
-  // Whoever serves tables sees for whom they are kept.
-  api.get("/api/admin/reservations", {}, ({ restaurantId, query }) => {
+  /** Whoever serves tables sees for whom they are kept; the number is for who may call them. */
+  const shownTo = (session: Session) => {
+    const mayCall = sessions.can(session, "view_customers") || sessions.can(session, "manage_reservations");
+    return (reservation: ReservationRecord) => (mayCall ? reservation : { ...reservation, customerPhone: null, customerEmail: null });
+  };
+
+  api.get("/api/admin/reservations", {}, ({ restaurantId, query, session }) => {
     const wanted = query.date ? reservations.list(restaurantId, dayOf(restaurantId, query.date)) : reservations.list(restaurantId);
-    return { data: query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted };
+    return { data: (query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted).map(shownTo(session)) };
   });
 
   api.post("/api/admin/reservations", { permission: "manage_reservations", body: newReservation }, ({ restaurantId, body, now }) => ({
@@ -61,11 +67,11 @@ export const reservationRoutes: RouteFamily = (api, { store }) => {
     }),
   }));
 
-  api.put("/api/admin/reservations/:id", { body: changes }, ({ restaurantId, params, body, require }) => {
+  api.put("/api/admin/reservations/:id", { body: changes }, ({ restaurantId, params, body, require, session }) => {
     // Seating the guests belongs to opening their table.
     const { status: wanted, ...others } = body;
     if (wanted !== "SEATED" || Object.keys(others).length > 0) require("manage_reservations");
-    return { data: reservations.patch(restaurantId, params.id ?? "", body) };
+    return { data: shownTo(session)(reservations.patch(restaurantId, params.id ?? "", body)) };
   });
 
   api.get("/api/admin/customers/:id/reservations", { permission: "view_customers" }, ({ restaurantId, params }) => {

@@ -35,10 +35,17 @@ export class Giver {
     if (!this.isOwner && keys.length > 0) throw new ApiError(403, "OWN_RIGHTS", "Vous ne pouvez pas vous donner de droits à vous-même.");
   }
 
+  /** Whatever is done to a member: a cashier who manages the team must not shut the manager out of the till. */
+  requireRank(member: Pick<Account, "role">): void {
+    if (!this.isOwner && RANKS[member.role] > RANKS[this.account.role]) throw new ApiError(403, "ROLE_ABOVE", "Seul quelqu'un du même rôle ou d'un rôle au-dessus peut modifier ce compte.");
+  }
+
   /** Changes of the grid reach everybody of a role, the one who makes them included. */
   requireGrid(before: RoleGrid, after: RoleGrid): void {
     for (const role of ["MANAGER", "CASHIER"] as const) {
       const added = gained(before[role], after[role]);
+      const isAbove = !this.isOwner && RANKS[role] > RANKS[this.account.role];
+      if (isAbove && added.length + gained(after[role], before[role]).length > 0) throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
       this.requireHeld(added);
       if (this.account.role === role) this.requireNothingForOneself(added);
     }

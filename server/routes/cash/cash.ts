@@ -90,9 +90,10 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { movement: recorded };
   });
 
-  // The drawer is open by now, whoever opened it: refusing the note would only lose its trace.
+  // A till asks before it opens the drawer by hand. After a payment it is open by now: refusing the note would only lose its trace.
   api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {
     const { reason, orderId, source, printerPath } = call.body;
+    if (source === "MANUAL") call.require("open_drawer");
     deskOf(call).trace("CASH_DRAWER_OPENED", orderId ? { id: orderId } : null, { detail: { reason, drawerSource: source, ...(printerPath ? { printerPath } : {}) } });
     return { ok: true };
   });

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
+import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
@@ -22,6 +23,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   const { store } = context;
   const shared = kinds(store);
   api.atStart(() => indexOldCustomers(store));
+  api.seenThrough((answer, may) => (may("view_customers") ? answer : withoutContacts(answer)));
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {

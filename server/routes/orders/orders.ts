@@ -22,7 +22,7 @@ import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity }
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders, openUnpaidOrders } from "../../orders/money/unpaid";
-import { orderAnswer, withoutContact } from "../../orders/wire";
+import { orderAnswer } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
@@ -51,11 +51,6 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
   const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ store, kinds: shared, restaurantId }, order);
-  const shownTo = ({ session, restaurantId }: Pick<Call, "session" | "restaurantId">) => {
-    const seesCustomers = sessions.can(session, "view_customers");
-    const scope = { store, kinds: shared, restaurantId };
-    return (order: OrderRecord) => (seesCustomers ? orderAnswer(scope, order) : withoutContact(orderAnswer(scope, order)));
-  };
   api.atStart(() => {
     openUnpaidOrders(store);
     startOrderClock(context, shared);
@@ -73,21 +68,21 @@ export const orderRoutes: RouteFamily = (api, context) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
       const owed = findUnpaidOrders(store, restaurantId, query);
-      return { ...owed, orders: owed.orders.map(shownTo({ session, restaurantId })) };
+      return { ...owed, orders: owed.orders.map((order) => answer({ restaurantId }, order)) };
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: found.orders.map(shownTo({ session, restaurantId })) };
+    return { ...found, orders: found.orders.map((order) => answer({ restaurantId }, order)) };
   });
 
-  api.longGet("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now }) =>
-    new Download(`commandes-${now.toISOString().slice(0, 10)}.csv`, CSV_TYPE, ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone)),
+  api.longGet("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, session }) =>
+    new Download(`commandes-${now.toISOString().slice(0, 10)}.csv`, CSV_TYPE, ordersCsv(eachOrder(store, restaurantId, searchOf(query)), businessSettings(store, restaurantId).timeZone, sessions.can(session, "view_customers"))),
   );
 
-  api.get("/api/admin/orders/:id", {}, (call) => ({ order: shownTo(call)(deskOf(call).order(call.params.id)) }));
+  api.get("/api/admin/orders/:id", {}, (call) => ({ order: answer(call, deskOf(call).order(call.params.id)) }));
 
-  api.get("/api/admin/orders/:id/trace", {}, (call) => {
+  api.get("/api/admin/orders/:id/trace", { permission: "view_activity_log" }, (call) => {
     const order = deskOf(call).order(call.params.id);
     return { data: { entries: shared.traces.list(call.restaurantId, { state: order.id }) } };
   });
@@ -194,21 +189,18 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── The kitchen ──
 
-  api.get("/api/admin/kds/active", {}, ({ restaurantId, session }) => {
-    const shown = shownTo({ session, restaurantId });
-    return {
-      orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
-        ...shown(order),
-        ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
-      })),
-    };
-  });
+  api.get("/api/admin/kds/active", {}, ({ restaurantId }) => ({
+    orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
+      ...answer({ restaurantId }, order),
+      ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
+    })),
+  }));
 
   api.put("/api/admin/kds/:id/status", { ...SELLS, body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
     order: answer(call, moveOrder(deskOf(call), call.params.id, call.body.status)),
   }));
 
-  api.post("/api/orders/:id/kitchen-print-claim", {}, (call) => {
+  api.post("/api/orders/:id/kitchen-print-claim", SELLS, (call) => {
     const desk = deskOf(call);
     return { data: prints.claim(desk, desk.order(call.params.id).id) };
   });
@@ -219,7 +211,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { ok: true };
   });
 
-  api.post("/api/orders/:id/kitchen-print-done", {}, (call) => {
+  api.post("/api/orders/:id/kitchen-print-done", SELLS, (call) => {
     const desk = deskOf(call);
     prints.done(desk, desk.order(call.params.id).id);
     return { ok: true };

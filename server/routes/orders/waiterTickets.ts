@@ -8,13 +8,16 @@ export function announceWaiterTicket({ store, realtime, now }: Context, restaura
   return record;
 }
 
+/** Whoever takes a ticket keeps all others from printing it. Giving it back, or saying that it is out, is for the till that has it. */
+const COOKS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
+
 export const waiterTicketRoutes: RouteFamily = (api: Api, { store }) => {
   const tickets = new KitchenTickets(store);
   const path = "/api/admin/table-bill-events";
 
   api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({ data: { eventIds: tickets.waiting(restaurantId, now) } }));
 
-  api.post(`${path}/:id/kitchen-claim`, {}, (call) => ({ data: tickets.claim(call) }));
+  api.post(`${path}/:id/kitchen-claim`, COOKS, (call) => ({ data: tickets.claim(call) }));
 
   api.delete(`${path}/:id/kitchen-claim`, {}, (call) => {
     tickets.release(call);

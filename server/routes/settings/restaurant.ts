@@ -39,8 +39,8 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({ data: businessSettings(store, restaurantId) }));
 
   api.put("/api/admin/settings/business-features", { body: z.object({ features: featureChanges }) }, ({ restaurantId, body, emit, require }) => {
-    // The switch of automatic preparation stands on the order board, where everybody works.
-    if (Object.keys(body.features).some((name) => name !== "autoPreparation")) require("access_settings");
+    // The switch of automatic preparation stands on the order board, where everybody who sells works.
+    require(Object.keys(body.features).every((name) => name === "autoPreparation") ? "process_payment" : "access_settings");
     const { businessType, label, features } = saveBusinessSettings(store, restaurantId, { features: body.features as Partial<BusinessFeatures> });
     emit("config:updated", { enabledFeatures: features });
     return { data: { businessType, label, features } };

@@ -85,9 +85,10 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
   });
 
-  api.get("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query }) => {
+  api.get("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query, session }) => {
     const member = sessions.accounts.get(restaurantId, params.id ?? "");
-    return { data: memberActivity(store, restaurantId, member.id, query.from, query.to) };
+    const activity = memberActivity(store, restaurantId, member.id, query.from, query.to);
+    return { data: sessions.can(session, "view_activity_log") ? activity : { ...activity, trace: [] } };
   });
 
   /** Owners are members of the team, but nobody edits them as employees. */
@@ -134,7 +135,9 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     return once(() => {
       const account = employee(restaurantId, params.id);
       if (body.active === false) refuseOwnAccount(account, session.account);
-      if (pinDigest) new Giver(sessions, restaurantId, session.account).requirePin(account);
+      const giver = new Giver(sessions, restaurantId, session.account);
+      giver.requireRank(account);
+      if (pinDigest) giver.requirePin(account);
       const { pin: _typed, workDays, workHours, ...changes } = body;
       const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
       const changed = sessions.accounts.patch(restaurantId, account.id, {
@@ -150,6 +153,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params }) => {
     const account = employee(restaurantId, params.id);
     refuseOwnAccount(account, session.account);
+    new Giver(sessions, restaurantId, session.account).requireRank(account);
     sessions.closeAll(restaurantId, account.id);
     sessions.accounts.remove(restaurantId, account.id);
     realtime.dropMember(account.id);

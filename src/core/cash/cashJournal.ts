@@ -11,6 +11,8 @@ export interface CashControlEntry {
   reason?: string;
   /** Who did it. */
   operator?: string;
+  /** Who rang up what somebody else had granted. */
+  rungUpBy?: string;
   amount: number;
 }
 

@@ -26,7 +26,7 @@ const CATALOGUE = [
     id: "tables",
     label: "Tables",
     rights: {
-      manage_tables: ["Gérer les tables (ouvrir, transférer, fusionner)", "everyone"],
+      manage_tables: ["Gérer les tables (transférer, fusionner)", "everyone"],
       edit_floor_plan: ["Modifier le plan de salle", "everyone"],
     },
   },

@@ -53,7 +53,7 @@ export const coreTexts = {
   "Créer un avoir": "Issue a credit note",
   "Réimprimer un ticket": "Reprint a receipt",
   "Tables": "Tables",
-  "Gérer les tables (ouvrir, transférer, fusionner)": "Manage tables (open, transfer, merge)",
+  "Gérer les tables (transférer, fusionner)": "Manage tables (transfer, merge)",
   "Modifier le plan de salle": "Edit the floor plan",
   "Caisse": "Register",
   "Ouvrir le tiroir-caisse": "Open the cash drawer",

@@ -340,6 +340,7 @@ export const paymentsTexts = {
   "depuis le": "since",
   "dette envers les clients": "owed to customers",
   indisponible: "unavailable",
+  "accordé par {{p0}}, encaissé par {{p1}}": "granted by {{p0}}, rung up by {{p1}}",
   "par {{p0}}": "by {{p0}}",
   partiel: "partial",
   periode: "period",

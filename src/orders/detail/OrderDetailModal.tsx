@@ -149,7 +149,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             {!isBusyElsewhere && <EditOrderButton order={order} onClose={onClose} />}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
-            <OrderTracePanel orderId={order.id} version={order.updatedAt} />
+            {can("view_activity_log") && <OrderTracePanel orderId={order.id} version={order.updatedAt} />}
             <GivingBack
               order={order}
               selected={selected}

@@ -45,8 +45,11 @@ const Chips = <T extends string | number>({ label, choices, chosen, onChoose }: 
   </div>
 );
 
+const byWhom = ({ operator, rungUpBy }: CashControlEntry) =>
+  operator && (rungUpBy ? tr("accordé par {{p0}}, encaissé par {{p1}}", { p0: operator, p1: rungUpBy }) : tr("par {{p0}}", { p0: operator }));
+
 function EntryRow({ entry }: { entry: CashControlEntry }) {
-  const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", [entry.reason && tr(entry.reason), entry.detail && tr(entry.detail)].filter(Boolean).join(" : "), entry.operator && tr("par {{p0}}", { p0: entry.operator })].filter(Boolean).join(" · ");
+  const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", [entry.reason && tr(entry.reason), entry.detail && tr(entry.detail)].filter(Boolean).join(" : "), byWhom(entry)].filter(Boolean).join(" · ");
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3 text-sm">
       <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>

@@ -1,5 +1,6 @@
 import { Check } from "lucide-react";
 import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { getPlatform } from "@/core/platform/platform";
 import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -22,6 +23,7 @@ function drawerStatusText(mode: CashDrawerMode, path: string | null): { text: st
 /** How the cash drawer opens. */
 export function DrawerSettingsView() {
   const { tests } = usePrinting();
+  const { can } = usePermissions();
   const { cashDrawerMode: mode, cashDrawerPath: path, printerCaisse, setCashDrawerConfig } = useStore(deviceSettingsStore);
   const status = drawerStatusText(mode, path);
   const modes = drawerModes();
@@ -53,7 +55,7 @@ export function DrawerSettingsView() {
         <SettingsSection>
           <SettingsRow
             label={tests.running === "drawer" ? tr("Test en cours...") : tr("Tester le tiroir")}
-            disabled={tests.running !== null || (mode === "independent" && !path)}
+            disabled={!can("open_drawer") || tests.running !== null || (mode === "independent" && !path)}
             onClick={tests.testDrawer}
           />
         </SettingsSection>
