@@ -59,7 +59,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
       return spreadsheet([{ name: "Ventes", rows }]);
     }
     asFile(call, "ventes.csv", "text/csv; charset=utf-8");
-    return csv(rows);
+    return [...csv(rows)].join("");
   });
 
   api.get("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
