@@ -61,7 +61,8 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, AI_ASSISTANT_SETTING, true) }));
 
-  api.put("/api/admin/settings/ai-assistant", { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) }, ({ restaurantId, body }) => ({
-    aiAssistantEnabled: store.saveSetting(restaurantId, AI_ASSISTANT_SETTING, body.aiAssistantEnabled),
-  }));
+  api.put("/api/admin/settings/ai-assistant", { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) }, ({ restaurantId, body, emit }) => {
+    emit("config:updated", { aiAssistantEnabled: body.aiAssistantEnabled });
+    return { aiAssistantEnabled: store.saveSetting(restaurantId, AI_ASSISTANT_SETTING, body.aiAssistantEnabled) };
+  });
 };

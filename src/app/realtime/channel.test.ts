@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
@@ -127,6 +128,17 @@ it("announces the orders that customers place by themselves", async () => {
   expect(notif?.message).toBe("Nouvelle commande QR Table");
   expect(notif?.link).toBe("/tables/t-1");
   expect(others).toEqual([]);
+});
+
+it("has the assistant there or gone at once, and asks again when told to", async () => {
+  const isOn = () => assistantSwitch.getState().isEnabled;
+  await getClient().put("/api/admin/settings/ai-assistant", { aiAssistantEnabled: false });
+  await vi.waitFor(() => expect(isOn()).toBe(false));
+  assistantSwitch.getState().receive(true);
+  await assistantSwitch.getState().load();
+  expect(isOn()).toBe(false);
+  await getClient().put("/api/admin/settings/ai-assistant", { aiAssistantEnabled: true });
+  await vi.waitFor(() => expect(isOn()).toBe(true));
 });
 
 describe("kitchen tickets of waiters", () => {

@@ -1,4 +1,5 @@
 import { io, type Socket } from "socket.io-client";
+import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { createLook } from "@/core/connection/lookAgain";
@@ -71,6 +72,7 @@ function catchUp(isReconnection: boolean): void {
   bumpMenuRefresh();
   void businessStore.getState().loadConfig();
   void salesRulesStore.getState().load();
+  void assistantSwitch.getState().load();
 }
 
 export interface RealtimeChannel {

@@ -1,4 +1,5 @@
 import type { Socket } from "socket.io-client";
+import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { BusinessFeatures } from "@/core/business/features";
@@ -79,9 +80,10 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "table-hold:changed": onTableHoldChanged,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
-    const { enabledFeatures, config, salesRules } = asRecord(payload);
+    const { enabledFeatures, config, salesRules, aiAssistantEnabled } = asRecord(payload);
     if (isRecord(config)) businessStore.getState().applyConfig(config);
     if (isRecord(salesRules)) salesRulesStore.getState().receive(salesRules);
+    if (typeof aiAssistantEnabled === "boolean") assistantSwitch.getState().receive(aiAssistantEnabled);
     if (!isRecord(enabledFeatures)) return;
     const isShared = () => businessStore.getState().features.sharedFloorPlan;
     const wasShared = isShared();

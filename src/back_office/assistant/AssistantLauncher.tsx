@@ -12,8 +12,8 @@ import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 import { AssistantPanel } from "./AssistantPanel";
+import { assistantSwitch } from "./assistantSwitch";
 import { assistantContextFor } from "./pageContexts";
-import { useAssistantEnabled } from "./useAssistantEnabled";
 
 const ASSISTANT_ROLES: readonly UserRole[] = ["ADMIN", "MANAGER", "SUPER_ADMIN"];
 const TOOLTIP_MS = 4000;
@@ -71,7 +71,11 @@ export function AssistantLauncher() {
   const role = useStore(authStore, (state) => state.user?.role);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
   const isWanted = useStore(deviceSettingsStore, (state) => state.showAssistantButton);
-  const isEnabled = useAssistantEnabled();
+  const token = useStore(authStore, (state) => state.token);
+  const isEnabled = useStore(assistantSwitch, (state) => state.isEnabled);
+  useEffect(() => {
+    if (token) void assistantSwitch.getState().load();
+  }, [token]);
   const isShown = role !== undefined && ASSISTANT_ROLES.includes(role) && isEnabled && isWanted && !isLocked;
   return isShown ? <Launcher /> : null;
 }

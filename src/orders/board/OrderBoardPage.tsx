@@ -11,6 +11,8 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
@@ -56,6 +58,7 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
 function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
   const [isRunning, setRunning] = useState(false);
   const { confirm, dialog } = useConfirm();
+  const takesCounter = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("COUNTER", state.paymentMethods));
   const confirmAll = async () => {
     const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), new Date());
     const chosen = orders.filter(isFree);
@@ -70,6 +73,7 @@ function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: 
     setRunning(false);
     if (failedCount > 0) toast(tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", { p0: failedCount, p1: ids.length }), "error");
   };
+  if (!takesCounter) return null;
   return (
     <>
       <POSButton variant="secondary" title={tr("Tout confirmer")} disabled={isRunning} onClick={() => void confirmAll()} className="h-11 px-3 text-sm">

@@ -4,6 +4,7 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
 import { ordersStore } from "../ordersStore";
@@ -16,9 +17,12 @@ export interface QuickCard {
   integratedCardLabel?: string;
 }
 
+const METHODS = ["CARD", "CASH"] as const;
+
 /** The ways out for an order whose payment did not go through. The store says what came of them. */
 export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean }) {
   const [running, setRunning] = useState<"confirm" | "reject">();
+  const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
   const run = async (what: "confirm" | "reject", action: () => Promise<void>) => {
     setRunning(what);
@@ -36,19 +40,23 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
     <div role="group" aria-label={tr("Paiement à finaliser")} data-no-drag className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
       <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>{tr("Paiement à finaliser")}</p>
       <p className="text-xs text-muted">{tr("Réessayer carte ou changer de moyen.")}</p>
-      <div className="mt-2 grid grid-cols-3 gap-1.5">
-        <POSButton
-          variant="secondary"
-          title={integratedCardReady ? tr("Relancer le paiement carte") : integratedCardLabel}
-          disabled={!integratedCardReady || !onRetryCard || isBusy}
-          onClick={() => onRetryCard?.(order)}
-          className={small}
-        >
-          {isRetryingCard ? tr("Carte...") : tr("Carte")}
-        </POSButton>
-        <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
-          {tr("Espèces")}
-        </POSButton>
+      <div className="mt-2 grid auto-cols-fr grid-flow-col gap-1.5">
+        {offered.includes("CARD") && (
+          <POSButton
+            variant="secondary"
+            title={integratedCardReady ? tr("Relancer le paiement carte") : integratedCardLabel}
+            disabled={!integratedCardReady || !onRetryCard || isBusy}
+            onClick={() => onRetryCard?.(order)}
+            className={small}
+          >
+            {isRetryingCard ? tr("Carte...") : tr("Carte")}
+          </POSButton>
+        )}
+        {offered.includes("CASH") && (
+          <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
+            {tr("Espèces")}
+          </POSButton>
+        )}
         {can("cancel_order") && (
           <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("reject", () => rejectOrder(order.id))} className={cn(small, "text-error")}>
             {running === "reject" ? "..." : tr("Annuler")}

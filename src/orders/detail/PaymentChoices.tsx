@@ -1,6 +1,9 @@
 import { Banknote, CreditCard, Loader2, type LucideIcon, Store, TicketCheck } from "lucide-react";
+import { useStore } from "zustand";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
 
 /** The integrated card terminal, as the screen that shows the order knows it. */
@@ -34,6 +37,9 @@ const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: Cho
   );
 };
 
+const METHODS: readonly PaymentMethod[] = ["CASH", "CARD", "MEAL_VOUCHER", "COUNTER"];
+const AFTER_DEPOSIT: readonly PaymentMethod[] = ["CASH", "COUNTER"];
+
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
   /** One payment at a time. */
@@ -44,15 +50,17 @@ interface PaymentChoicesProps extends CardRetry {
 
 /** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
 export function PaymentChoices({ hasDeposit, isPaying, onCash, onConfirm, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: PaymentChoicesProps) {
+  const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
+  const offered = offeredMethods(hasDeposit ? AFTER_DEPOSIT : METHODS, toggles);
   const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
   const isBusy = isPaying || isRetryingCard;
   return (
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       <div className="grid grid-cols-2 gap-2">
-        <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />
+        {offered.includes("CASH") && <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />}
         {/* Where no card can be charged, nothing is said of the terminal. */}
-        {onRetryCard && (
+        {onRetryCard && toggles.card && (
           <Choice
             icon={CreditCard}
             label={tr("Carte integree")}
@@ -63,8 +71,8 @@ export function PaymentChoices({ hasDeposit, isPaying, onCash, onConfirm, onRetr
             onClick={onRetryCard}
           />
         )}
-        <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit || isBusy} onClick={() => onConfirm("MEAL_VOUCHER")} />
-        <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} isDisabled={isBusy} onClick={() => onConfirm("COUNTER")} />
+        {toggles.mealVoucher && <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit || isBusy} onClick={() => onConfirm("MEAL_VOUCHER")} />}
+        {offered.includes("COUNTER") && <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} isDisabled={isBusy} onClick={() => onConfirm("COUNTER")} />}
       </div>
     </section>
   );

@@ -1,9 +1,11 @@
 import { useId, useState } from "react";
+import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
 import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
@@ -21,6 +23,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
   const id = useId();
   const [text, setText] = useState("");
   const [isBusy, setBusy] = useState(false);
+  const takesCash = useStore(deviceSettingsStore, (state) => state.paymentMethods.cash);
   const most = maxDepositFor(due);
   const amount = parseDepositAmount(text);
   const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);
@@ -62,26 +65,29 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     }, tr("Impossible de rendre l'acompte"));
   };
 
+  if (!takesCash && deposit === 0) return null;
   return (
     <section aria-label={tr("Acompte")} className="rounded-md border border-border p-3">
       <h3 className="text-sm font-semibold">{tr("Acompte en espèces")}</h3>
-      <div className="mt-2 flex gap-2">
-        <input
-          type="text"
-          inputMode="decimal"
-          aria-label={tr("Montant de l'acompte")}
-          aria-invalid={isInvalid}
-          aria-describedby={isInvalid ? id : undefined}
-          placeholder={most > 0 ? tr("Jusqu'à {{p0}}", { p0: formatMoney(most) }) : tr("Aucun acompte possible")}
-          disabled={most === 0 || isBusy}
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-          className={cn(ds.form.input, "h-12 min-w-0 flex-1", isInvalid && "border-error")}
-        />
-        <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && take(amount)} className="px-4">
-          {tr("Encaisser")}
-        </POSButton>
-      </div>
+      {takesCash && (
+        <div className="mt-2 flex gap-2">
+          <input
+            type="text"
+            inputMode="decimal"
+            aria-label={tr("Montant de l'acompte")}
+            aria-invalid={isInvalid}
+            aria-describedby={isInvalid ? id : undefined}
+            placeholder={most > 0 ? tr("Jusqu'à {{p0}}", { p0: formatMoney(most) }) : tr("Aucun acompte possible")}
+            disabled={most === 0 || isBusy}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+            className={cn(ds.form.input, "h-12 min-w-0 flex-1", isInvalid && "border-error")}
+          />
+          <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && take(amount)} className="px-4">
+            {tr("Encaisser")}
+          </POSButton>
+        </div>
+      )}
       {isInvalid && (
         <p id={id} role="alert" className="mt-2 text-sm text-error">
           {tr("Le montant doit rester inférieur au reste dû.")}

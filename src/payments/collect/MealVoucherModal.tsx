@@ -4,7 +4,10 @@ import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+
+const COMPLEMENTS = ["CASH", "CARD"] as const;
 
 export interface MealVoucherModalProps {
   total: number;
@@ -17,6 +20,7 @@ export interface MealVoucherModalProps {
 /** A bill above the cap of meal vouchers: how the rest is paid. */
 export function MealVoucherModal({ total, integratedCardReady, integratedCardLabel, onConfirm, onCancel }: MealVoucherModalProps) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
+  const offered = useOfferedMethods(COMPLEMENTS);
   const voucher = Math.min(total, cap);
   const rest = round2(total - voucher);
   const amount = <span className="whitespace-nowrap">({formatMoney(rest)})</span>;
@@ -40,19 +44,23 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
           {tr("Le complement de")} <strong className="text-main">{formatMoney(rest)}</strong> {tr("doit etre regle par un autre moyen")}
         </p>
         <div className="mt-4 flex flex-col gap-2">
-          <POSButton variant="action" size="lg" onClick={() => onConfirm("CASH")}>
-            <Banknote aria-hidden size={22} />
-            <span>
-              {tr("Complement en especes")} {amount}
-            </span>
-          </POSButton>
-          <POSButton variant="secondary" size="lg" disabled={!integratedCardReady} onClick={() => onConfirm("CARD")}>
-            <CreditCard aria-hidden size={22} />
-            <span className="leading-tight">
-              {tr("Complement en carte")} {amount}
-              {!integratedCardReady && <span className="block text-xs font-medium">{integratedCardLabel}</span>}
-            </span>
-          </POSButton>
+          {offered.includes("CASH") && (
+            <POSButton variant="action" size="lg" onClick={() => onConfirm("CASH")}>
+              <Banknote aria-hidden size={22} />
+              <span>
+                {tr("Complement en especes")} {amount}
+              </span>
+            </POSButton>
+          )}
+          {offered.includes("CARD") && (
+            <POSButton variant="secondary" size="lg" disabled={!integratedCardReady} onClick={() => onConfirm("CARD")}>
+              <CreditCard aria-hidden size={22} />
+              <span className="leading-tight">
+                {tr("Complement en carte")} {amount}
+                {!integratedCardReady && <span className="block text-xs font-medium">{integratedCardLabel}</span>}
+              </span>
+            </POSButton>
+          )}
           <POSButton variant="ghost" onClick={onCancel}>
             {tr("Annuler")}
           </POSButton>

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { formatMoney } from "@/i18n";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { cn, ds } from "@/ui/kit";
 import { SPLIT_METHOD_ICONS, SPLIT_METHODS, type SplitMethod } from "./splitMethods";
 
@@ -15,7 +16,8 @@ export interface PaymentMethodButtonsProps {
   extra?: ReactNode;
 }
 
-export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onPick, methods = SPLIT_METHODS, amount, extra }: PaymentMethodButtonsProps) {
+export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onPick, methods: possible = SPLIT_METHODS, amount, extra }: PaymentMethodButtonsProps) {
+  const methods = useOfferedMethods(possible);
   return (
     <div className="grid grid-cols-2 gap-2">
       {methods.map((method) => {

@@ -1,6 +1,7 @@
 import { useDeferredValue, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
+import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
@@ -46,7 +47,8 @@ export function useCatalogView(serviceMode: ServiceMode) {
     [searched, activeSubCatId, activeCategory],
   );
   const subCategorySections: CatalogSection[] = useMemo(() => categorySections(displayedSubCats), [displayedSubCats]);
-  const filteredCombos = useMemo(() => getDisplayedCombos({ combos, search: searched, activeCategory, activeSubCatId }), [combos, searched, activeCategory, activeSubCatId]);
+  const hasCombos = useStore(businessStore, (state) => state.features.combos);
+  const filteredCombos = useMemo(() => (hasCombos ? getDisplayedCombos({ combos, search: searched, activeCategory, activeSubCatId }) : []), [hasCombos, combos, searched, activeCategory, activeSubCatId]);
 
   return {
     loadMenu,

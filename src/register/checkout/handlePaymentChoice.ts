@@ -1,8 +1,10 @@
+import { businessStore } from "@/core/business/businessStore";
+import type { BusinessFeatures } from "@/core/business/features";
 import { toast } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
+import { isPaymentMethodEnabled, type PaymentMethodToggles } from "@/settings/device/tillPreferences";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartStore } from "../cart/CartStore";
@@ -21,9 +23,13 @@ export const paymentChoiceAction = (method: string): PaymentChoiceAction => ACTI
 
 const mealVoucherCap = () => salesRulesStore.getState().rules.mealVoucherDailyCap;
 
+/** Whether the register offers a way of paying: the till has it, and sharing is something that the restaurant does. */
+export const isPaymentOffered = (method: PaymentChoice, toggles: PaymentMethodToggles, { splitBill }: Pick<BusinessFeatures, "splitBill">): boolean =>
+  isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
+
 /** The choice of the payment dialog and of its keys. */
 export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
-  if (checkoutStore.getState().isProcessing || !isPaymentMethodEnabled(method, deviceSettingsStore.getState().paymentMethods)) return;
+  if (checkoutStore.getState().isProcessing || !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)) return;
   const { splitFromId } = checkoutStore.getState();
   customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();

@@ -50,15 +50,15 @@ export const FEATURE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures
   option("splitBill", () => tr("Partage de l'addition"), () => tr("Permet de diviser le paiement entre plusieurs clients.")),
   option("combos", () => tr("Formules"), () => tr("Menus avec étapes de choix.")),
   option("upsell", () => tr("Suggestions de vente"), () => tr("Propose des produits complémentaires à l'ajout au panier.")),
-  option("customerDisplay", () => tr("Écran client"), () => tr("Total, panier et fidélité affichés côté client.")),
+  option("customerDisplay", () => tr("Écran client"), () => tr("Total, panier et fidélité affichés côté client. Pour les écrans du restaurant : la caisse ne change pas.")),
   option("reservations", () => tr("Réservations"), () => tr("Gestion des réservations de table.")),
 ];
 
 export const MODULE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures>> = [
   option("tables", () => tr("Tables"), () => tr("Plan de salle, QR table, addition.")),
-  option("queue", () => tr("File client"), () => tr("Numéros prêts et rappel client.")),
+  option("queue", () => tr("File client"), () => tr("Numéros prêts et rappel client. Pour les écrans de retrait : la caisse ne change pas.")),
   option("kds", () => tr("Cuisine (KDS)"), () => tr("Écrans cuisine et préparation.")),
-  option("kiosk", () => tr("Bornes"), () => tr("Commande en libre-service.")),
+  option("kiosk", () => tr("Bornes"), () => tr("Commande en libre-service. Pour les bornes : la caisse ne change pas.")),
   option("delivery", () => tr("Plateformes de livraison"), () => tr("Uber Eats, Deliveroo et autres plateformes.")),
 ];
 

@@ -103,3 +103,9 @@ export function isPaymentMethodEnabled(method: string, toggles: PaymentMethodTog
   if (method === "MEAL_VOUCHER") return toggles.mealVoucher;
   return method === "MIXED" && moneyMethods(toggles) >= 2;
 }
+
+/** Of the ways in which something can be paid, those that the till offers. With none of them left, money could not be taken at all: then all are. */
+export function offeredMethods<Method extends string>(methods: readonly Method[], toggles: PaymentMethodToggles): readonly Method[] {
+  const offered = methods.filter((method) => isPaymentMethodEnabled(method, toggles));
+  return offered.length > 0 ? offered : methods;
+}

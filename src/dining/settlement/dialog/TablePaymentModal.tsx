@@ -1,6 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { formatMoney, tr, trPlural } from "@/i18n";
@@ -10,6 +11,7 @@ import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/
 import { SplitPartPanel } from "@/payments/split/SplitPartPanel";
 import { cycleUnit, type SplitItem, withoutUnit } from "@/payments/split/splitPayment";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
@@ -62,6 +64,8 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, onPay });
   const [filter, setFilter] = useState<CategoryFilter>({ top: null, sub: null });
   const [isSharing, setSharing] = useState(false);
+  const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
+  const canShare = useStore(businessStore, (state) => state.features.splitBill);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
   const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
@@ -213,7 +217,8 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   onAbandon={guest.abandon}
                   {...(isReady ? { onComplete: guest.complete } : {})}
                   extraMethod={
-                    legs.length === 0 && (
+                    legs.length === 0 &&
+                    offered.length > 1 && (
                       <button
                         type="button"
                         disabled={!isReady || !guest.canPay}
@@ -239,7 +244,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   )}
                 </p>
               )}
-              {!guest.canPay && legs.length === 0 && (
+              {canShare && !guest.canPay && legs.length === 0 && (
                 <button type="button" disabled={!isReady || kept.length > 0} onClick={() => setSharing(true)} className={cn(textButton, "w-full")}>
                   {tr("Partager par montant (parts égales)")}
                 </button>

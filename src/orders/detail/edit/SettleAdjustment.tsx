@@ -6,6 +6,7 @@ import type { OrderAdjustment } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { type BalanceMethod, collectBalance } from "../../collectBalance";
@@ -26,6 +27,7 @@ interface SettleAdjustmentProps {
 export function SettleAdjustment({ adjustment: { order, delta, deltaKind, creditNoteCode }, onSettled }: SettleAdjustmentProps) {
   const { confirm, dialog } = useConfirm();
   const [isCollecting, setCollecting] = useState(false);
+  const offered = useOfferedMethods(METHODS.map(({ method }) => method));
 
   const collect = async (method: BalanceMethod) => {
     if (delta <= 0 || isCollecting || trainingGuard()) return;
@@ -64,7 +66,7 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
               {tr("Commande modifiee. Solde du :")} <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
             </p>
             <div className="grid grid-cols-3 gap-2">
-              {METHODS.map(({ method, icon: Icon, label }) => (
+              {METHODS.filter(({ method }) => offered.includes(method)).map(({ method, icon: Icon, label }) => (
                 <POSButton key={method} variant="secondary" disabled={isCollecting} onClick={() => void collect(method)} className="h-16 flex-col gap-1! px-2 text-sm">
                   <Icon aria-hidden size={20} />
                   {label()}

@@ -1,11 +1,11 @@
 import { Banknote, CreditCard, type LucideIcon, Split, Store, TicketCheck } from "lucide-react";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import { hapticMedium } from "@/core/platform/haptics";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
-import type { PaymentChoice } from "../handlePaymentChoice";
+import { isPaymentOffered, type PaymentChoice } from "../handlePaymentChoice";
 
 interface PaymentMethodsProps {
   isProcessing: boolean;
@@ -51,7 +51,8 @@ function MethodButton({ icon: Icon, label, keyCap, disabled, onPick, note, isNot
 /** How the customer pays: what this till offers, each with its key. */
 export function PaymentMethods({ isProcessing, integratedCardReady, integratedCardLabel, onPaymentChoice }: PaymentMethodsProps) {
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
-  const offers = (method: PaymentChoice) => isPaymentMethodEnabled(method, toggles);
+  const features = useStore(businessStore, (state) => state.features);
+  const offers = (method: PaymentChoice) => isPaymentOffered(method, toggles, features);
   const pick = (method: PaymentChoice) => () => {
     if (method === "CASH" || method === "CARD" || method === "COUNTER") void hapticMedium();
     onPaymentChoice(method);

@@ -1,11 +1,11 @@
 import { LoaderCircle, Percent, Users } from "lucide-react";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import { formatMoney, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
@@ -14,7 +14,7 @@ import { CartStore } from "../../cart/CartStore";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useCustomerGroups } from "@/register/customer/useCustomerGroups";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
-import type { PaymentChoice } from "../handlePaymentChoice";
+import { isPaymentOffered, type PaymentChoice } from "../handlePaymentChoice";
 import { DisplayFlowBanner } from "./DisplayFlowBanner";
 import { PaymentMethods } from "./PaymentMethods";
 import { TipRow } from "./TipRow";
@@ -115,7 +115,8 @@ export function PaymentModal(props: PaymentModalProps) {
   const isEditing = useIsEditing();
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
   const onPayLater = isEditing ? undefined : props.onPayLater;
-  const canSplit = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("MIXED", state.paymentMethods)) && onSplitFromItem !== undefined;
+  const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
+  const canSplit = useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) && onSplitFromItem !== undefined;
   return (
     <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
       <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
