@@ -40,7 +40,7 @@ try {
     ...(isDesktop ? { extend: desktopShell({ dataDir, webDir }) } : {}),
   });
   console.log(`VARNO is running at ${server.url}`);
-  server.prepareReading();
+  server.settle();
   startDemoKiosks(server.context);
   const addresses = networkAddresses(server.url);
   if (addresses.length > 0) console.log(`Other devices open ${addresses.join(" or ")}`);

@@ -6,6 +6,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context, type Messengers, OPEN_BYTES } from "./kernel/api";
 import { BusinessClock } from "./kernel/clock";
+import { checkLater } from "./kernel/checkLater";
 import { closeDatabase, openDatabase } from "./kernel/database";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
 import { takeFolder, tellAddress } from "./kernel/folder";
@@ -16,6 +17,7 @@ import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
 import { ROUTES } from "./routes";
+import { makeTables } from "./schemas";
 
 export interface ServerOptions {
   dataDir: string;
@@ -37,8 +39,8 @@ export interface ServerOptions {
 export interface RunningServer {
   url: string;
   context: Context;
-  /** Makes the first question about a long time as quick as the next ones. */
-  prepareReading: () => void;
+  /** What can wait until people sell: the reading thread is loaded, and the whole data file is checked. */
+  settle: () => void;
   close: () => Promise<void>;
 }
 
@@ -120,6 +122,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
 async function startOn(options: ServerOptions, release: () => void): Promise<RunningServer> {
   const store = new Store(openDatabase(options.dataDir));
+  makeTables(store);
   const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
   const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);
@@ -153,7 +156,9 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   const port = options.port ?? 3000;
   await app.ready();
   realtime.attach(app.server, sessions, allowedOrigins);
+  let stopCheck: (() => void) | undefined;
   const close = async () => {
+    stopCheck?.();
     // A call that waits for a card terminal would hold the stop up for minutes.
     app.server.closeAllConnections();
     await realtime.close();
@@ -165,7 +170,11 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   try {
     const url = await app.listen({ host, port });
     tellAddress(store, url);
-    return { url, context, prepareReading: () => void reader.start(), close };
+    const settle = () => {
+      reader.start();
+      stopCheck = checkLater(options.dataDir, () => (context.isDamaged = true));
+    };
+    return { url, context, settle, close };
   } catch (error) {
     await close().catch(() => undefined);
     const code = (error as { code?: string }).code;

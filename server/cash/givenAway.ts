@@ -8,20 +8,17 @@ const IS_DISCOUNTED = `kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 O
 const IS_REFUND = `kind = 'payment' AND json_extract(body, '$.kind') = 'REFUND'`;
 const IS_OFFLINE_REVIEW = `kind = 'trace' AND json_extract(body, '$.action') = '${OFFLINE_REVIEW}'`;
 const IS_VOID = `kind = 'trace' AND instr(body, '"voided":[') > 0`;
-const SCHEMA = `
+export const GIVEN_AWAY_SCHEMA = `
 CREATE INDEX IF NOT EXISTS discounted_orders ON records (restaurant_id, at) WHERE ${IS_DISCOUNTED};
 CREATE INDEX IF NOT EXISTS refunds ON records (restaurant_id, at) WHERE ${IS_REFUND};
 CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE ${IS_OFFLINE_REVIEW};
 CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${IS_VOID};
 `;
 
-/** Once at the start: to make a list of the orders of years takes a moment. */
-export const openGivenAway = (store: Store): void => void store.withSchema(SCHEMA);
-
 const since =
   <T>(index: string, condition: string) =>
   (store: Store, restaurantId: string, from: string): T[] => {
-    const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).all(restaurantId, from);
+    const rows = store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).all(restaurantId, from);
     return (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as T);
   };
 

@@ -6,7 +6,7 @@ import { type CustomerRecord, phoneDigits } from "../model/customers";
 
 // What customers are found by, in rows of a few words: to read twenty thousand whole records at every key that
 // somebody types would stop every till.
-const SCHEMA = `
+export const CUSTOMER_SEARCH_SCHEMA = `
 CREATE TABLE IF NOT EXISTS customer_index (
   restaurant_id TEXT NOT NULL,
   id TEXT NOT NULL,
@@ -25,14 +25,14 @@ CREATE INDEX IF NOT EXISTS customers_by_postal_code ON records (restaurant_id, j
 
 export function indexCustomer(store: Store, restaurantId: string, { id, createdAt, acquisitionSource, orderCount, name, email, phone }: CustomerRecord): void {
   store
-    .withSchema(SCHEMA)
+    .withSchema(CUSTOMER_SEARCH_SCHEMA)
     .prepare("INSERT OR REPLACE INTO customer_index (restaurant_id, id, at, source, orders, name, email, digits) VALUES (?, ?, ?, ?, ?, ?, ?, ?)")
     .run(restaurantId, id, createdAt, acquisitionSource, orderCount, foldText(name), email && foldText(email), phoneDigits(phone));
 }
 
 /** For data files that were written before there was an index. */
 export function indexOldCustomers(store: Store): void {
-  const db = store.withSchema(SCHEMA);
+  const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const missing = "FROM records r WHERE kind = 'customer' AND NOT EXISTS (SELECT 1 FROM customer_index i WHERE i.restaurant_id = r.restaurant_id AND i.id = r.id)";
   const rows = db.prepare(`SELECT restaurant_id, body ${missing}`).all() as Row[];
   if (rows.length === 0) return;
@@ -64,7 +64,7 @@ function conditions(restaurantId: string, { search = "", source }: CustomerSearc
 
 /** One page of the customers whose name, e-mail or number holds what was typed, or who live under that postal code, who comes most often first; without a search the newest first. */
 export function findCustomers(store: Store, restaurantId: string, query: CustomerSearch, part: Page) {
-  const db = store.withSchema(SCHEMA);
+  const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const { where, values } = conditions(restaurantId, query);
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM customer_index WHERE ${where}`).get(...values) as Row).n);
   const order = query.search?.trim() ? "orders DESC, name, id" : "at DESC, id DESC";
@@ -74,7 +74,7 @@ export function findCustomers(store: Store, restaurantId: string, query: Custome
 
 /** Whether another customer has this number or this address. */
 export function isContactTaken(store: Store, restaurantId: string, { phone, email }: Partial<Pick<CustomerRecord, "phone" | "email">>, exceptId = ""): boolean {
-  const db = store.withSchema(SCHEMA);
+  const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const digits = phoneDigits(phone);
   const hasNumber = digits && db.prepare("SELECT 1 FROM records WHERE kind = 'customer' AND ref = ? AND restaurant_id = ? AND id <> ?").get(digits, restaurantId, exceptId);
   const hasAddress = email && db.prepare("SELECT 1 FROM customer_index WHERE restaurant_id = ? AND email = ? AND id <> ?").get(restaurantId, foldText(email), exceptId);

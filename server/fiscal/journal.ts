@@ -6,7 +6,7 @@ import type { OrderRecord } from "../model";
 
 // One row for each thing that must never change: each row's hash holds the one before it, so that a record that is
 // changed or removed in the data file, or a row that is, no longer fits.
-const SCHEMA = `
+export const JOURNAL_SCHEMA = `
 CREATE TABLE IF NOT EXISTS fiscal_journal (
   restaurant_id TEXT NOT NULL,
   number INTEGER NOT NULL,
@@ -23,9 +23,6 @@ CREATE INDEX IF NOT EXISTS fiscal_journal_by_record ON fiscal_journal (restauran
 
 /** The count of rows stands apart: without it nobody would miss the last ones. */
 const COUNTER = "fiscal-journal";
-
-/** Once at the start: inside the transaction of a sale the tables would be looked for again each time. */
-export const openJournal = (store: Store): void => void store.withSchema(SCHEMA);
 
 const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
 
@@ -44,7 +41,7 @@ const rowHash = (previous: string, number: number, kind: string, id: string, lab
 
 /** Writes a record down for good. */
 function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string, digest = digestOf(kind, record)): void {
-  const db = store.withSchema(SCHEMA);
+  const db = store.withSchema(JOURNAL_SCHEMA);
   const last = db.prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId) as Row | undefined;
   const number = store.next(restaurantId, COUNTER);
   db.prepare("INSERT INTO fiscal_journal (restaurant_id, number, kind, record_id, label, digest, hash) VALUES (?, ?, ?, ?, ?, ?, ?)").run(
@@ -65,7 +62,7 @@ const LAST_DIGEST = "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
   if (!order.isFinalized) return;
   const digest = digestOf("order", order);
-  const known = store.withSchema(SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
+  const known = store.withSchema(JOURNAL_SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
   if (known?.digest !== digest) seal(store, restaurantId, "order", order, order.orderNumber, digest);
 }
 
@@ -78,7 +75,7 @@ const NUMBER = "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fisc
 
 /** How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal. */
 export const sealNumberOf = (store: Store, restaurantId: string, kind: "payment" | "fiscal-closing", id: string): number =>
-  Number((store.withSchema(SCHEMA).prepare(NUMBER).get(restaurantId, kind, id) as Row | undefined)?.number ?? 0);
+  Number((store.withSchema(JOURNAL_SCHEMA).prepare(NUMBER).get(restaurantId, kind, id) as Row | undefined)?.number ?? 0);
 
 // An answer to another till takes several turns of the loop, each behind one batch.
 const BATCH = 50;
@@ -94,7 +91,7 @@ const breathe = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 /** Computes every hash again from what is stored now. Years of sales take a moment, in which the other tills go on. */
 export async function verifyJournal(store: Store, restaurantId: string): Promise<FiscalChainStatus> {
-  const rows = store.withSchema(SCHEMA).prepare(NEXT_ROWS);
+  const rows = store.withSchema(JOURNAL_SCHEMA).prepare(NEXT_ROWS);
   let number = 0;
   let hash = "";
   let totalOrders = 0;

@@ -28,6 +28,8 @@ export interface Context {
   dataDir: string;
   /** The accounts that this machine can send messages with. Without one nothing is sent, and nothing claims to be. */
   messengers: Messengers;
+  /** Found in the data file after the start. */
+  isDamaged?: boolean;
   /** The time of business, which never goes back. */
   now: () => Date;
 }

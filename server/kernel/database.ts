@@ -1,4 +1,4 @@
-import { existsSync, openSync, readSync, closeSync } from "node:fs";
+import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import Database from "libsql";
 import { StartError } from "./errors";
 import { dataFile, unwritable } from "./folder";
@@ -58,6 +58,25 @@ function refuseForeignFile(dataDir: string, path: string) {
   if (length > 0 && head.toString("latin1") !== MAGIC) throw damaged(path);
 }
 
+/** Read whole in a tenth of a second. */
+const SMALL_BYTES = 64 * 1024 * 1024;
+
+/**
+ * Whether the whole file is read before anybody sells. That of years takes half a minute after a reboot: it is read
+ * later (`checkLater`), unless it is shorter than it says. A power cut while the log was taken over leaves such a file
+ * too, and the log then has the rest.
+ */
+function isQuickOrCut(path: string): boolean {
+  const { size } = statSync(path);
+  if (size < SMALL_BYTES) return true;
+  const head = Buffer.alloc(32);
+  const file = openSync(path, "r");
+  readSync(file, head, 0, head.length, 0);
+  closeSync(file);
+  const pageBytes = head.readUInt16BE(16);
+  return size < head.readUInt32BE(28) * (pageBytes === 1 ? 65_536 : pageBytes);
+}
+
 /** Another program's data file may be a sound one of the same format. */
 function refuseForeignTables(db: Database.Database, path: string) {
   const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(({ name }) => name);
@@ -101,12 +120,16 @@ function keepStatements(db: Database.Database): void {
 export function openDatabase(dataDir: string): Database.Database {
   const path = dataFile(dataDir);
   if (existsSync(path)) refuseForeignFile(dataDir, path);
+  // Before it is opened: to close any other opening of the file takes away the locks of this process.
+  const isReadWhole = existsSync(path) && isQuickOrCut(path);
   let db: Database.Database | undefined;
   try {
     db = new Database(path);
     keepStatements(db);
-    const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
-    if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
+    if (isReadWhole) {
+      const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
+      if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
+    }
     refuseForeignTables(db, path);
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.

@@ -21,7 +21,7 @@ export interface OrderSearch {
 
 // What the history is searched by, in rows of a few words: the orders themselves are a hundred times as long,
 // and reading fifty thousand of them would stop every till for seconds.
-const SCHEMA = `
+export const ORDER_SEARCH_SCHEMA = `
 CREATE TABLE IF NOT EXISTS order_index (
   restaurant_id TEXT NOT NULL,
   id TEXT NOT NULL,
@@ -48,7 +48,7 @@ const words = (order: OrderRecord): string =>
   );
 
 export function indexOrder(store: Store, restaurantId: string, order: OrderRecord): void {
-  store.withSchema(SCHEMA)
+  store.withSchema(ORDER_SEARCH_SCHEMA)
     .prepare("INSERT OR REPLACE INTO order_index (restaurant_id, id, at, state, is_kiosk, source, payment_method, service_mode, user_id, total, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)")
     .run(restaurantId, order.id, order.createdAt, order.status, order.kioskId || order.kioskName ? 1 : 0, order.source, order.paymentMethod ?? null, order.serviceMode, order.userId, order.total, words(order));
 }
@@ -90,7 +90,7 @@ const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] =>
 
 /** One page of the orders that match, newest first. */
 export function findOrders(store: Store, restaurantId: string, query: OrderSearch, part: Page) {
-  const db = store.withSchema(SCHEMA);
+  const db = store.withSchema(ORDER_SEARCH_SCHEMA);
   const { where, values } = conditions(restaurantId, query);
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
   // The few open orders are found by their state: in the order of time the whole history would be read for them.
@@ -104,7 +104,7 @@ const PORTION = 200;
 /** The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data file cannot shrink. */
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
-  const portion = store.withSchema(SCHEMA).prepare(`SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`);
+  const portion = store.withSchema(ORDER_SEARCH_SCHEMA).prepare(`SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`);
   let last = { at: "~", id: "" };
   for (;;) {
     const rows = portion.all(...values, last.at, last.id) as Array<typeof last>;

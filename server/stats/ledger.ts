@@ -8,7 +8,7 @@ import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "..
 
 // A year of takings in narrow rows: reading a hundred thousand orders for one figure would stop every till for seconds.
 // Amounts are whole cents, so that a sum of any length agrees with the cash reports.
-const SCHEMA = `
+export const STATISTICS_SCHEMA = `
 CREATE TABLE IF NOT EXISTS stat_sale (
   restaurant_id TEXT NOT NULL,
   at INTEGER NOT NULL,
@@ -93,7 +93,7 @@ CREATE TABLE IF NOT EXISTS stat_kitchen (
 export const DAY_MS = 86_400_000;
 export const QUARTER_MS = 900_000;
 
-export const statisticsDb = (store: Store) => store.withSchema(SCHEMA);
+export const statisticsDb = (store: Store) => store.withSchema(STATISTICS_SCHEMA);
 
 interface Portion {
   line: OrderLine;

@@ -12,7 +12,7 @@ const TOP_PRODUCTS = 10;
 /** A year of everything that somebody did is two hundred thousand entries. */
 const TRACES_SHOWN = 500;
 
-const TRACES = "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
+export const TRACES_SCHEMA = "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
 
 const amountOf = (cents: unknown) => round2(Number(cents ?? 0) / 100);
 
@@ -58,7 +58,7 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
   const orders = total(sales, "orders");
   const cancelled = kinds(store).orders.list(restaurantId, { state: "CANCELLED", from, to });
   const traces = store
-    .withSchema(TRACES)
+    .withSchema(TRACES_SCHEMA)
     .prepare("SELECT body FROM records WHERE kind = 'trace' AND restaurant_id = ? AND json_extract(body, '$.userId') = ? AND at >= ? AND at < ? ORDER BY at DESC LIMIT ?")
     .all(restaurantId, memberId, from, to, TRACES_SHOWN) as Row[];
   return {

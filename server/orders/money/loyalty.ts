@@ -99,12 +99,12 @@ export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullabl
 }
 
 const ORDER = "json_extract(body, '$.orderId')";
-const BY_ORDER = `CREATE INDEX IF NOT EXISTS loyalty_by_order ON records (restaurant_id, ${ORDER}) WHERE kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL`;
+export const LOYALTY_SCHEMA = `CREATE INDEX IF NOT EXISTS loyalty_by_order ON records (restaurant_id, ${ORDER}) WHERE kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL`;
 
 /** What an order did to balances that still count. The number on the order may be another customer's by now. */
 export function movedByOrder({ store, restaurantId }: Pick<LoyaltyDesk, "store" | "restaurantId">, orderId: string): LoyaltyTransactionRecord[] {
   const rows = store
-    .withSchema(BY_ORDER)
+    .withSchema(LOYALTY_SCHEMA)
     .prepare(`SELECT body FROM records WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`)
     .all(restaurantId, orderId) as Row[];
   return rows.map(({ body }) => JSON.parse(String(body)) as LoyaltyTransactionRecord);

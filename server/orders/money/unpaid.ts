@@ -7,13 +7,10 @@ import type { OrderRecord } from "../../model";
 // An index of the few unpaid orders: reading fifty thousand others would take seconds.
 const IS_UNPAID = "kind = 'order' AND state <> 'CANCELLED' AND json_extract(body, '$.paymentStatus') <> 'SUCCEEDED'";
 const IS_DEFERRED = "kind = 'order' AND json_extract(body, '$.paymentDeferred') = 1";
-const SCHEMA = `
+export const UNPAID_SCHEMA = `
 CREATE INDEX IF NOT EXISTS unpaid_orders ON records (restaurant_id, at) WHERE ${IS_UNPAID};
 CREATE INDEX IF NOT EXISTS deferred_orders ON records (restaurant_id, at) WHERE ${IS_DEFERRED};
 `;
-
-/** Once at the start: to make a list of the orders of years takes a moment. */
-export const openUnpaidOrders = (store: Store): void => void store.withSchema(SCHEMA);
 
 const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 
@@ -21,14 +18,14 @@ const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map(({ body }) 
 export const deferredOrders = (store: Store, restaurantId: string, from: string): OrderRecord[] =>
   read(
     store
-      .withSchema(SCHEMA)
+      .withSchema(UNPAID_SCHEMA)
       .prepare(`SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND (at >= ? OR json_extract(body, '$.paidAt') >= ?) AND ${IS_DEFERRED} ORDER BY at`)
       .all(restaurantId, from, from),
   );
 
 /** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
 export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
-  const rows = store.withSchema(SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId);
+  const rows = store.withSchema(UNPAID_SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId);
   const owed = read(rows).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
   const { rows: orders, ...part } = paged(owed, query, 30);
   return { orders, ...part };

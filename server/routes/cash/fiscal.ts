@@ -1,20 +1,21 @@
 import { z } from "zod";
-import { csv } from "../../files/csv";
+import { csv, CSV_TYPE } from "../../files/csv";
 import { spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
 import { closeMonth, closeYear, listFiscalClosings } from "../../fiscal/closings";
 import { fecFile } from "../../fiscal/fec";
 import { grandTotal } from "../../fiscal/grandTotal";
-import { openJournal, verifyJournal } from "../../fiscal/journal";
+import { verifyJournal } from "../../fiscal/journal";
 import { salesRows } from "../../fiscal/salesExport";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { Download } from "../../kernel/reader";
 import { kinds as sharedKinds } from "../../model";
 import { Desk } from "../../orders/desk";
 
 const day = z.iso.date().optional();
 const days = z.object({ from: day, to: day });
 
-function daysOf({ query }: Call) {
+function daysOf({ query }: Pick<Call, "query">) {
   const asked = days.safeParse({ from: query.from || undefined, to: query.to || undefined });
   if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
   return asked.data;
@@ -32,7 +33,6 @@ const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.unio
 /** What the tax office and the accountant ask for. */
 export const fiscalRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
-  api.atStart(() => openJournal(context.store));
 
   api.get("/api/admin/fiscal/grand-total", { permission: ["view_reports", "close_cash_session"] }, (call) => ({ grandTotal: grandTotal(context.store, call.restaurantId) }));
 
@@ -52,20 +52,14 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
     return { closing: closeYear(Desk.of(call, context, kinds), asked.data.year) };
   });
 
-  api.get("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
+  api.longGet("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
     const rows = salesRows(context.store, call.restaurantId, daysOf(call));
-    if (call.query.format === "xlsx") {
-      asFile(call, "ventes.xlsx", XLSX_TYPE);
-      return spreadsheet([{ name: "Ventes", rows }]);
-    }
-    asFile(call, "ventes.csv", "text/csv; charset=utf-8");
-    return [...csv(rows)].join("");
+    return call.query.format === "xlsx" ? new Download("ventes.xlsx", XLSX_TYPE, [spreadsheet([{ name: "Ventes", rows }])]) : new Download("ventes.csv", CSV_TYPE, csv(rows));
   });
 
-  api.get("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
+  api.longGet("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
     const { name, content } = fecFile(context.store, call.restaurantId, daysOf(call), call.now);
-    asFile(call, name, "text/plain; charset=utf-8");
-    return content;
+    return new Download(name, "text/plain; charset=utf-8", [content]);
   });
 
   // The till lays out its own sheets; only the file format is made here.

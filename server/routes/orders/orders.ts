@@ -21,7 +21,7 @@ import { refundOrder, refundRequest } from "../../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
-import { findUnpaidOrders, openUnpaidOrders } from "../../orders/money/unpaid";
+import { findUnpaidOrders } from "../../orders/money/unpaid";
 import { orderAnswer } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
@@ -51,10 +51,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
   const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ store, kinds: shared, restaurantId }, order);
-  api.atStart(() => {
-    openUnpaidOrders(store);
-    startOrderClock(context, shared);
-  });
+  api.atStart(() => startOrderClock(context, shared));
 
   // ── Made and read ──
 

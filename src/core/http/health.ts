@@ -1,3 +1,4 @@
+import { notifStore, toast } from "@/core/notify/notifStore";
 import { getClient } from "./client";
 import { tr } from "@/i18n";
 
@@ -9,11 +10,22 @@ export interface HealthStatus {
   status?: string;
   /** "connected" when its database answers. */
   db?: string;
-  checks?: { db?: { ok?: boolean; latencyMs?: number; detail?: string } };
+  checks?: { db?: { ok?: boolean; latencyMs?: number; detail?: string }; data?: { ok?: boolean } };
+}
+
+let isDamageTold = false;
+
+/** Sales go on, but the longer they do, the more has to be entered again: whoever is there must hear of it. */
+function tellDamage({ checks }: HealthStatus): void {
+  const isDamaged = checks?.data?.ok === false;
+  if (isDamaged && !isDamageTold) toast(tr("Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues."), "error", { about: "data-file" });
+  if (!isDamaged && isDamageTold) notifStore.getState().settleNotif("data-file");
+  isDamageTold = isDamaged;
 }
 
 export async function fetchHealth(signal?: AbortSignal): Promise<HealthStatus> {
   const { data } = await getClient().get<HealthStatus>(HEALTH_PATH, signal ? { signal } : {});
+  tellDamage(data);
   return data;
 }
 

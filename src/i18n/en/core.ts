@@ -1,5 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const coreTexts = {
+  "Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues.":
+    "The server's data file is damaged: tell whoever looks after it, before sales are lost.",
   "Coffre securise indisponible : la session sera redemandee au redemarrage.": "Secure storage unavailable: you will be asked to sign in again after a restart.",
   "Delai depasse : verifiez le resultat avant de recommencer": "Timed out: check the result before trying again",
   "Session serveur a verifier. La caisse reste ouverte en mode hors ligne.": "Server session to be checked. The register stays open in offline mode.",
