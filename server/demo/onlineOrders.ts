@@ -9,17 +9,19 @@ const USAGE = `Usage: npm run online -- COMMAND
   kiosk [Nx]DISH...         ordered and paid at a kiosk
   delivery [Nx]DISH...      ordered with a delivery service
   table TABLE [Nx]DISH...   ordered with the code on a table, to be paid there
+  counter [Nx]DISH...       ordered at a kiosk, to be paid at the counter
   rush [COUNT]              so many orders of all kinds, one after the other
 
   A dish may have options and a note: burger-comptoir:saignant  "curry=sans coriandre"`;
 
-type Channel = "web" | "kiosk" | "delivery" | "table";
+type Channel = "web" | "kiosk" | "delivery" | "table" | "counter";
 
 const CHANNELS: Readonly<Record<Channel, (guest: string, table: string) => object>> = {
   web: (customerName) => ({ source: "CLICK_COLLECT", serviceMode: "TAKEAWAY", isPaid: true, customerName, customerPhone: "0600000000" }),
   kiosk: () => ({ source: "KIOSK", serviceMode: "DINE_IN", isPaid: true, kioskId: "borne-entree" }),
   delivery: (customerName) => ({ source: "DELIVERY", serviceMode: "DELIVERY", isPaid: true, customerName, deliveryAddress: "4 rue Mercière", deliveryPostalCode: "69002", deliveryCity: "Lyon" }),
   table: (_guest, table) => ({ source: "TABLE_QR", serviceMode: "DINE_IN", kitchenNote: `Table ${table}` }),
+  counter: () => ({ source: "KIOSK", serviceMode: "TAKEAWAY", kioskId: "borne-entree" }),
 };
 
 const isChannel = (word: string): word is Channel => Object.hasOwn(CHANNELS, word);

@@ -20,6 +20,9 @@ const outsideOrder = newOrder
     kioskId: z.string().max(200).optional(),
   });
 
+/** What comes to the guest is cooked at once, and paid there. */
+const EATEN_BEFORE_PAID: readonly string[] = ["TABLE_QR", "DELIVERY"];
+
 /** The orders that customers place by themselves: at a kiosk, on the web, at their table, with a delivery service. */
 export const outsideOrderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
@@ -30,10 +33,11 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
     const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, { ...origin, isPaidFor: wasPaid });
-    // What is ordered at a table is eaten before it is paid.
-    if (!wasPaid && created.externalTableBillId && created.status === "PENDING") return { order: desk.answer(moveOrder(desk, created.id, "PREPARING")) };
-    if (!wasPaid || isPaid(created)) return { order: desk.answer(created) };
-    startPayment(desk, { orderId: created.id });
+    if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: desk.answer(created) };
+    if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source))) return { order: desk.answer(moveOrder(desk, created.id, "PREPARING")) };
+    const opened = startPayment(desk, { orderId: created.id });
+    // The guest comes to the counter with the money: the till shows what waits for it.
+    if (!wasPaid) return { order: desk.answer(opened) };
     return { order: desk.answer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
   });
 };

@@ -8,6 +8,8 @@ import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyR
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
+import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -60,6 +62,8 @@ export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loya
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   openDrawerFor(order, method, payment);
   // The kitchen was told of the changes when they were saved.
-  const isInKitchen = editedOrder !== null && isUnpaidKitchenOrder(editedOrder);
+  const isInKitchen = editedOrder !== null && (isUnpaidKitchenOrder(editedOrder) || isOutsideOrder(editedOrder));
+  // Every till hears of such an order, and one of them prints it.
+  if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
   if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty, isInKitchen }));
 }

@@ -3,12 +3,15 @@ import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
+import { ordersStore } from "@/orders/ordersStore";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -127,6 +130,32 @@ it("prints for the kitchen only what it has not had when an order is changed and
     const tickets = shell.tickets(KITCHEN).filter((ticket) => new RegExp(`N° #?${getDisplayOrderNumber(order)}$`, "m").test(ticket));
     expect(tickets).toHaveLength(1);
     expect(tickets[0]).not.toMatch(/Th[ée]/);
+  } finally {
+    deviceSettingsStore.setState({ autoPrintKitchen: false });
+    shell.close();
+  }
+});
+
+it.each(["the order list", "the register"])("gives an order from a kiosk, to be paid at the counter, one kitchen ticket when it is paid in %s", async (place) => {
+  const shell = openInShell();
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
+  try {
+    const placed = await getClient().post("/api/outside/orders", { source: "KIOSK", idempotencyKey: `kiosk-${place}`, items: [{ productId: "the", quantity: 1 }] });
+    const order = await fetchOrder(placed.data.order.id);
+    expect(order.status).toBe("AWAITING_PAYMENT");
+    await printExternalOrderKitchenTicket(order);
+    expect(shell.tickets(KITCHEN)).toEqual([]);
+    if (place === "the register") {
+      editingOrderStore.getState().enterEditMode(order);
+      loadOrderIntoCart(order);
+      await processOrder("CASH", { cashAmount: 100 });
+    } else await ordersStore.getState().confirmOrder(order, "CASH");
+    // The server tells every till of it, this one too.
+    await printExternalOrderKitchenTicket(await fetchOrder(order.id));
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/Th[ée]/)]));
+    await wait(300);
+    expect(shell.tickets(KITCHEN)).toHaveLength(1);
   } finally {
     deviceSettingsStore.setState({ autoPrintKitchen: false });
     shell.close();
