@@ -3,7 +3,7 @@ import { regularly } from "../kernel/regularly";
 import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
 import { Desk } from "./desk";
-import { isStillHeld } from "./kitchen";
+import { cookedAgain, isStillHeld } from "./kitchen";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
 /** 0 never closes anything. */
@@ -17,6 +17,7 @@ function fireDueLines(order: OrderRecord, now: Date): OrderRecord {
   if (!order.items.some((line) => isDue(line, order, now))) return order;
   return {
     ...order,
+    ...cookedAgain(order),
     items: order.items.map((line) => {
       if (!isDue(line, order, now)) return line;
       const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;

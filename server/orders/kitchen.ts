@@ -11,6 +11,9 @@ const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "P
 /** The guest still waits for the dish, and the kitchen for the word to begin. */
 export const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
 
+/** What was ready is being cooked again once a dish of it is sent: the counter waits for that one too. */
+export const cookedAgain = ({ status }: OrderRecord): Pick<OrderRecord, "status"> => ({ status: status === "READY" ? "PREPARING" : status });
+
 /** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
 export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
   const known = desk.order(orderId);

@@ -5,7 +5,7 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor } from "./change";
 import type { Desk } from "./desk";
-import { isStillHeld } from "./kitchen";
+import { cookedAgain, isStillHeld } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
@@ -33,7 +33,7 @@ export function fireLine(desk: Desk, orderId: string | undefined, itemId: string
     const line = lineOf(order, itemId);
     if (!isStillHeld(order, line)) return order;
     const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
-    return { ...order, items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) };
+    return { ...order, ...cookedAgain(order), items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) };
   });
 }
 

@@ -209,6 +209,12 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
     advanceStatus: (orderId, status) =>
       orFail("Erreur avancement statut:", () => tr("Erreur lors de la mise à jour"), async () => {
+        const order = find(orderId);
+        if (status === "COMPLETED" && order?.items.some(({ id, isHeld }) => isHeld && !order.refundedItemIds?.includes(id))) {
+          // Off the board, nobody would ever send that dish.
+          toast(tr("Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande."), "info");
+          return;
+        }
         await updateKdsStatus(orderId, status);
         if (status === "COMPLETED") {
           cacheWithStatus(orderId, status);

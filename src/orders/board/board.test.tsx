@@ -87,6 +87,21 @@ it("shows an order with a dish held back twice, until that dish is sent", async 
   expect(orderOf(order.id).items.every(({ isHeld }) => !isHeld)).toBe(true);
 });
 
+it("hands nothing over while a dish of it waits, and shows the order as cooked again once that dish is sent", async () => {
+  const order = await sell(true);
+  const { advanceStatus } = ordersStore.getState();
+  await advanceStatus(order.id, "PREPARING");
+  await advanceStatus(order.id, "READY");
+  await open();
+  await waitFor(() => column("Prêt").getByRole("button", card(order)));
+  press(column("Prêt").getByRole("button", { name: "Remettre" }));
+  await waitFor(() => expect(notifStore.getState().notifs.at(-1)?.message).toContain("pas encore parti en cuisine"));
+  column("Prêt").getByRole("button", card(order));
+  press(column("À préparer").getByRole("button", { name: "Envoyer" }));
+  await waitFor(() => column("En préparation").getByRole("button", card(order)));
+  expect(column("Prêt").queryByRole("button", card(order))).toBeNull();
+});
+
 it("starts what is paid by itself, once, where the restaurant wants that", async () => {
   const order = await sell();
   const { features } = businessStore.getState();
