@@ -1,11 +1,14 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
+import { deleteAdminMutation, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { classifyOrders, computeTodayStats } from "@/core/orders/classifyOrders";
+import { kinds } from "../../server/model";
 import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
 import { ordersStore } from "./ordersStore";
@@ -103,4 +106,27 @@ it("moves orders on while the server is away", async () => {
   expect(queued).toEqual(["put /api/admin/kds/a/status", "patch /api/orders/a/items/i-true/fire", "put /api/admin/kds/b/status", "put /api/admin/kds/d/status"]);
   expect(notifStore.getState().notifs.map(({ message }) => message)).toContain("Commande finalisee — retour interdit (NF525)");
   await backEnd.restart();
+});
+
+it("does with a sale of an outage, once it has arrived, what the kitchen did with it meanwhile", async () => {
+  for (const { id } of await listAdminMutations()) await deleteAdminMutation(id);
+  const { advanceStatus, fireHeldItem } = ordersStore.getState();
+  const { addToOfflineQueue, processOfflineQueue, markServerReachable } = ConnectionStore.getState();
+  await backEnd.stop();
+  const line = (name: string, more = {}) => ({ menuItemId: `custom-${name}`, name, price: 5, quantity: 1, ...more });
+  const sale = addToOfflineQueue({ restaurantId: "resto-1", items: [line("Daube"), line("Tarte", { isHeld: true })] }, "CASH");
+  ordersStore.setState({ isInitialized: true, orders: [sale] });
+  await advanceStatus(sale.id, "PREPARING");
+  await backEnd.restart();
+  // The server is there, the sale not yet.
+  await fireHeldItem(sale.id, sale.items[1]?.id ?? "");
+  await advanceStatus(sale.id, "READY");
+  await replayAdminMutations();
+  expect(await listAdminMutations()).toHaveLength(3);
+  markServerReachable();
+  await processOfflineQueue();
+  const arrived = () => kinds(backEnd.context.store).orders.list("resto-1").find(({ items }) => items[0]?.productName === "Daube");
+  await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }), 5000);
+  expect(arrived()?.items.map(({ isHeld = false }) => isHeld)).toEqual([false, false]);
+  await vi.waitFor(async () => expect(await listAdminMutations()).toEqual([]));
 });

@@ -242,20 +242,24 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
     fireHeldItem: (orderId, itemId) =>
       orFail("Erreur envoi article cuisine:", () => tr("Erreur lors de l'envoi en cuisine"), async () => {
-        try {
-          const fired = await fireOrderItem(orderId, itemId);
-          set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
-          toast(tr("Article envoyé en cuisine"), "info");
-        } catch (error) {
-          const order = find(orderId);
-          if (!order || !isRetriableAdminError(error)) throw error;
-          await enqueueAdminMutation({ method: "patch", path: `/api/orders/${orderId}/items/${itemId}/fire` });
-          const now = new Date().toISOString();
-          const fired = { ...order, updatedAt: now, items: order.items.map((item) => (item.id === itemId ? { ...item, isHeld: false, firedAt: now } : item)) };
-          cacheOrder(fired);
-          set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
-          toast(tr("Article envoyé en cuisine — synchronisation en attente"), "info");
+        const order = find(orderId);
+        // The server does not know a sale of an outage yet.
+        if (!order?.id.startsWith(OFFLINE_ORDER_PREFIX)) {
+          try {
+            const sent = await fireOrderItem(orderId, itemId);
+            set(({ orders }) => ({ orders: replaceOrder(orders, sent) }));
+            toast(tr("Article envoyé en cuisine"), "info");
+            return;
+          } catch (error) {
+            if (!order || !isRetriableAdminError(error)) throw error;
+          }
         }
+        await enqueueAdminMutation({ method: "patch", path: `/api/orders/${orderId}/items/${itemId}/fire` });
+        const now = new Date().toISOString();
+        const fired = { ...order, updatedAt: now, items: order.items.map((item) => (item.id === itemId ? { ...item, isHeld: false, firedAt: now } : item)) };
+        cacheOrder(fired);
+        set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
+        toast(tr("Article envoyé en cuisine — synchronisation en attente"), "info");
       }),
   };
 });

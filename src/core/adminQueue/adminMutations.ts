@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
 import { creationsUnderWay, currentPath, isRetriableAdminError, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
 import { type MutationClient, withUploadedPhotos } from "./photos";
-import { containsOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
+import { containsOfflineTempId, hasOfflineTempId } from "./tempIds";
 
 export { isCreationWaiting, isRetriableAdminError, onRecordCreated, replayAdminMutations } from "./adminReplay";
 export { makeOfflineTempId, OFFLINE_TEMP_PREFIX } from "./tempIds";
@@ -65,7 +65,7 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
   const { config, follows, ...kept } = options;
   const restaurantId = authStore.getState().user?.restaurantId;
   const mutation: NewAdminMutation = { method, path, data, ...kept, idempotencyKey: uuid(), ...(restaurantId ? { restaurantId } : {}) };
-  if (path.includes(OFFLINE_TEMP_PREFIX) || containsOfflineTempId(data)) {
+  if (hasOfflineTempId(path) || containsOfflineTempId(data)) {
     await enqueueAdminMutation(mutation);
     replayNow();
     return optimistic;

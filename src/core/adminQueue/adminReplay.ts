@@ -18,6 +18,9 @@ import {
   saveAdminMutation,
   saveTempIdMapping,
 } from "./adminOfflineDb";
+import { loadSaleQueues } from "@/core/connection/offlineQueues";
+import { offlineLineId } from "@/core/orders/offlineOrder";
+import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
@@ -50,6 +53,20 @@ export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutat
   for (const listener of creationListeners) listener(tempId, String(id));
   await saveTempIdMapping(tempId, String(id));
 }
+
+/** The sale has arrived: what was done with its order meanwhile can follow. The server lists products before free-price lines. */
+export async function rememberSale(entryId: string, sold: ReadonlyArray<{ menuItemId: string }>, order: Pick<Order, "id" | "items">): Promise<void> {
+  if (!hasAdminOfflineDb()) return;
+  const isFree = (index: number) => sold[index]?.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
+  const positions = [...sold.keys()];
+  const sent = [...positions.filter((index) => !isFree(index)), ...positions.filter(isFree)];
+  await Promise.all([saveTempIdMapping(entryId, order.id), ...order.items.map(({ id }, index) => saveTempIdMapping(offlineLineId(entryId, sent[index] ?? index), id))]);
+}
+
+const isSaleWaiting = (id: string): boolean => {
+  const { offlineQueue, rejectedOfflineOrders } = loadSaleQueues();
+  return [...offlineQueue, ...rejectedOfflineOrders].some((sale) => id.startsWith(sale.id));
+};
 
 /** Records whose creation is on its way to the server at this moment, outside the queue. */
 export const creationsUnderWay = new Set<string>();
@@ -102,7 +119,7 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>)
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
   const serverIds = await serverIdsOf(ids);
-  if (ids.some((id) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id)))) return false;
+  if (ids.some((id) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id)))) return false;
   const data = await withUploadedPhotos(client, mutation.data);
   if (data !== mutation.data) {
     // The next try must not upload the same photos again.

@@ -7,7 +7,10 @@ export const makeOfflineTempId = (kind: string): string => `${OFFLINE_TEMP_PREFI
 
 const isOfflineTempId = (value: unknown): value is string => typeof value === "string" && value.startsWith(OFFLINE_TEMP_PREFIX);
 
-const TEMP_IDS_IN_PATH = /offline-temp:[^/?]+/g;
+/** Of records, and of sales that wait for the server together with their lines: the kitchen cooks those meanwhile. */
+const TEMP_IDS_IN_PATH = /offline-[^/?]+/g;
+
+export const hasOfflineTempId = (path: string): boolean => path.search(TEMP_IDS_IN_PATH) >= 0;
 
 /** Every text of a JSON value, at any depth. */
 export function textsIn(value: unknown): string[] {

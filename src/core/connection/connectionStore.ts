@@ -203,7 +203,8 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         set({ isProcessingQueue: false });
       }
       if (!get().isServerReachable) return;
-      if (isRunWanted) return get().processOfflineQueue();
+      // With nothing left to send the edits follow at once: another run would end before it gets to them.
+      if (isRunWanted && waitingSales(restaurant).length > 0) return get().processOfflineQueue();
       if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, replay.pauseLeftMs()));
       replayEdits();
     },

@@ -1,3 +1,4 @@
+import { rememberSale } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/orderCaches";
@@ -103,6 +104,7 @@ export function createSaleReplay(sales: WaitingSales) {
         try {
           const order = await sendOfflineSale(entry);
           if (isOurs()) replaceCachedOrder(entry.id, order);
+          await rememberSale(entry.id, entry.payload.items, order).catch((error: unknown) => reportError("OfflineSync:saleIds", error));
           sales.arrived(entry.id);
           silentRuns.delete(entry.id);
           failuresInRow = 0;

@@ -37,6 +37,8 @@ function plainTotal({ items, discount }: RegisterOrderInput): number {
   return subtotal - (discount.type === "percent" ? (subtotal * discount.value) / 100 : discount.value);
 }
 
+export const offlineLineId = (entryId: string, index: number): string => `${entryId}-item-${index}`;
+
 export function buildOfflineOrder(
   entryId: string,
   request: RegisterOrderInput,
@@ -51,7 +53,7 @@ export function buildOfflineOrder(
     const options = line.comboMenuId ? comboChoices(line, combos) : line.selectedOptions?.map(optionOf);
     const unitPrice = priced?.unitPrice ?? toNumber(line.price);
     return {
-      id: `${entryId}-item-${index}`,
+      id: offlineLineId(entryId, index),
       menuItemId: line.menuItemId,
       name: line.name ?? "Article",
       quantity: line.quantity,
