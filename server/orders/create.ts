@@ -7,7 +7,7 @@ import type { Desk } from "./desk";
 import { isPaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
-import { requireOfflineSale, reviewOfflineSale } from "./offline";
+import { isDatedTooFarBack, requireOfflineSale, reviewOfflineSale } from "./offline";
 import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
@@ -30,9 +30,9 @@ export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, se
   return lines;
 }
 
-/** The moment at which the till made the order. A clock that runs ahead must not date an order tomorrow. */
+/** The moment at which the till made the order. A clock that runs ahead must not date an order tomorrow, nor one that was reset years ago. */
 function madeAt(desk: Desk, offlineCreatedAt: string | undefined): Date {
-  const at = offlineCreatedAt ? new Date(offlineCreatedAt) : desk.now;
+  const at = offlineCreatedAt && !isDatedTooFarBack(desk, offlineCreatedAt) ? new Date(offlineCreatedAt) : desk.now;
   return at.getTime() < desk.now.getTime() ? at : desk.now;
 }
 
@@ -141,7 +141,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
  */
 function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
   if (known && (known.offlineBy !== undefined || isPaid(known) || known.status === "CANCELLED")) return known;
-  requireOfflineSale(desk, request);
+  requireOfflineSale(request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");
   // Earlier versions of the till do not send what was paid: their sales get the prices of their hour.
@@ -149,7 +149,7 @@ function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, kno
   const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
   const saved = desk.save(known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
   if (!known) traceCreation(desk, saved, true);
-  reviewOfflineSale(desk, sender, saved, byMenu);
+  reviewOfflineSale(desk, sender, saved, byMenu, request.offlineCreatedAt);
   return saved;
 }
 

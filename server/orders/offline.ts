@@ -6,8 +6,11 @@ import type { Desk } from "./desk";
 import type { NewOrderRequest } from "./requests";
 import { holdsRight, type NeededRight, rightsForLines, rightsForOrderDiscount } from "./rights";
 
-/** A till that was away for longer than this has somebody look at its sales. */
+/** No till is away for longer than this: its clock was reset, or nobody knows any more whose evening it was. */
 const MAX_AGE_DAYS = 31;
+
+export const isDatedTooFarBack = (desk: Pick<Desk, "now">, offlineCreatedAt: string | undefined): boolean =>
+  offlineCreatedAt !== undefined && desk.now.getTime() - Date.parse(offlineCreatedAt) > MAX_AGE_DAYS * 86_400_000;
 
 /** Something about a sale made offline that the back end would not have let pass. The customer has gone: the manager sees it instead. */
 export interface OfflineRemark {
@@ -21,13 +24,10 @@ export interface OfflineRemark {
 export const OFFLINE_REVIEW = "OFFLINE_SALE_REVIEW";
 
 /** Only what a till does by itself while the server is away: everything else had to be asked for. */
-export function requireOfflineSale(desk: Desk, request: NewOrderRequest): void {
-  const { offlineCreatedAt = "", loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred, serviceMode } = request;
+export function requireOfflineSale(request: NewOrderRequest): void {
+  const { loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred, serviceMode } = request;
   if (loyaltyRedeem || customerGroupId || table || externalTableBillId || paymentDeferred || serviceMode === "DELIVERY") {
     throw new ApiError(400, "NOT_AN_OFFLINE_SALE", "Cette vente ne peut pas avoir été faite hors-ligne.");
-  }
-  if (desk.now.getTime() - Date.parse(offlineCreatedAt) > MAX_AGE_DAYS * 86_400_000) {
-    throw new ApiError(400, "OFFLINE_SALE_TOO_OLD", "Cette vente hors-ligne est trop ancienne pour être enregistrée : voyez avec le responsable.");
   }
 }
 
@@ -38,8 +38,10 @@ function missingRights(desk: Desk, order: OrderRecord): string[] {
 }
 
 /** Compares the sale with what the menu makes of the same lines, and writes down for the manager what differs. */
-export function reviewOfflineSale(desk: Desk, sender: Desk, order: OrderRecord, byMenu: OrderRecord): void {
+export function reviewOfflineSale(desk: Desk, sender: Desk, order: OrderRecord, byMenu: OrderRecord, offlineCreatedAt?: string): void {
   const remarks: OfflineRemark[] = missingRights(desk, order).map((about) => ({ text: "Vente hors-ligne sans le droit", about, amount: 0 }));
+  // The money is in the drawer, so it is booked. Somebody has to find out on which day it came.
+  if (isDatedTooFarBack(desk, offlineCreatedAt)) remarks.push({ text: "Vente hors-ligne datée trop loin en arrière, enregistrée aujourd'hui", about: offlineCreatedAt?.slice(0, 10) ?? "", amount: 0 });
   const difference = round2(byMenu.total - order.total);
   if (difference !== 0) {
     const changed = order.items.filter((line, index) => line.subtotal !== byMenu.items[index]?.subtotal);

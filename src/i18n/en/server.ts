@@ -132,7 +132,7 @@ export const serverTexts = {
   "Part fidélité introuvable": "Loyalty share not found",
   "Les points de cette part sont déjà crédités.": "The points of this share are credited already.",
   "Cette vente ne peut pas avoir été faite hors-ligne.": "This sale cannot have been made offline.",
-  "Cette vente hors-ligne est trop ancienne pour être enregistrée : voyez avec le responsable.": "This offline sale is too old to be recorded: see the manager.",
+  "Vente hors-ligne datée trop loin en arrière, enregistrée aujourd'hui": "Offline sale dated too far back, recorded today",
   "Vente hors-ligne sans le droit": "Offline sale without the right",
   "Prix hors-ligne différent de la carte": "Offline price differs from the menu",
   "Vente hors-ligne envoyée pour un collègue": "Offline sale sent for a colleague",

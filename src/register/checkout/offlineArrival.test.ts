@@ -126,14 +126,24 @@ it("puts what nobody may sell before the manager, and takes no sale for an offli
   expect((await sale({})).status).toBe(200);
   expect((await journal()).slice(0, 1)).toMatchObject([{ reason: "Vente hors-ligne sans le droit", operator: expect.stringMatching(/^Hugo/) }]);
   expect(await journal()).toHaveLength(known + 1);
-  const lastYear = new Date(Date.now() - 300 * 86_400_000).toISOString();
-  const refused = [await sale({ offlineCreatedAt: lastYear }), await sale({ customerGroupId: "voisins" }), await sale({ serviceMode: "DELIVERY" })];
-  expect(refused.map(({ body }) => body.code)).toEqual(["OFFLINE_SALE_TOO_OLD", "NOT_AN_OFFLINE_SALE", "NOT_AN_OFFLINE_SALE"]);
+  const refused = [await sale({ customerGroupId: "voisins" }), await sale({ serviceMode: "DELIVERY" })];
+  expect(refused.map(({ body }) => body.code)).toEqual(["NOT_AN_OFFLINE_SALE", "NOT_AN_OFFLINE_SALE"]);
   // Closing 26.50 with a cent in cash.
   const { order } = (await sale({ items: [{ productId: "entrecote", quantity: 1 }] })).body;
   await hugo("POST", "/api/payments/counter", { orderId: order.id });
   const confirm = { orderId: order.id, paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 0.01 }] } };
   expect((await hugo("POST", "/api/payments/counter/confirm", confirm)).body.code).toBe("PAYMENT_MISMATCH");
+});
+
+it.each([["a tablet whose clock was reset", "2015-01-01T00:10:00.000Z"], ["a till found in a cupboard", new Date(Date.now() - 40 * 86_400_000).toISOString()]])("books the cash of %s today, and has the manager look", async (_name, offlineCreatedAt) => {
+  const hugo = demoClient(backEnd, "hugo");
+  const before = (await journal()).length;
+  const { order } = (await hugo("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], offlineCreatedAt })).body;
+  expect(Date.now() - Date.parse(order.createdAt)).toBeLessThan(60_000);
+  await hugo("POST", "/api/payments/counter", { orderId: order.id });
+  expect((await hugo("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" })).body.order).toMatchObject({ paymentStatus: "SUCCEEDED" });
+  const entries = await journal();
+  expect([entries.length, entries[0]]).toEqual([before + 1, expect.objectContaining({ orderNumber: order.displayOrderNumber, detail: offlineCreatedAt.slice(0, 10), reason: expect.stringMatching(/^Vente hors-ligne datée trop loin/) })]);
 });
 
 it("records a cash movement for the member who made it", async () => {
