@@ -72,6 +72,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
   const { discountType: _type, discountValue: _value, ...kept } = order;
   // An address comes whole: its zone, door code and instructions are not those of the former one.
   const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
+  const isSamePlace = serviceMode === order.serviceMode && delivery.deliveryZoneId === order.deliveryZoneId && delivery.deliveryAddress === order.deliveryAddress;
   const { deliveryZoneId: _zone, deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryPostalCode: _code, deliveryCity: _city, deliveryInstructions: _instructions, ...rest } = kept;
   // The register knows the menu of now: it leaves out what is on offer now.
   const changed = price(
@@ -83,7 +84,8 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       tip: request.tip ?? 0,
       ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy ?? order.discountGrantedBy }) } : {}),
       applyFormulas: request.applyFormulas === true,
-      deliveryFee: deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
+      // The customer was told this fee, whatever the zone costs by now.
+      deliveryFee: isSamePlace ? order.deliveryFee : deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
       ...delivery,
     },
     desk.now,

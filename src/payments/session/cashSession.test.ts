@@ -49,6 +49,20 @@ it("opens one session a till and finds it again after its storage was emptied", 
   await till().closeSession(150);
 });
 
+it("hears of a closing and an opening in another window of the till", async () => {
+  await till().openSession(100);
+  const { session } = till();
+  const heard = (value: string | null) => {
+    if (value === null) localStorage.removeItem(CASH_SESSION_KEY);
+    else localStorage.setItem(CASH_SESSION_KEY, value);
+    globalThis.dispatchEvent(new StorageEvent("storage", { key: CASH_SESSION_KEY }));
+    return till().session;
+  };
+  expect(heard(null)).toBeNull();
+  expect(heard(JSON.stringify(session))).toEqual(session);
+  await till().closeSession(100);
+});
+
 it("closes once although the answer was lost, and keeps the session until the report is there", async () => {
   await till().openSession(100);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cash/close");

@@ -124,3 +124,8 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
     setZClosingShown: (zClosingShown) => set({ zClosingShown }),
   };
 });
+
+// Another window of this till has opened or closed the session: taking money here would be for a drawer that is counted.
+globalThis.addEventListener?.("storage", ({ key }) => {
+  if (key === CASH_SESSION_KEY) cashSessionStore.getState().hydrateFromStorage();
+});

@@ -2,9 +2,11 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { createOrder, fullEditOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -83,6 +85,26 @@ it("finds the fee of an order opened again, whose zone holds until then", async 
   deliveryDraftStore.getState().loadFromOrderAddress({ zoneId: "centre", address: "12 rue Mercière" });
   expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 0 });
   await waitFor(() => expect(draft().zoneFee).toBe(3.5));
+});
+
+it("keeps the zone and fee of an order under edit for as long as its address stays", async () => {
+  const { deliveryZones, orders } = kinds(backEnd.context.store);
+  const zone = deliveryZones.get(COMPTOIR.id, "centre");
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "12 rue Mercière" });
+  // Since then the zone costs more, and no longer has the street.
+  deliveryZones.put(COMPTOIR.id, { ...zone, fee: 9, postalCodes: [] });
+  editingOrderStore.getState().enterEditMode(order);
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 3.5 });
+  await fullEditOrder(order, { restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 2 }], serviceMode: "DELIVERY", deliveryZoneId: draft().zoneId ?? "", deliveryAddress: draft().address });
+  expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({ deliveryZoneId: "centre", deliveryFee: 3.5 });
+
+  setAddress("12 cours Vitton");
+  await isMatched("rive-gauche");
+  setAddress("12 rue Mercière");
+  expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 3.5 });
+  editingOrderStore.getState().exitEditMode();
+  deliveryZones.put(COMPTOIR.id, zone);
 });
 
 it("says that the fee is not known, and asks again on demand", async () => {

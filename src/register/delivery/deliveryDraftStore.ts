@@ -12,6 +12,8 @@ export interface DeliveryDraft {
   instructions: string;
   /** Typed or picked by hand: a customer's record may no longer overwrite it. */
   isManuallyEdited: boolean;
+  /** Where the order under edit was to be brought, and what that cost: this holds for as long as the address does. */
+  agreed?: { address: string; zoneId: string | null; zoneFee: number };
 }
 
 export interface CustomerAddress {
@@ -24,6 +26,7 @@ export interface CustomerAddress {
 /** The delivery fields of an existing order. */
 export interface OrderDeliveryAddress {
   zoneId?: string | null;
+  zoneFee?: number;
   address?: string | null;
   addressComplement?: string | null;
   postalCode?: string | null;
@@ -61,17 +64,18 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) =
       const { addressLine1, addressLine2, postalCode, city } = customer?.addressLine1 ? customer : {};
       merge({ address: addressLine1 ?? "", addressComplement: addressLine2 ?? "", postalCode: postalCode ?? "", city: city ?? "" });
     },
-    loadFromOrderAddress: ({ zoneId, address, addressComplement, postalCode, city, instructions }) =>
+    loadFromOrderAddress: ({ zoneId, zoneFee, address, addressComplement, postalCode, city, instructions }) =>
       set({
         draft: {
           zoneId: zoneId ?? null,
-          zoneFee: 0,
+          zoneFee: zoneFee ?? 0,
           address: address ?? "",
           addressComplement: addressComplement ?? "",
           postalCode: postalCode ?? "",
           city: city ?? "",
           instructions: instructions ?? "",
           isManuallyEdited: true,
+          ...(zoneFee === undefined ? {} : { agreed: { address: (address ?? "").trim(), zoneId: zoneId ?? null, zoneFee } }),
         },
       }),
     markManuallyEdited: () => merge({ isManuallyEdited: true }),

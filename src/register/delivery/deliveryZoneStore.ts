@@ -62,6 +62,13 @@ function follow(keepsZone: boolean) {
   // Outside deliveries nothing is asked; the address is looked at again when the mode comes back.
   const isDelivery = serviceModeStore.getState().mode === "DELIVERY";
   followed = isDelivery ? address : "";
+  const { agreed } = deliveryDraftStore.getState().draft;
+  // The zones may have changed since the customer was told the fee.
+  if (isDelivery && agreed?.address === address) {
+    setZone(agreed.zoneId, agreed.zoneFee);
+    deliveryZoneStore.setState({ status: "idle", zoneName: null });
+    return;
+  }
   if (!keepsZone) setZone(null, 0);
   const isAsked = isDelivery && address.length >= ZONE_MATCH_MIN_LENGTH;
   deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });

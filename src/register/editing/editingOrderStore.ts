@@ -21,17 +21,17 @@ const KEY = "caisse_editing_order";
 
 /** What the order brings besides its lines. */
 function bringAlong(order: Order) {
-  const { loadFromOrderAddress, reset, setField } = deliveryDraftStore.getState();
+  const { loadFromOrderAddress, reset } = deliveryDraftStore.getState();
   if (order.serviceMode === "DELIVERY") {
     loadFromOrderAddress({
       zoneId: order.deliveryZoneId,
+      zoneFee: order.deliveryFee ?? 0,
       address: order.deliveryAddress,
       addressComplement: order.deliveryAddressComplement,
       postalCode: order.deliveryPostalCode,
       city: order.deliveryCity,
       instructions: order.deliveryInstructions,
     });
-    setField("zoneFee", order.deliveryFee ?? 0);
   } else reset();
   const { setGuestName, setLockedLoyaltyDiscount } = CartStore.getState();
   setGuestName(order.customerId ? "" : (order.customerName ?? ""));
