@@ -10,6 +10,7 @@ import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
+import { isOnBill } from "./tableBills";
 import { requireOneDiscount, totalOrder } from "./totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
@@ -121,7 +122,7 @@ export function discountOrder(desk: Desk, orderId: string | undefined, discount:
   return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, discountGrantedBy: _by, ...rest }) => {
     const grantedBy = discount?.grantedBy;
     const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: grantedBy }) } : {}) });
-    requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
+    if (!discount || !isOnBill(desk, rest, discount)) requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
     requireOneDiscount(desk, changed);
     return changed;
   });

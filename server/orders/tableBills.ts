@@ -189,6 +189,12 @@ export class TableBills {
   }
 }
 
+/** A discount that the order's own bill carries was granted when the waiter gave it: whoever collects only spreads it. */
+export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type: string; value: number }): boolean {
+  const discount = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId)?.discount : undefined;
+  return discount?.type === type && value <= discount.value;
+}
+
 /** With its last order paid, at whatever till, a bill is over. */
 export function closePaidBill(desk: Desk, order: OrderRecord): void {
   const bill = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId) : undefined;

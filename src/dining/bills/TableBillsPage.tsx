@@ -5,12 +5,13 @@ import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
-import { type ExternalBillMethod, NO_TABLE_TO_COLLECT, resolveBillTable, TABLES_TO_COLLECT_TITLE, unadoptedBills } from "@/tables/sync/externalBills";
+import { type ExternalBillMethod, NO_TABLE_TO_COLLECT, resolveBillTable, TABLES_TO_COLLECT_TITLE, unadoptedBills, unpaidBillOrders } from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/sync/tableBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { OtherTillDialog, type OtherTillDialogProps } from "../plan/OtherTillDialog";
 import { CollectTableCard } from "./CollectTableCard";
-import { payWaiterBill } from "./payWaiterBill";
+import { payWaiterBill, priceWaiterBill } from "./payWaiterBill";
 import { buildTablesToCollect, type CollectView, loadCollectView, saveCollectView } from "./tablesToCollect";
 import { useBillRequestedBills } from "./useBillRequestedBills";
 import { WaiterBillCard } from "./WaiterBillCard";
@@ -48,14 +49,22 @@ export function TableBillsPage() {
   const [view, setView] = useState(loadCollectView);
   const [openBillId, setOpenBillId] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
+  const [elsewhere, setElsewhere] = useState<OtherTillDialogProps["table"] | null>(null);
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The server may be slow to say so, or away: nobody pays twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
   const external = useMemo(() => unadoptedBills(bills, tables, sessions).filter(({ id }) => !paidIds.includes(id)), [bills, tables, sessions, paidIds]);
 
-  const collect = (bill: TableBill) => {
+  const collect = async (bill: TableBill) => {
+    // Its guests may have paid a part there.
+    const openAt = unpaidBillOrders(bill).find((order) => order.openAt)?.openAt;
+    if (openAt) return setElsewhere({ ...openAt, covers: bill.covers, left: bill.remainingAmount, taken: bill.paidAmount });
     const table = resolveBillTable(bill, tables);
-    if (!table) return setOpenBillId(bill.id);
+    if (!table) {
+      setOpenBillId(bill.id);
+      await priceWaiterBill(bill);
+      return refresh();
+    }
     adoptExternalBill(table.id, bill);
     void navigate(`/tables/${table.id}`);
   };
@@ -108,7 +117,7 @@ export function TableBillsPage() {
                 isOpen={bill.id === openBillId}
                 isBusy={isBusy}
                 mayCollect={can("process_payment")}
-                onCollect={() => collect(bill)}
+                onCollect={() => void collect(bill)}
                 onPay={(method) => void pay(bill, method)}
                 onCancel={() => setOpenBillId(null)}
               />
@@ -116,6 +125,7 @@ export function TableBillsPage() {
           </Section>
         )}
       </div>
+      {elsewhere && <OtherTillDialog table={elsewhere} query="?pay=1" onClose={() => setElsewhere(null)} />}
     </div>
   );
 }

@@ -94,6 +94,21 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   expect(paid()).toEqual([true, true, true]);
 });
 
+it("asks for a bill without a table what it costs with its discount", async () => {
+  const orderIds = await requestBill({ tableName: "Barge" }, 2);
+  const owner = demoClient(backEnd);
+  const [bill] = (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Barge");
+  await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
+  open();
+  const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
+  await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+  await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("7,80"));
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await screen.findByText("Aucune table à encaisser");
+  const taken = kinds(backEnd.context.store).payments.list(COMPTOIR.id).filter(({ orderId }) => orderIds.includes(orderId));
+  expect(Math.round(taken.reduce((sum, { amount }) => sum + amount, 0) * 100)).toBe(780);
+});
+
 it("takes a bill onto its table, and pays it there", async () => {
   await requestBill({ tableId: "table-t4" }, 1);
   open();

@@ -2,13 +2,13 @@ import { useState } from "react";
 import { useNavigate } from "react-router";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import type { OtherTillsTable } from "@/tables/holds/otherTills";
-import { payPlace } from "@/tables/holds/payPlace";
+import { type PayAt, payPlace } from "@/tables/holds/payPlace";
 import { ModalShell } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 
 export interface OtherTillDialogProps {
-  table: OtherTillsTable;
+  table: PayAt & Pick<OtherTillsTable, "covers" | "left" | "taken"> & { deviceName?: string };
   query: string;
   onClose: () => void;
 }

@@ -359,6 +359,7 @@ export const diningTexts = {
   "C’est réglé": "It is settled",
   "{{p0}} a été encaissée sur l’autre caisse": "{{p0}} was collected on the other till",
   "Autre caisse": "Other till",
+  "Serveur injoignable : l’addition ne peut pas être encaissée.": "Server unreachable: the bill cannot be collected.",
   "{{p0}} La table ne peut pas être soldée.": "{{p0}} The table cannot be settled.",
   "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.": "{{n}} “later” item has not gone to the kitchen yet: it is paid once sent.",
   "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.": "{{n}} “later” items have not gone to the kitchen yet: they are paid once sent.",

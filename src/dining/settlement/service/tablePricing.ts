@@ -7,7 +7,7 @@ import { spreadTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
 
 /** Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests' loyalty. */
-export async function reapplyTablePricing(session: TableSession, unpaidOrderIds: readonly string[], paidOrders: readonly Order[]): Promise<void> {
+export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount">, unpaidOrderIds: readonly string[], paidOrders: readonly Order[]): Promise<void> {
   const { discount } = session;
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas([...unpaidOrderIds], Boolean(discount));
   if (discount) {
