@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -124,3 +125,21 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   expect(back.session()).toBeUndefined();
   expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
 });
+
+it("follows what another till changes on an order of its table, and asks for that", async () => {
+  const page = await at("bar");
+  await soupAndSalmon(page);
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+  const [order] = orders();
+  const salmon = order?.items.find(({ productName }) => productName.includes("aumon"));
+  const call = demoClient(backEnd, "claire", "terrace");
+  await call("POST", `/api/orders/${order?.id}/items/${salmon?.id}/cancel`, { quantity: 1, reason: "Erreur de saisie" });
+  const { body } = await call("PATCH", `/api/orders/${order?.id}/items`, { remove: [], add: [{ productId: "cola", quantity: 2 }] });
+  const { onTableOrderChanged } = await import("@/tables/sync/followOrders");
+  await onTableOrderChanged(normalizeOrder(body.order));
+  expect(page.session()?.items.map(({ name, quantity, paidQuantity }) => [name, quantity, paidQuantity])).toEqual([["Soupe", 1, 1], [expect.stringContaining("Co"), 2, 0]]);
+  expect(page.session()?.cancelledItems).toMatchObject([{ name: "Saumon", quantity: 1 }]);
+  expect(await page.left()).toBe(8.4);
+  expect(await page.payAmount(8.4, "COUNTER")).toBe("closed");
+  expect(booked()).toBe(17.3);
+}, 15_000);

@@ -46,6 +46,12 @@ function announceNewOrder(order: Order): void {
   notifStore.getState().addNotif(message, "info", link ? { link } : {});
 }
 
+/** What a table does with its dishes is loaded with its screen: a till without tables does without. */
+async function followAtTable(order: Order): Promise<void> {
+  const hasOrder = Object.values(tableStore.getState().sessions).some(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
+  if (hasOrder) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
+}
+
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
   if (isRecord(payload) && typeof payload.id === "string") handle(normalizeOrder(payload));
 };
@@ -64,6 +70,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   }),
   "order:updated": withOrder((order) => {
     ordersStore.getState().onOrderUpdated(order);
+    void followAtTable(order);
     void printExternalOrderKitchenTicket(order);
     if (order.status !== "READY") return;
     void hapticSuccess();

@@ -73,4 +73,6 @@ export const tablesTexts = {
   "À encaisser à la table": "To be collected at the table",
   "{{p0}} : la table continue sur {{p1}}": "{{p0}}: the table goes on at {{p1}}",
   "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.": "This table goes on at the other till: nothing was collected here.",
+  "Modifié depuis une autre caisse": "Changed from another till",
+  "{{p0}} : commande modifiée depuis une autre caisse": "{{p0}}: order changed from another till",
 } as const satisfies Record<string, string>;

@@ -1,6 +1,7 @@
 import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
+import { choices } from "@/tables/rules/orderLines";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
@@ -9,16 +10,6 @@ export interface BackendLine {
   orderId: string;
   lineId: string;
 }
-
-type Option = { name: string; removed?: boolean | null; isDefault?: boolean | null };
-
-/** What was chosen, in the words of either side: defaults go without saying, and "Sans" may be in the name or beside it. */
-const choices = (options: readonly Option[] = []): string =>
-  options
-    .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, removed }) => (removed ? `- ${name.replace(/^(sans|no)\s+/i, "")}` : name))
-    .sort()
-    .join("|");
 
 const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
 

@@ -54,7 +54,10 @@ async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, qua
 }
 
 /** Cancels so many units of a sent line. "already": the server had done it before. */
-export async function cancelTableLine(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
+export const cancelTableLine = (tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> =>
+  whileChanging(tableId, () => cancelNow(tableId, line, quantity, reason));
+
+async function cancelNow(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
   const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
@@ -93,8 +96,26 @@ export function isCancellationKnown(tableId: string, lineId: string): boolean {
   return false;
 }
 
+const changing = new Map<string, number>();
+
+/** Whether a change of a dish is on its way to the server: until it has been answered, the table says less than the order. */
+export const isTableChanging = (tableId: string): boolean => (changing.get(tableId) ?? 0) > 0;
+
+async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+  const count = (more: number) => void changing.set(tableId, (changing.get(tableId) ?? 0) + more);
+  count(1);
+  try {
+    return await work();
+  } finally {
+    count(-1);
+  }
+}
+
 /** Discounts a line, or so many of its units, or takes its discount off. */
-export async function discountTableLine(tableId: string, line: TableLine, chosen: LineDiscount | null, partQuantity?: number): Promise<boolean> {
+export const discountTableLine = (tableId: string, line: TableLine, discount: LineDiscount | null, partQuantity?: number): Promise<boolean> =>
+  whileChanging(tableId, () => discountNow(tableId, line, discount, partQuantity));
+
+async function discountNow(tableId: string, line: TableLine, chosen: LineDiscount | null, partQuantity?: number): Promise<boolean> {
   const discount = grantedNow(chosen);
   const { sessions, setItemLineDiscount } = tableStore.getState();
   const session = sessions[tableId];
@@ -134,7 +155,10 @@ export async function finishOpenMoves(tableId: string): Promise<boolean> {
 }
 
 /** Moves so many units to another table. What the kitchen has already goes there without a new ticket. */
-export async function transferTableLine(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> {
+export const transferTableLine = (tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> =>
+  whileChanging(tableId, () => whileChanging(targetId, () => transferNow(tableId, line, quantity, targetId, targetName, isQuiet)));
+
+async function transferNow(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet: boolean): Promise<boolean> {
   const { sessions, moveItemToTable, setItemOpenMove } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;

@@ -1,7 +1,9 @@
 import { uuid } from "@/core/lib/ids";
+import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { followedOrder } from "@/tables/rules/orderLines";
 import { closedSessionEntry, holdsMoney, merged, openedSession, splitPaidSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
@@ -27,6 +29,8 @@ export interface SessionActions {
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
   markOrderPaid: (orderId: string, tip?: number) => void;
+  /** Brings the dishes of an unpaid order up to what others made of it, and says at which table. Null: nothing was different. */
+  followOrder: (order: Pick<Order, "id" | "items">) => string | null;
   /** Takes what was cancelled elsewhere off its table, and says which one that was. A table with nothing left is free again. */
   releaseOrder: (orderId: string) => string | null;
 }
@@ -98,6 +102,15 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       change(isDone ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [session.tableId]: updated } });
     },
 
+    followOrder: (order) => {
+      const session = tableOfOrder(latest(), order.id);
+      const followed = session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id) ? followedOrder(session, order, uuid) : null;
+      if (!session || !followed) return null;
+      const at = new Date().toISOString();
+      const cancelled = followed.gone.map((dish) => ({ ...dish, id: uuid(), reason: tr("Modifié depuis une autre caisse"), by: null, at }));
+      changeSession(session.tableId, () => ({ ...session, items: followed.items, ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}) }));
+      return session.tableId;
+    },
     releaseOrder: (orderId) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);

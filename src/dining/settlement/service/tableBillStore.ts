@@ -9,6 +9,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { followTableOrder } from "@/tables/sync/followOrders";
 import type { ChargedOrder } from "../rules/billFigures";
 import { reapplyTablePricing } from "./tablePricing";
 
@@ -45,6 +46,7 @@ async function chargedOrders(tableId: string): Promise<ChargedOrder[]> {
   for (const order of orders) {
     if (isPaid(order)) markOrderPaid(order.id, order.tip);
     else if (isCancelled(order)) releaseOrder(order.id);
+    else followTableOrder(order);
   }
   const session = tableStore.getState().sessions[tableId];
   const unpaidIds = orders.filter((order) => !isPaid(order) && !isCancelled(order)).map(({ id }) => id);

@@ -1,0 +1,94 @@
+import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
+import type { CancelledItem, TableLine, TableSession } from "@/tables/store/tableData";
+import { isExternalLine } from "./lines";
+
+/** How a table follows what was changed elsewhere on an order that it has. Pure. */
+
+type Option = { name: string; removed?: boolean | null; isDefault?: boolean | null };
+
+/** What was chosen, in the words of either side: defaults go without saying, and "Sans" may be in the name or beside it. */
+export const choices = (options: readonly Option[] = []): string =>
+  options
+    .filter(({ isDefault, removed }) => !isDefault || removed)
+    .map(({ name, removed }) => (removed ? `- ${name.replace(/^(sans|no)\s+/i, "")}` : name))
+    .sort()
+    .join("|");
+
+const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
+
+/** What is said of the dish, apart from how many there are. */
+function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<TableLine> {
+  const { lineDiscount } = item;
+  return {
+    name: item.name,
+    price: item.unitPrice,
+    ...(lineDiscount ? { lineDiscount: { type: lineDiscount.type, value: lineDiscount.value }, originalPrice: lineDiscount.originalUnitPrice } : { lineDiscount: null }),
+    note: item.note ?? "",
+    selectedOptions: (item.options ?? []).map((option): SelectedOption => ({ ...option, id: option.id ?? option.name })),
+  };
+}
+
+const isSame = (line: TableLine, item: OrderItem): boolean =>
+  Math.abs(line.price - item.unitPrice) < 0.005 && (line.note ?? "").trim() === (item.note ?? "").trim() && choices(line.selectedOptions) === choices(item.options);
+
+/** So many units of a dish that stands on these lines: what is paid of it stays. */
+function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {
+  let over = quantityOf(lines) - wanted;
+  if (over < 0) return lines.map((line, index) => (index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line));
+  return lines
+    .toReversed()
+    .flatMap((line) => {
+      const off = Math.min(over, line.quantity - line.paidQuantity);
+      over -= off;
+      return line.quantity > off ? [{ ...line, quantity: line.quantity - off }] : [];
+    })
+    .toReversed();
+}
+
+export interface FollowedOrder {
+  items: TableLine[];
+  /** What the order has lost. */
+  gone: Array<Pick<CancelledItem, "name" | "quantity" | "price">>;
+}
+
+/** The table's lines as the order has them now, or null when they say the same. Changes that wait here for the kitchen stay as they are. */
+export function followedOrder({ items }: Pick<TableSession, "items">, order: Pick<Order, "id" | "items">, newId: () => string): FollowedOrder | null {
+  const own = items.filter(({ backendOrderId }) => backendOrderId === order.id);
+  // Lines of before the server named them cannot be told apart; those of the waiters' app follow their bill.
+  if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
+  const isWaiting = (lines: readonly TableLine[]) => lines.some(({ pendingCancel, pendingOptions, openMove }) => pendingCancel || pendingOptions || openMove);
+  const replaced = new Map<string, TableLine[]>();
+  const gone: FollowedOrder["gone"] = [];
+  for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
+    const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
+    const item = order.items.find(({ id }) => id === lineId);
+    if (!lineId || isWaiting(lines)) continue;
+    const wanted = item?.quantity ?? 0;
+    const isAlike = item === undefined || lines.every((line) => isSame(line, item));
+    if (wanted === quantityOf(lines) && isAlike) continue;
+    const next = withQuantity(lines, wanted).map((line) => (item && !isAlike ? { ...line, ...fieldsOf(item) } : line));
+    const lost = quantityOf(lines) - quantityOf(next);
+    const [first] = lines;
+    if (lost > 0 && first) gone.push({ name: first.name, quantity: lost, price: first.price });
+    if (lost !== 0 || !isAlike) replaced.set(lineId, next);
+  }
+  // An option that was changed here gives the dish another line at the server.
+  const isUnsettled = isWaiting(own);
+  const added = isUnsettled
+    ? []
+    : order.items.flatMap((item): TableLine[] =>
+        own.some(({ backendLineId }) => backendLineId === item.id) || item.quantity <= 0
+          ? []
+          : [{ id: newId(), menuItemId: item.menuItemId, quantity: item.quantity, paidQuantity: 0, sent: true, backendOrderId: order.id, backendLineId: item.id, ...fieldsOf(item) }],
+      );
+  if (replaced.size + added.length === 0) return null;
+  const placed = new Set<string>();
+  const kept = items.flatMap((line) => {
+    const next = line.backendOrderId === order.id && line.backendLineId ? replaced.get(line.backendLineId) : undefined;
+    if (!next || !line.backendLineId) return [line];
+    if (placed.has(line.backendLineId)) return [];
+    placed.add(line.backendLineId);
+    return next;
+  });
+  return { items: [...kept, ...added], gone };
+}

@@ -1,0 +1,52 @@
+import { reportError } from "@/core/errors/reportError";
+import { wait } from "@/core/lib/wait";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { followedOrder } from "@/tables/rules/orderLines";
+import { isTableChanging } from "@/tables/server/lineActions";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+
+/** What this till changes by itself is heard of too, often before its own answer: the table must have been left alone for so long. */
+const QUIET_MS = 1000;
+const MOST_LOOKS = 30;
+
+const looking = new Set<string>();
+
+const tableOf = (orderId: string): TableSession | undefined => Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
+
+/** Takes over what others have changed on an order that a table here has, from an answer of just now. */
+export function followTableOrder(order: Order): void {
+  const session = tableOf(order.id);
+  if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
+  const { followOrder, tables } = tableStore.getState();
+  const tableId = followOrder(order);
+  const name = tables.find(({ id }) => id === tableId)?.name;
+  if (tableId) toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: name ?? "" }), "info", { link: `/tables/${tableId}` });
+}
+
+/** An order was changed, here or elsewhere. */
+export async function onTableOrderChanged(order: Order): Promise<void> {
+  const { id } = order;
+  const session = tableOf(id);
+  if (!session || looking.has(id) || !isOpen(order) || !followedOrder(session, order, () => "")) return;
+  looking.add(id);
+  try {
+    for (let look = 0; look < MOST_LOOKS; look += 1) {
+      const before = tableOf(id);
+      await wait(QUIET_MS);
+      const now = await fetchOrder(id);
+      if (!before || tableOf(id) !== before || isTableChanging(before.tableId)) continue;
+      followTableOrder(now);
+      return;
+    }
+  } catch (error) {
+    // The bill reads the order again before anybody pays.
+    reportError("tables:followOrder", error);
+  } finally {
+    looking.delete(id);
+  }
+}
