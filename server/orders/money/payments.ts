@@ -66,6 +66,7 @@ const ROUNDING_TOLERANCE = 0.05;
 /** What a till says when it opens a payment. */
 export const opening = z.object({
   orderId: z.string().min(1),
+  deviceId: text,
   ...terms,
   /** This till is about to charge a card for it, or has ended doing so. */
   charging: z.boolean().nullish(),
@@ -77,9 +78,11 @@ const payActOf = ({ offlineBy }: OrderRecord): OrderAct => (offlineBy === undefi
  * Nobody pays another sum than the one on the screen, and what is open at a table is paid there: its guests may have
  * paid a part already. Said before a card is charged, it costs nobody anything.
  */
-function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId }: Pick<Confirmation, "expected" | "tableId">): void {
+function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId, deviceId }: Pick<Confirmation, "expected" | "tableId" | "deviceId">): void {
   const { left, toReturn, payAt } = dueOf(desk, order);
-  if (payAt && payAt.tableId !== tableId) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: desk.answer(order) });
+  // A till that has lost the table to another one still names it.
+  const isThere = payAt?.tableId === tableId && (!deviceId || payAt?.deviceId === deviceId);
+  if (payAt && !isThere) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: desk.answer(order) });
   if (typeof expected !== "number") return;
   if (Math.abs(left - toReturn - expected) < 0.005) return;
   throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: desk.answer(order) });
@@ -140,7 +143,7 @@ const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt
 export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, sessionOpenedAt, ...terms }: Confirmation) {
   const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
   if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
-  requireTerms(desk, order, terms);
+  requireTerms(desk, order, { ...terms, deviceId });
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
   const { left: due, toReturn } = dueOf(desk, order);

@@ -29,7 +29,7 @@ export interface PaymentOpening extends PaymentTerms {
 
 /** Opens the payment of an order at the counter: the server then holds it as awaiting payment. */
 export async function startCounterPayment(orderId: string, opening: PaymentOpening = {}): Promise<{ order: Order }> {
-  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId, ...opening });
+  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId, deviceId: getDeviceId(), ...opening });
   return { order: takeOrder(data) };
 }
 

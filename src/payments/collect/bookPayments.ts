@@ -61,7 +61,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
       // A sum that does not fit the order will not fit it a second later.
-      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED"].includes(readFailure(error).code ?? ""),
+      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE"].includes(readFailure(error).code ?? ""),
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {
