@@ -8,7 +8,6 @@ import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
 import { moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
-import { requireRights } from "../../orders/rights";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { requireRights, rightsForBillDiscount } from "../../orders/rights";
 import { openBill, TableBills } from "../../orders/tableBills";
@@ -70,7 +69,6 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const unpaid = bill.orderIds.flatMap((orderId) => shared.orders.find(call.restaurantId, orderId) ?? []).filter(isUnpaid);
     if (discount !== undefined) requireRights(desk, rightsForBillDiscount(discount ?? { type: "percent", value: 0 }, unpaid));
     if (tip !== undefined) unpaid.forEach((entry, index) => changeOrder(desk, entry.id, { act: "tip" }, (order) => ({ ...order, tip: index === 0 ? tip : 0 })));
-    if (discount) requireRights(desk, [{ right: "apply_discount" }]);
     // An amount is spread over the orders by the till that settles them.
     if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount);
     return { data: { bill: bills.answer(bills.save({ ...bill, ...(covers ? { covers } : {}), ...(discount === undefined ? {} : { discount }) })) } };
