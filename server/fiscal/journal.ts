@@ -109,6 +109,5 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
     }
     await breathe();
   }
-  const counted = store.db.prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?").get(restaurantId, COUNTER) as Row | undefined;
-  return { valid: Number(counted?.value ?? 0) === number, totalOrders };
+  return { valid: store.last(restaurantId, COUNTER) === number, totalOrders };
 }

@@ -206,6 +206,12 @@ export class Store {
     return Number(row.value);
   }
 
+  /** The last number that a series has given; 0 before the first. */
+  last(restaurantId: string, name: string): number {
+    const row = this.db.prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?").get(restaurantId, name) as Row | undefined;
+    return Number(row?.value ?? 0);
+  }
+
   /** Work that belongs to every transaction, done at its end. */
   beforeCommit(work: () => void): void {
     this.lastSteps.push(work);

@@ -1,6 +1,7 @@
 import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
 import type { Kind, Store } from "../kernel/store";
+import { kinds } from "../model";
 
 /** A self-order kiosk of the restaurant. */
 export interface KioskRecord {
@@ -12,6 +13,8 @@ export interface KioskRecord {
   lastHeartbeat: string | null;
   locked: boolean;
   lockedAt?: string;
+  /** Somebody resumed it in the middle of a rush: it goes on until that one is over. */
+  isRushAccepted?: true;
   /** Asked for while the kiosk could not be reached: it restarts when it is back. */
   restartAskedAt?: string;
   featureFlags: { cardPayment?: boolean };
@@ -38,24 +41,39 @@ export const saveKioskPilot = (store: Store, restaurantId: string, changes: Part
 
 export const isReachable = ({ lastHeartbeat }: KioskRecord, now: Date): boolean => lastHeartbeat !== null && now.getTime() - Date.parse(lastHeartbeat) <= ONLINE_MS;
 
-export function setLocked(kiosk: KioskRecord, locked: boolean, now: Date): KioskRecord {
+function setLocked(kiosk: KioskRecord, locked: boolean, now: Date): KioskRecord {
   if (kiosk.locked === locked) return kiosk;
   const { lockedAt: _lockedAt, ...rest } = kiosk;
   return { ...rest, locked, ...(locked ? { lockedAt: now.toISOString() } : {}) };
 }
 
-/** An order that the kitchen has not begun. */
-const WAITING = ["PENDING", "PAID"] as const;
+/** Somebody pauses or resumes a kiosk by hand. */
+export function steerByHand(kiosk: KioskRecord, locked: boolean, now: Date): KioskRecord {
+  const { isRushAccepted: _accepted, ...steered } = setLocked(kiosk, locked, now);
+  return locked ? steered : { ...steered, isRushAccepted: true };
+}
+
+const IS_HELD = '"isHeld":true';
+
+/** As many orders as stand under "À préparer" on the board: those that are paid, and those with a dish that waits. A table that is being served is not one. */
+function countToPrepare(store: Store, restaurantId: string): number {
+  const { orders } = kinds(store);
+  return orders.count(restaurantId, { state: "PAID" }) + orders.count(restaurantId, { state: ["PENDING", "PREPARING", "READY"], holding: [IS_HELD] });
+}
 
 /** Pauses and resumes the kiosks of a restaurant as its settings say. */
 export function steerKiosks(store: Store, restaurantId: string, now: Date): void {
   const kiosks = kioskKind(store);
   const { autoResumeMinutes, autoPauseThreshold } = kioskPilot(store, restaurantId);
-  const isOverrun = autoPauseThreshold !== null && store.kind("order").count(restaurantId, { state: WAITING }) > autoPauseThreshold;
+  const toPrepare = autoPauseThreshold === null ? 0 : countToPrepare(store, restaurantId);
+  const isOverrun = autoPauseThreshold !== null && toPrepare > autoPauseThreshold;
+  const isRushOver = autoPauseThreshold === null || toPrepare < autoPauseThreshold;
   for (const kiosk of kiosks.list(restaurantId)) {
     const isRested = kiosk.locked && autoResumeMinutes !== null && now.getTime() - Date.parse(kiosk.lockedAt ?? now.toISOString()) >= autoResumeMinutes * 60_000;
-    const steered = setLocked(kiosk, isOverrun || (kiosk.locked && !isRested), now);
-    if (steered !== kiosk) kiosks.put(restaurantId, steered);
+    const steered = setLocked(kiosk, (isOverrun && !kiosk.isRushAccepted) || (kiosk.locked && !isRested), now);
+    const { isRushAccepted, ...watched } = steered;
+    if (isRushAccepted && isRushOver) kiosks.put(restaurantId, watched);
+    else if (steered !== kiosk) kiosks.put(restaurantId, steered);
   }
 }
 

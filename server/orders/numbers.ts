@@ -6,16 +6,21 @@ import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 import type { Desk } from "./desk";
 
 /** The business day of a moment: an order at one in the morning belongs to the evening before. */
-export function businessDate(desk: Desk, at: Date): string {
+export function businessDate(desk: Pick<Desk, "store" | "restaurantId">, at: Date): string {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   return businessDateOf(at, timeZone, dayStartMinutes);
 }
+
+const seriesOf = (day: string): string => `order:${day}`;
+
+/** What the next order is called where the numbers begin again each day. */
+export const nextOfDay = (desk: Pick<Desk, "store" | "restaurantId">, now: Date): number => desk.store.last(desk.restaurantId, seriesOf(businessDate(desk, now))) + 1;
 
 /** People call an order by its number of the day, or by the next one of the range that its till goes round in. */
 export function nextOrderNumber(desk: Desk, at: Date, posId: string | undefined): { orderNumber: string; displayOrderNumber: string } {
   const { store, restaurantId, deviceId } = desk;
   const day = businessDate(desk, at);
-  const ofDay = store.next(restaurantId, `order:${day}`);
+  const ofDay = store.next(restaurantId, seriesOf(day));
   const orderNumber = `${day.replaceAll("-", "")}-${String(ofDay).padStart(4, "0")}`;
   const { orderNumberSettings } = deviceId ? deviceSettings(store, restaurantId, deviceId, posId) : {};
   const { mode, min, max, next } = normalizeOrderNumberSettings(asRecord(orderNumberSettings));

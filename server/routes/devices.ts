@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import { nextOfDay } from "../orders/numbers";
 import { availableUpdate } from "../settings/appUpdate";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 
@@ -64,7 +65,10 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
     return { ok: true };
   });
 
-  api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query }) => ({ settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId) }));
+  api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query, now }) => ({
+    settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId),
+    nextOrderOfDay: nextOfDay({ store, restaurantId }, now),
+  }));
 
   api.put("/api/device/settings/:deviceId", { body: settingsChange, maxBytes: LOGO_BYTES }, ({ restaurantId, session, params, query, body, require }) => {
     // Every till says by itself how it is set up; the printers of another one are the manager's business.

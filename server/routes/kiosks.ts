@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
-import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, setLocked, startKioskClock } from "../kiosks/fleet";
+import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, startKioskClock, steerByHand } from "../kiosks/fleet";
 import type { RouteFamily } from "../kernel/api";
 import { clock, id, ids, image, text } from "../menu/fields";
 import { kioskConfig, saveKioskConfig } from "../settings/kioskConfig";
@@ -78,7 +78,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   const pairingCodes = store.kind<PairingCodeRecord>("pairing-code", { ref: ({ code }) => code });
   api.atStart(() => startKioskClock(context));
 
-  const kioskAnswer = ({ lockedAt: _lockedAt, restartAskedAt: _restart, ...kiosk }: KioskRecord) => kiosk;
+  const kioskAnswer = ({ lockedAt: _lockedAt, restartAskedAt: _restart, isRushAccepted: _accepted, ...kiosk }: KioskRecord) => kiosk;
   const profileAnswer = (restaurantId: string, { kioskIds, ...profile }: KioskProfileRecord) => ({
     ...profile,
     kiosks: kioskIds.flatMap((kioskId) => kiosks.find(restaurantId, kioskId) ?? []).map(({ id: kioskId, name }) => ({ id: kioskId, name })),
@@ -88,7 +88,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
 
   for (const [action, locked] of [["lock", true], ["unlock", false]] as const) {
     api.post(`/api/admin/kiosks/:id/${action}`, STEERS, ({ restaurantId, params, now }) => ({
-      kiosk: kioskAnswer(kiosks.put(restaurantId, setLocked(kiosks.get(restaurantId, params.id ?? ""), locked, now))),
+      kiosk: kioskAnswer(kiosks.put(restaurantId, steerByHand(kiosks.get(restaurantId, params.id ?? ""), locked, now))),
     }));
   }
 

@@ -79,7 +79,9 @@ const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
 /** Keeps what a paid order was before it is changed: reports of then must say tomorrow what they said yesterday. */
 export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
   if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
-  const { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
+  const { total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
+  // No dish of then waits for the kitchen any more.
+  const items = before.items.map(({ isHeld: _held, ...line }) => line);
   return { ...after, soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
 }
 

@@ -4,10 +4,13 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { classifyOrders } from "@/core/orders/classifyOrders";
+import { kinds } from "../../../server/model";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
 import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, validateKioskSlides } from "./carousel/kioskSlides";
 import { SlideEditor } from "./carousel/SlideEditor";
 import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
+import { setKioskLocked } from "./kioskService";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
 import { KiosksPage } from "./KiosksPage";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
@@ -97,6 +100,39 @@ it("pauses with too many orders and resumes after a while", () => {
   orders.put(PLACE, { id: "o-1", status: "READY" });
   expect(isPausedAt(20)).toBe(false);
   for (let id = 1; id <= 6; id++) orders.remove(PLACE, `o-${id}`);
+});
+
+it("counts as the board does, and goes on after somebody resumed a kiosk until the rush is over", async () => {
+  const { store } = backEnd.context;
+  put("Entrée");
+  saveKioskPilot(store, PLACE, { ...kioskPilot(store, PLACE), autoPauseThreshold: 5, autoResumeMinutes: null });
+  const { orders } = kinds(store);
+  const serve = (id: number, status: string, isHeld = false) => orders.put(PLACE, { id: `o-${id}`, status, createdAt: new Date().toISOString(), items: [{ isHeld }, { isHeld: false }] } as never);
+  const isPaused = () => {
+    steerKiosks(store, PLACE, new Date());
+    return fleet().get(PLACE, "Entrée").locked;
+  };
+  const check = (expected: boolean) => {
+    const waiting = classifyOrders(orders.list(PLACE) as never).toPrepare.length;
+    expect([waiting > 5, isPaused()]).toEqual([expected, expected]);
+  };
+  for (let table = 1; table <= 7; table++) serve(table, "PENDING");
+  check(false);
+  for (let table = 1; table <= 3; table++) serve(table, "PENDING", true);
+  for (let id = 4; id <= 6; id++) serve(id, "PAID");
+  check(true);
+
+  await setKioskLocked("Entrée", false);
+  expect(isPaused()).toBe(false);
+  serve(6, "READY");
+  expect(isPaused()).toBe(false);
+  serve(6, "PAID");
+  expect(isPaused()).toBe(false);
+  for (let id = 5; id <= 6; id++) serve(id, "READY");
+  expect(isPaused()).toBe(false);
+  for (let id = 5; id <= 6; id++) serve(id, "PAID");
+  expect(isPaused()).toBe(true);
+  for (let id = 1; id <= 7; id++) orders.remove(PLACE, `o-${id}`);
 });
 
 it("checks and orders the welcome slides", () => {

@@ -1,6 +1,7 @@
 import { Printer, RefreshCw } from "lucide-react";
 import { downloadFecExport, downloadFiscalExport } from "@/core/cash/fiscalDownloads";
 import { toast } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { PeriodPicker, type Period } from "@/ui/date";
 import { cn, ds } from "@/ui/kit";
@@ -13,6 +14,7 @@ const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 
 export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; isLoading: boolean; onRefresh: () => void }) {
   const file = useDownload();
   const { from, to } = period;
+  const { can } = usePermissions();
   const run = async (download: (signal: AbortSignal) => Promise<void>, done: string, failed: string) => {
     try {
       if (await file.run(download)) toast(done, "success");
@@ -31,7 +33,7 @@ export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; is
       <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
       <div className="flex flex-wrap gap-2">
         <DownloadStatus download={file} />
-        {exports.map(([label, start]) => (
+        {can("fiscal_exports") && exports.map(([label, start]) => (
           <button key={label} type="button" disabled={file.isRunning} onClick={start} className={button}>
             {label}
           </button>

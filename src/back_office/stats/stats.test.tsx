@@ -2,6 +2,8 @@ import { cleanup, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { placeZones } from "./customers/catchmentGeometry";
@@ -50,6 +52,26 @@ it("opens on the tab of its address, and offers no history without an imported r
   expect(screen.getByRole("tab", { name: "Clients" }).getAttribute("aria-selected")).toBe("true");
   expect(await screen.findByText("Aucun client identifié sur cette période")).toBeTruthy();
   expect(screen.queryByRole("tab", { name: "Historique" })).toBeNull();
+});
+
+it("offers the accountant's files to those who may have them", async () => {
+  const open = () =>
+    render(
+      <MemoryRouter initialEntries={["/stats"]}>
+        <StatsPage />
+      </MemoryRouter>,
+    );
+  open();
+  expect(await screen.findByRole("button", { name: "FEC" })).toBeTruthy();
+  cleanup();
+  const { user } = authStore.getState();
+  authStore.setState({ user: user && { ...user, role: "MANAGER" } });
+  permissionsStore.setState({ mine: ["access_stats"] });
+  open();
+  expect(await screen.findByRole("button", { name: "Actualiser" })).toBeTruthy();
+  for (const name of ["Excel", "CSV", "FEC"]) expect(screen.queryByRole("button", { name })).toBeNull();
+  authStore.setState({ user });
+  permissionsStore.setState({ mine: null });
 });
 
 it("puts subcategories into the category above, without a tail of digits", () => {

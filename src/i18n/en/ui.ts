@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const uiTexts = {
+  "Heures d'ouverture : {{p0}} à {{p1}}": "Opening hours: {{p0}} to {{p1}}",
   "Effacer la recherche": "Clear search",
   "Erreur de chargement": "Could not load",
   Reessayer: "Try again",

@@ -1,10 +1,11 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import type { PeriodReport } from "@/core/cash/reports";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { cashKinds } from "../../../server/cash/records";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { CashReportsPage } from "./CashReportsPage";
 import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
@@ -72,6 +73,11 @@ it("freezes a day once, and offers nothing to freeze where nothing was closed", 
   await press("Figer le Z journalier");
   expect(lastToast()).toMatch(/^Un Z journalier se fige jour par jour/);
   await press("Aujourd hui");
+  await press("Figer le Z journalier");
+  await vi.waitFor(() => expect(lastToast()).toMatch(/^Cette journée n'est pas terminée/));
+  const { sessions } = cashKinds(backEnd.context.store);
+  for (const session of sessions.list("bistro")) sessions.put("bistro", { ...session, openedAt: new Date(Date.parse(session.openedAt) - 86_400_000).toISOString() });
+  await press("Hier");
   await press("Figer le Z journalier");
   await screen.findByRole("heading", { name: "Z journalier #1" });
   expect(lastToast()).toBe("Z periode fige et archive");

@@ -8,6 +8,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import type { TestServer } from "../../../server/testing/testServer";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CartStore } from "../cart/CartStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
@@ -19,6 +20,7 @@ import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAn
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
 import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
 import { parseUpsellRules, pickUpsellOffer } from "./upsell";
+import { useCustomerDisplayOrdering } from "./useCustomerDisplayOrdering";
 import { useDisplayCheckoutFlow } from "./useDisplayCheckoutFlow";
 import { UPSELL_OFFER_MS, useUpsellOffers } from "./useUpsellOffers";
 
@@ -82,6 +84,20 @@ it("shows the amount that the cashier will ask for", () => {
   next(() => setMode("DINE_IN"));
   // Nothing may follow the empty cart: it would wipe off the thanks.
   expect(shown.slice(messages)).toEqual([{ items: [], total: 0, mode: "display" }]);
+});
+
+it("lets the customer order only while the register is there to hear of it", () => {
+  deviceSettingsStore.getState().setCustomerDisplayMode("interactive");
+  const mode = () => shown.findLast((message) => "mode" in message)?.mode;
+  vi.useFakeTimers();
+  const { unmount } = renderHook(() => useCustomerDisplayOrdering([]));
+  vi.advanceTimersByTime(200);
+  expect(mode()).toBe("interactive");
+  // The cashier goes to the tables.
+  unmount();
+  vi.advanceTimersByTime(200);
+  expect(mode()).toBe("display");
+  deviceSettingsStore.getState().setCustomerDisplayMode("display");
 });
 
 it("forgets an order as soon as it is out of the register, though the kitchen has not been told yet", async () => {

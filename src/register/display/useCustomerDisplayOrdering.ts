@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
 import { parseCustomerDisplayCommand } from "@/core/display/displayCommands";
-import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog } from "@/core/display/displayTransport";
+import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog, setDisplayMode } from "@/core/display/displayTransport";
 import type { MenuCategory } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogHelpers";
@@ -13,6 +13,12 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
   const interactive = useStore(deviceSettingsStore, (state) => state.customerDisplayMode === "interactive");
   const itemsById = useMemo(() => new Map(flattenCatalogItems(categories).map((item) => [item.id, item])), [categories]);
   const offers = useUpsellOffers(itemsById);
+
+  // Beside the register nobody hears the customer's taps: the screen then shows the cart, and no menu.
+  useEffect(() => {
+    setDisplayMode(interactive ? "interactive" : "display");
+    return () => setDisplayMode("display");
+  }, [interactive]);
 
   useEffect(() => {
     if (!interactive) return undefined;

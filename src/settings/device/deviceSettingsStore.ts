@@ -2,7 +2,6 @@ import { isSameJson } from "@/core/lib/json";
 import { createStore } from "zustand/vanilla";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
-import { setDisplayMode } from "@/core/display/displayTransport";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -159,7 +158,6 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
     setCustomerDisplayMode: (customerDisplayMode) => {
       storage.set(PREFERENCE_KEYS.customerDisplayMode, customerDisplayMode);
       set({ customerDisplayMode });
-      setDisplayMode(customerDisplayMode);
     },
   };
 });
@@ -177,15 +175,12 @@ const settingsSync = createSettingsSync({
 /** Whether the server still lacks a change of this till's settings. */
 export const hasPendingDeviceSettingsSave = (): boolean => settingsSync.hasPendingSave();
 
-setDisplayMode(deviceSettingsStore.getState().customerDisplayMode);
-
 // The till's windows are one till: what is set in one of them must not print on an old printer from another.
 const SHARED_KEYS: ReadonlySet<string | null> = new Set([SCOPES_KEY, ...Object.values(PREFERENCE_KEYS)]);
 globalThis.addEventListener?.("storage", ({ key }) => {
   if (!SHARED_KEYS.has(key)) return;
   const { deviceSettingsSync: _status, ...settings } = readState(signedInContext());
   deviceSettingsStore.setState(settings);
-  setDisplayMode(settings.customerDisplayMode);
 });
 
 let lastContext = "";

@@ -1,6 +1,7 @@
 import { getAnalysedWindow, type PeriodPreset } from "@/core/time";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
+import { ds } from "../kit/tokens";
 import { SegmentButton, SegmentedControl } from "../kit/SegmentedControl";
 import { formatDay } from "./calendar";
 import { DateRangeField } from "./DateRangeField";
@@ -24,7 +25,7 @@ export interface PeriodPickerProps {
 
 /** The period bar above figures. */
 export function PeriodPicker({ period, withTimes = false, className }: PeriodPickerProps) {
-  const { from, to, fromTime, toTime, dayStartMinutes } = period;
+  const { from, to, fromTime, toTime, openingHours, dayStartMinutes } = period;
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
   const day = (key: string) => formatDay(key, "period");
   return (
@@ -56,6 +57,18 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
               {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
             </span>
             <TimeField label={tr("Heure de fin")} placeholder={endTime} value={toTime} onChange={period.setToTime} minuteStep={15} clearable className="w-32" />
+            {openingHours && !fromTime && !toTime && (
+              <button
+                type="button"
+                onClick={() => {
+                  period.setFromTime(openingHours.open);
+                  period.setToTime(openingHours.close);
+                }}
+                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+              >
+                {tr("Heures d'ouverture : {{p0}} à {{p1}}", { p0: openingHours.open, p1: openingHours.close })}
+              </button>
+            )}
           </div>
         )}
       </div>

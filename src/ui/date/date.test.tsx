@@ -1,4 +1,4 @@
-import { act, cleanup, render, renderHook, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { type ComponentProps, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -114,22 +114,24 @@ describe("a period", () => {
   it("moves on to the new business day while its screen stays open", () => {
     const { result } = renderHook(() => usePeriodRange());
     const { range } = result.current;
-    expect([result.current.from, result.current.fromTime, result.current.toTime]).toEqual(["2026-06-10", "18:00", "04:00"]);
+    expect([result.current.from, result.current.fromTime, result.current.toTime]).toEqual(["2026-06-10", "", ""]);
     act(() => void vi.advanceTimersByTime(60_000));
     expect(result.current.range).toEqual(["2026-06-11", "2026-06-11"]);
     expect(range).toEqual(["2026-06-10", "2026-06-10"]);
     act(() => result.current.setCustomRange("2026-06-09", ""));
     expect(result.current.preset).toBe("today");
-    act(() => result.current.setFromTime(""));
+    act(() => result.current.setFromTime("12:00"));
     act(() => result.current.setCustomDate(0, "2026-06-01"));
-    expect([result.current.preset, result.current.from, result.current.fromTime]).toEqual(["custom", "2026-06-01", ""]);
+    expect([result.current.preset, result.current.from, result.current.fromTime]).toEqual(["custom", "2026-06-01", "12:00"]);
   });
 
-  it("says which hours its figures cover: the last evening to its close", () => {
+  it("covers whole business days until somebody takes the opening hours, to the close of the last evening", () => {
     function Bar() {
       return <PeriodPicker period={usePeriodRange("today")} withTimes />;
     }
     render(<Bar />);
+    screen.getByText("Période analysée : du mer. 10 juin 04:00 au jeu. 11 juin 04:00");
+    fireEvent.click(screen.getByRole("button", { name: "Heures d'ouverture : 18:00 à 04:00" }));
     screen.getByText("Période analysée : du mer. 10 juin 18:00 au jeu. 11 juin 04:00");
     screen.getByRole("button", { name: "Aujourd'hui", pressed: true });
   });

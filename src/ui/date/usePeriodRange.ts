@@ -15,8 +15,11 @@ export interface Period {
   /** 0 for the start, 1 for the end. */
   setCustomDate: (end: 0 | 1, day: string) => void;
   setCustomRange: (from: string, to: string) => void;
+  /** Empty until somebody sets a time: the figures are those of whole business days, sales after closing included. */
   fromTime: string;
   toTime: string;
+  /** When the restaurant is open, where it says so: the hours that are proposed. */
+  openingHours: { open: string; close: string } | undefined;
   setFromTime: (time: string) => void;
   setToTime: (time: string) => void;
   dayStartMinutes: number;
@@ -31,9 +34,8 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
   const openingHours = useStore(businessStore, (state) => state.openingHours);
   const [preset, setPreset] = useState(initialPreset);
   const [range, setRange] = useState(() => getPresetRange(initialPreset, new Date(), timeZone, dayStartMinutes));
-  /** Undefined until set by hand; an empty text is a choice too. */
-  const [fromTime, setFromTime] = useState<string>();
-  const [toTime, setToTime] = useState<string>();
+  const [fromTime, setFromTime] = useState("");
+  const [toTime, setToTime] = useState("");
 
   useEffect(() => {
     if (preset === "custom") return;
@@ -44,6 +46,8 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
   }, [preset, timeZone, dayStartMinutes]);
 
   const [from, to] = orderDateRange(...range);
+  const open = openingHoursFor(openingHours, from)?.open;
+  const close = openingHoursFor(openingHours, to)?.close;
   return {
     preset,
     range,
@@ -53,8 +57,8 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
     applyPreset: (next) => {
       setPreset(next);
       setRange(getPresetRange(next, new Date(), timeZone, dayStartMinutes));
-      setFromTime(undefined);
-      setToTime(undefined);
+      setFromTime("");
+      setToTime("");
     },
     setCustomDate: (end, day) => {
       if (!day) return;
@@ -66,8 +70,9 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
       setPreset("custom");
       setRange([first, last]);
     },
-    fromTime: fromTime ?? openingHoursFor(openingHours, from)?.open ?? "",
-    toTime: toTime ?? openingHoursFor(openingHours, to)?.close ?? "",
+    fromTime,
+    toTime,
+    openingHours: open && close ? { open, close } : undefined,
     setFromTime,
     setToTime,
     dayStartMinutes,

@@ -6,13 +6,17 @@ import { notifStore } from "@/core/notify/notifStore";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { getDeviceId } from "@/core/session/device";
 import { signIn } from "@/core/testing/signIn";
 import { printKitchenTickets } from "@/kitchen/tickets/kitchenJobs";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { openInShell } from "@/printing/testing/shell";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { deviceSettingsStore, hasPendingDeviceSettingsSave } from "@/settings/device/deviceSettingsStore";
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
+import { COMPTOIR } from "../../../../server/demo/signIn";
+import { demoClient } from "../../../../server/testing/demoClient";
+import { OrderNumberingPanel } from "./design/OrderNumberingPanel";
 import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 
 let backEnd: BackEnd;
@@ -169,4 +173,24 @@ it("keeps a zone whose name is being typed anew", async () => {
   expect(settings().kitchenPrinterRoutes[0]?.allMenu).toBe(true);
   await press(/^Supprimer cette zone/);
   expect(settings().kitchenPrinterRoutes).toEqual([]);
+});
+
+it("names the order that comes next, whatever was sold since the till read its settings", async () => {
+  const show = () => render(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
+  const call = demoClient(backEnd, "claire", getDeviceId());
+  const sell = async () => (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })).body.order.displayOrderNumber as string;
+  const last = Number(await sell());
+  show();
+  expect(await screen.findByRole("button", { name: `Prochain numéro ${last + 1}` })).toBeTruthy();
+  expect(await sell()).toBe(String(last + 1));
+  cleanup();
+
+  settings().setOrderNumberSettings({ mode: "cyclic", min: 40, max: 60, next: 50 });
+  await waitFor(() => expect(hasPendingDeviceSettingsSave()).toBe(false));
+  expect(await sell()).toBe("50");
+  const view = show();
+  await waitFor(() => expect(settings().orderNumberSettings.next).toBe(51));
+  view.rerender(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
+  expect(screen.getByRole("button", { name: "Prochain numéro 51" })).toBeTruthy();
+  settings().setOrderNumberSettings({ mode: "daily", min: 1, max: 999, next: 1 });
 });

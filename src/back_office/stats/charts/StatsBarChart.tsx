@@ -36,7 +36,7 @@ export function StatsBarChart({ title, data, unit = currencySymbol(), maxBars = 
               <BarChart data={bars} margin={{ top: 4, right: 4, bottom: 0, left: 0 }} accessibilityLayer={false}>
                 <CartesianGrid vertical={false} strokeDasharray="3 3" stroke={CHART_COLORS.border} />
                 <XAxis dataKey="label" interval="preserveStartEnd" tickLine={false} axisLine={false} tick={axisText} />
-                <YAxis width={48} tickLine={false} axisLine={false} tick={axisText} />
+                <YAxis width="auto" tickLine={false} axisLine={false} tick={axisText} />
                 <Tooltip
                   cursor={{ fill: CHART_COLORS.surface2 }}
                   content={({ active, payload, label }) => {

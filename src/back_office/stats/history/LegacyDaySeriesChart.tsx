@@ -27,7 +27,7 @@ export function LegacyDaySeriesChart({ days, source, money }: LegacyDaySeriesCha
           <BarChart data={days.map((day) => ({ ...day, label: dayShort(day.date) }))} margin={{ top: 4, right: 4, bottom: 0, left: 0 }} accessibilityLayer={false}>
             <CartesianGrid vertical={false} strokeDasharray="3 3" stroke={CHART_COLORS.border} />
             <XAxis dataKey="label" interval="preserveStartEnd" minTickGap={16} tickLine={false} axisLine={false} tick={axisText} />
-            <YAxis width={48} tickLine={false} axisLine={false} tick={axisText} />
+            <YAxis width="auto" tickLine={false} axisLine={false} tick={axisText} />
             <Tooltip cursor={{ fill: CHART_COLORS.surface2 }} formatter={(value) => money(Number(value))} contentStyle={{ background: "var(--color-surface)", border: `1px solid ${CHART_COLORS.border}`, borderRadius: 8, color: CHART_COLORS.textMain }} />
             <Legend />
             <Bar dataKey="legacy" name={source} stackId="day" fill={CHART_COLORS.textLight} radius={[3, 3, 0, 0]} maxBarSize={24} isAnimationActive={false} />

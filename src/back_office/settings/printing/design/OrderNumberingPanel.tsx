@@ -1,7 +1,11 @@
 import { useState } from "react";
+import { getClient } from "@/core/http/client";
+import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { OrderNumberSettings } from "@/settings/receipts/layoutDefaults";
 import { ds } from "@/ui/kit";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { InputRow, SegmentedChoiceRow, SettingsSection } from "@/ui/settings";
 
 interface OrderNumberingPanelProps {
@@ -9,12 +13,18 @@ interface OrderNumberingPanelProps {
   onChange: (patch: Partial<OrderNumberSettings>) => void;
 }
 
-function summaryOf({ mode, min, max, next }: OrderNumberSettings): Array<[label: string, value: string]> {
+/** All tills count on in the same numbers of the day, and the server does for those of a range: what this device last read is old. */
+async function readNextOfDay(): Promise<number> {
+  const [{ data }] = await Promise.all([getClient().get<{ nextOrderOfDay: number }>(`/api/device/settings/${encodeURIComponent(getDeviceId())}`), deviceSettingsStore.getState().pullRemoteForCurrentContext()]);
+  return data.nextOrderOfDay;
+}
+
+function summaryOf({ mode, min, max, next }: OrderNumberSettings, nextOfDay: number | undefined): Array<[label: string, value: string]> {
   const isCyclic = mode === "cyclic";
   return [
     [tr("Remise à zéro"), isCyclic ? tr("Cycle personnalisé") : tr("Chaque jour")],
     [tr("Plage"), isCyclic ? tr("De {{p0}} à {{p1}}", { p0: min, p1: max }) : tr("De 1 à [fin]")],
-    [tr("Prochain numéro"), String(next)],
+    [tr("Prochain numéro"), String(isCyclic ? next : (nextOfDay ?? "—"))],
   ];
 }
 
@@ -31,11 +41,12 @@ function NumberRow({ label, value, min, max, onChange }: { label: string; value:
 /** The numbers that people call out. */
 export function OrderNumberingPanel({ numbers, onChange }: OrderNumberingPanelProps) {
   const [isOpen, setOpen] = useState(false);
+  const { value: nextOfDay } = useLoaded("next", readNextOfDay);
   return (
     <section className="flex flex-col gap-3">
       <h3 className={ds.text.sectionTitle}>{tr("Numérotation des commandes")}</h3>
       <div className="grid gap-px overflow-hidden rounded-lg border border-border bg-border sm:grid-cols-3">
-        {summaryOf(numbers).map(([label, value]) => (
+        {summaryOf(numbers, nextOfDay).map(([label, value]) => (
           <button key={label} type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className="bg-surface px-4 py-3 text-start transition-colors can-hover:bg-surface-2 focus-visible:-outline-offset-2">
             <span className="block text-[13px] text-muted">{label}</span>
             <span className="block font-semibold tabular-nums text-main">{value}</span>
