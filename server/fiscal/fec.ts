@@ -2,11 +2,12 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf } from "@/core/time";
 import { cashFigures } from "../cash/figures";
 import { isAdvance } from "../cash/receipts";
+import { Download } from "../kernel/reader";
 import type { Store } from "../kernel/store";
-import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
+import { kinds, type OrderRecord, type PaymentRecord } from "../model";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
-import { type Days, paymentsOf } from "./salesExport";
+import { type Days, dailyPayments } from "./salesExport";
 
 const COLUMNS = [
   "JournalCode",
@@ -73,26 +74,24 @@ function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => Ord
 
 const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
 
-/** The accounting entries of the sales, one entry a business day, in the form that French tax law asks for. */
-export function fecFile(store: Store, restaurantId: string, days: Days, now: Date): { name: string; content: string } {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+/** The file day by day. */
+function* fecParts(store: Store, restaurantId: string, days: Days): Generator<string> {
   const { orders } = kinds(store);
-  const orderOf = (id: string) => orders.find(restaurantId, id);
-  const legsByDay = new Map<string, PaymentRecord[]>();
-  for (const leg of paymentsOf(store, restaurantId, days)) {
-    const day = businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes);
-    const legs = legsByDay.get(day);
-    if (legs) legs.push(leg);
-    else legsByDay.set(day, [leg]);
-  }
-  const rows = [...legsByDay].flatMap(([day, legs]) => {
+  yield COLUMNS.join("\t");
+  for (const { day, legs } of dailyPayments(store, restaurantId, days)) {
     const date = day.replaceAll("-", "");
-    return postingsOf(legs, orderOf).map(([[number, name], amount]) => {
+    const rows = postingsOf(legs, (id) => orders.find(restaurantId, id)).map(([[number, name], amount]) => {
       const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
       return ["VE", "Journal des ventes", `VE${date}`, date, number, name, "", "", `Z${date}`, date, `Ventes du ${day.split("-").toReversed().join("/")}`, ...sides, "", "", date, "", ""];
     });
-  });
+    yield rows.map((row) => `\r\n${row.join("\t")}`).join("");
+  }
+}
+
+/** The accounting entries of the sales, one entry a business day, in the form that French tax law asks for. */
+export function fecFile(store: Store, restaurantId: string, days: Days, now: Date): Download {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const siren = (restaurantInfo(store, restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
   const last = days.to ?? businessDateOf(now, timeZone, dayStartMinutes);
-  return { name: `${siren}FEC${last.replaceAll("-", "")}.txt`, content: [COLUMNS, ...rows].map((row) => row.join("\t")).join("\r\n") };
+  return new Download(`${siren}FEC${last.replaceAll("-", "")}.txt`, "text/plain; charset=utf-8", fecParts(store, restaurantId, days));
 }

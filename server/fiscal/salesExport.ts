@@ -1,10 +1,10 @@
 import { round2 } from "@/core/lib/money";
-import { businessDayBounds, minutesToTime, wallClockOf } from "@/core/time";
+import { businessDateOf, businessDayBounds, minutesToTime, shiftDateKey, wallClockOf } from "@/core/time";
 import { salesFigures } from "../cash/figures";
 import { type Receipt, receiptsOf } from "../cash/receipts";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
-import { kinds, type PaymentRecord } from "../model";
+import { kinds, type PaymentRecord, soldAt } from "../model";
 import { businessSettings } from "../settings/business";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
@@ -13,11 +13,19 @@ export interface Days {
   to?: string;
 }
 
-/** The money of some business days, in the order in which it counts. */
-export function paymentsOf(store: Store, restaurantId: string, { from, to }: Days): PaymentRecord[] {
+/** The money of some business days, day by day: years of it never stand in memory. */
+export function* dailyPayments(store: Store, restaurantId: string, { from, to }: Days): Generator<{ day: string; legs: PaymentRecord[] }> {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const bounds = (day: string) => businessDayBounds(day, day, timeZone, dayStartMinutes);
-  return kinds(store).payments.list(restaurantId, { ...(from ? { from: bounds(from).start.toISOString() } : {}), ...(to ? { to: bounds(to).end.toISOString() } : {}) });
+  const { payments } = kinds(store);
+  const dayOfThe = (order: "oldest" | "newest") => payments.list(restaurantId, { order, limit: 1 }).map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))[0];
+  const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
+  if (first === undefined || last === undefined) return;
+  const end = to !== undefined && to < last ? to : last;
+  for (let day = from !== undefined && from > first ? from : first; day <= end; day = shiftDateKey(day, -1)) {
+    const bounds = businessDayBounds(day, day, timeZone, dayStartMinutes);
+    const legs = payments.list(restaurantId, { from: bounds.start.toISOString(), to: bounds.end.toISOString() });
+    if (legs.length > 0) yield { day, legs };
+  }
 }
 
 const METHODS: Readonly<Record<string, string>> = {
@@ -57,9 +65,11 @@ function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[]
  * One row for everything that was paid, given back or changed, on the day on which that happened: a file that the
  * accountant has never changes, and says the same as the accounting entries of its days.
  */
-export function salesRows(store: Store, restaurantId: string, days: Days): Cell[][] {
+export function* salesRows(store: Store, restaurantId: string, days: Days): Generator<Cell[]> {
   const { timeZone } = businessSettings(store, restaurantId);
   const { orders } = kinds(store);
-  const receipts = receiptsOf(paymentsOf(store, restaurantId, days), (id) => orders.find(restaurantId, id));
-  return [HEADER, ...receipts.map((receipt) => row(receipt, timeZone))];
+  yield HEADER;
+  for (const { legs } of dailyPayments(store, restaurantId, days)) {
+    for (const receipt of receiptsOf(legs, (id) => orders.find(restaurantId, id))) yield row(receipt, timeZone);
+  }
 }

@@ -54,13 +54,10 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
 
   api.longGet("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
     const rows = salesRows(context.store, call.restaurantId, daysOf(call));
-    return call.query.format === "xlsx" ? new Download("ventes.xlsx", XLSX_TYPE, [spreadsheet([{ name: "Ventes", rows }])]) : new Download("ventes.csv", CSV_TYPE, csv(rows));
+    return call.query.format === "xlsx" ? new Download("ventes.xlsx", XLSX_TYPE, [spreadsheet([{ name: "Ventes", rows: [...rows] }])]) : new Download("ventes.csv", CSV_TYPE, csv(rows));
   });
 
-  api.longGet("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => {
-    const { name, content } = fecFile(context.store, call.restaurantId, daysOf(call), call.now);
-    return new Download(name, "text/plain; charset=utf-8", [content]);
-  });
+  api.longGet("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => fecFile(context.store, call.restaurantId, daysOf(call), call.now));
 
   // The till lays out its own sheets; only the file format is made here.
   api.post("/api/admin/exports/xlsx", { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets: z.array(sheet).min(1).max(20) }) }, (call) => {
