@@ -60,7 +60,12 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
   const expected = [...cooked.map(({ mark }) => ({ mark, sends: 1 })), ...parties, ...outside.map((mark) => ({ mark, sends: 1 }))];
   for (const { mark, sends } of expected) {
-    const count = kitchen.filter((ticket) => new RegExp(`(?<![A-Z])${mark}`).test(ticket)).length;
+    const heardOf = new RegExp(`(?<![A-Z])${mark}`, "g");
+    // Dishes that are taken off at one moment stand on one ticket, each with its mark.
+    const count = kitchen.reduce((all, ticket) => {
+      const times = ticket.match(heardOf)?.length ?? 0;
+      return all + (ticket.includes("RETIRE:") ? times : Math.min(times, 1));
+    }, 0);
     if (count !== sends && !(count < sends && wasSaid(mark))) problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
   }
   const receipts = tickets.of("comptoir");

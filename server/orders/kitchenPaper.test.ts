@@ -97,7 +97,7 @@ const ACTS = {
 } satisfies Record<string, Act>;
 
 const HELD = "1 Crème brûlée à la vanille > MAINTENANT > NOTE: bougie";
-const ALL_OFF = "2 RETIRE: Frites maison / 1 RETIRE: Soupe à l'oignon gratinée / 1 RETIRE: Crème brûlée à la vanille > Plus tard";
+const ALL_OFF = "2 RETIRE: Frites maison / 1 RETIRE: Soupe à l'oignon gratinée / 1 RETIRE: Crème brûlée à la vanille > Plus tard > NOTE: bougie";
 const TEA = "1 RETIRE: Soupe à l'oignon gratinée / 1 AJOUT: Thé ou infusion";
 
 describe("what the kitchen reads", () => {
@@ -121,7 +121,7 @@ describe("what the kitchen reads", () => {
     ["discount a part", "at a table", null],
     ["refund a dish", "in preparation", "# / 1 RETIRE: Soupe à l'oignon gratinée > Motif: Trop longue"],
     ["refund a dish", "served", null],
-    ["refund the held dish", "paid", "# / 1 RETIRE: Crème brûlée à la vanille > Plus tard"],
+    ["refund the held dish", "paid", "# / 1 RETIRE: Crème brûlée à la vanille > Plus tard > NOTE: bougie"],
     ["refund", "in preparation", `# / ${ALL_OFF}`],
     ["refund", "served", null],
     ["cancel", "at a table", `Terrasse 4 / ${ALL_OFF}`],

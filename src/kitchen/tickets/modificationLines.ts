@@ -12,13 +12,10 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
   return [...dropped, ...added, ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])];
 }
 
-const wholeDish = (prefix: string, { line }: KitchenUnit): TicketLine => ({ name: prefix + line.name, quantity: 1, options: kitchenOptionLines(line) });
-
-/** No other ticket of a dish that comes later tells the cook how it is wanted. */
-function newDish(unit: KitchenUnit): TicketLine {
-  const dish = wholeDish(ADDED_LINE_PREFIX, unit);
-  const note = noteOf(unit.line);
-  return note ? { ...dish, options: [...dish.options, { name: `NOTE: ${note}`, price: 0 }] } : dish;
+/** With its note: no other ticket tells the cook how a dish that comes later is wanted, nor which of two to leave. */
+function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
+  const note = noteOf(line);
+  return { name: prefix + line.name, quantity: 1, options: [...kitchenOptionLines(line), ...(note ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])] };
 }
 
 /** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. */
@@ -31,7 +28,7 @@ export function buildKitchenModificationLines(before: readonly KitchenLine[], af
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
     if (former) changes.push({ key: `mod|${former.key}>${unit.key}`, build: () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }) });
-    else added.push({ key: `add|${unit.key}`, build: () => newDish(unit) });
+    else added.push({ key: `add|${unit.key}`, build: () => wholeDish(ADDED_LINE_PREFIX, unit) });
   }
   const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish(REMOVED_LINE_PREFIX, unit) }));
   return mergeTicketEntries([...changes, ...removed, ...added]);
