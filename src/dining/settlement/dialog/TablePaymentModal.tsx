@@ -61,11 +61,11 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 export function TablePaymentModal(props: TablePaymentModalProps) {
   const { session, tableName, bill, imageOf, categoryOf, onPay, onPayAmount, onTipChange, onSendKept, onShowPayments, payerLoyalty, onClose } = props;
   const { figures } = bill;
-  const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, onPay });
+  const canShare = useStore(businessStore, (state) => state.features.splitBill);
+  const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, paysAll: !canShare, onPay });
   const [filter, setFilter] = useState<CategoryFilter>({ top: null, sub: null });
   const [isSharing, setSharing] = useState(false);
   const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
-  const canShare = useStore(businessStore, (state) => state.features.splitBill);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
   const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
@@ -140,23 +140,27 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           <SplitItemsSection
             items={shown.map((line) => toSplitItem(line, unpaidQuantity(line)))}
             title={tr("Articles à payer")}
-            hint={tr("Touchez les articles de cette personne")}
             toolbar={<PaymentCategoryTabs tops={tops} subs={subs} active={active} onChange={setFilter} />}
-            actions={
-              <div className="flex">
-                {selection.length > 0 && (
-                  <button type="button" onClick={() => guest.choose({})} className={textButton}>
-                    {tr("Effacer")}
-                  </button>
-                )}
-                <button type="button" onClick={() => guest.choose({ ...units, ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])) })} className={textButton}>
-                  {tr("Tout sélectionner")}
-                </button>
-              </div>
-            }
             selected={units}
-            onSelect={(id) => guest.choose(cycleUnit(units, id, guest.leftOf(id)))}
-            onUnselect={(id) => guest.choose(withoutUnit(units, id))}
+            {...(canShare
+              ? {
+                  hint: tr("Touchez les articles de cette personne"),
+                  actions: (
+                    <div className="flex">
+                      {selection.length > 0 && (
+                        <button type="button" onClick={() => guest.choose({})} className={textButton}>
+                          {tr("Effacer")}
+                        </button>
+                      )}
+                      <button type="button" onClick={() => guest.choose({ ...units, ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])) })} className={textButton}>
+                        {tr("Tout sélectionner")}
+                      </button>
+                    </div>
+                  ),
+                  onSelect: (id: string) => guest.choose(cycleUnit(units, id, guest.leftOf(id))),
+                  onUnselect: (id: string) => guest.choose(withoutUnit(units, id)),
+                }
+              : {})}
           />
         </div>
 

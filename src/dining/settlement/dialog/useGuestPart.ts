@@ -18,6 +18,8 @@ interface GuestPartInput {
   session: TableSession;
   totals: SessionTotals;
   payerLoyalty: PayerLoyalty | null;
+  /** Where bills are not shared, one person pays all that is left. */
+  paysAll: boolean;
   onPay: (payment: TablePayment) => Promise<PaymentOutcome>;
 }
 
@@ -27,7 +29,7 @@ type TableLeg = PaymentLeg & { method: TableMethod };
 const digitsOf = (phone: string | undefined) => phone?.replace(/\D/g, "");
 
 /** The guest being served: what they had, what loyalty takes off, and what they gave so far. */
-export function useGuestPart({ session, totals, payerLoyalty, onPay }: GuestPartInput) {
+export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: GuestPartInput) {
   const [chosenUnits, setUnits] = useState<Units>({});
   const [legs, setLegs] = useState<readonly TableLeg[]>([]);
   /** Null while untouched: the next leg is then all that the guest still owes. */
@@ -46,7 +48,7 @@ export function useGuestPart({ session, totals, payerLoyalty, onPay }: GuestPart
     return line ? unpaidQuantity(line) : 0;
   };
   // Units may be paid or cancelled elsewhere while they are chosen here.
-  const units: Units = Object.fromEntries(lines.map((line) => [line.id, Math.min(chosenUnits[line.id] ?? 0, unpaidQuantity(line))]));
+  const units: Units = Object.fromEntries(lines.map((line) => [line.id, paysAll ? unpaidQuantity(line) : Math.min(chosenUnits[line.id] ?? 0, unpaidQuantity(line))]));
   const selected: Array<{ line: TableLine; quantity: number }> = lines.map((line) => ({ line, quantity: units[line.id] ?? 0 })).filter(({ quantity }) => quantity > 0);
   const selection: PaymentSelectionEntry[] = selected.map(({ line, quantity }) => ({ itemId: line.id, quantity }));
 

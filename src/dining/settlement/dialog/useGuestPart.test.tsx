@@ -1,0 +1,13 @@
+import { renderHook } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
+import { useGuestPart } from "./useGuestPart";
+
+it("has one person pay all that is left where bills are not shared", () => {
+  const line = { menuItemId: "a", name: "Soupe", price: 8, quantity: 2, paidQuantity: 0, sent: true };
+  const session = { tableId: "t", items: [{ ...line, id: "1" }, { ...line, id: "2", price: 5, quantity: 3, paidQuantity: 1 }] } as unknown as TableSession;
+  const guest = (paysAll: boolean) => renderHook(() => useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll, onPay: vi.fn() })).result.current;
+  expect([guest(true).personPays, guest(true).selection, guest(true).canPay]).toEqual([26, [{ itemId: "1", quantity: 2 }, { itemId: "2", quantity: 2 }], true]);
+  expect([guest(false).personPays, guest(false).selection]).toEqual([0, []]);
+});
