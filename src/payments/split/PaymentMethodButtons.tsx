@@ -30,7 +30,7 @@ export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onP
             type="button"
             disabled={isDisabled}
             onClick={() => onPick(method)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 px-3 py-2", method === "CASH" && methods.length > 2 && "col-span-2")}
+            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 px-3 py-2", (methods.length === 1 || (method === "CASH" && methods.length > 2)) && "col-span-2")}
           >
             <Icon aria-hidden size={20} className="shrink-0 text-action-text" />
             <span className="flex min-w-0 flex-col items-start text-start leading-tight">
