@@ -1,10 +1,11 @@
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { keptKey } from "@/core/lib/storage";
 import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 
 /** The e-mail of the last successful sign-in: whoever comes back types only the password. */
-export const LAST_EMAIL_KEY = "caisse_last_email";
+export const LAST_EMAIL_KEY = keptKey("caisse_last_email");
 
 export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string, sessionUrl: string): string =>
   normalizeApiUrl(isAdvancedOpen ? serverField : sessionUrl);

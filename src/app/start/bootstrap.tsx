@@ -9,7 +9,7 @@ import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
-import { mirrorPersistedKeys, PERSISTED_KEYS, restoreNativePreferences } from "./nativePreferences";
+import { mirrorKeptValues, restoreNativePreferences } from "./nativePreferences";
 import { restoreSession } from "./restoreSession";
 
 const SCREEN_PATIENCE_MS = 400;
@@ -25,14 +25,14 @@ async function optional(context: string, work: Promise<unknown>) {
 
 /** Brings back what the device remembers, then shows the first screen. */
 export async function bootstrap(): Promise<void> {
-  if (await restoreNativePreferences(PERSISTED_KEYS)) {
+  if (await restoreNativePreferences()) {
     // The stores have read an emptied storage: their next write would bury what has just come back.
     globalThis.location.reload();
     return;
   }
   // Fetched while the steps below run, not after them.
   const screen = authStore.getState().token ? fetchScreenOf(globalThis.location.hash) : undefined;
-  mirrorPersistedKeys();
+  mirrorKeptValues();
   ConnectionStore.getState().reloadPersistedQueues();
   await hydrateAuthFromDesktopShell();
   await hydrateAuthFromNative();

@@ -1,9 +1,21 @@
-import { onStorageWrite, storage } from "@/core/lib/storage";
-import { nativePlugin } from "@/core/platform/nativePlugins";
+import { asList } from "@/core/lib/json";
+import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
+import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
 
-/** What a phone or tablet keeps a second copy of, since its system may empty a web view's storage at any time. */
-export const PERSISTED_KEYS = [
+/*
+ * The second copy that a phone or tablet has of what must not be lost, since its system may empty a web view's storage
+ * at any time. What that is, is said where each key is declared: see `keptKey`.
+ */
+
+/** The names of the copies: the device's own store cannot be asked what it holds. */
+const NAMES_KEY = "caisse_kept_names";
+
+/** Gone exactly when the system has emptied the storage: until then the storage is newer than its copy. */
+const MARKER_KEY = "caisse_storage_kept";
+
+/** Earlier versions kept these, and no list of names. */
+const NAMES_OF_EARLIER_VERSIONS = [
   "caisse_user",
   "caisse_restaurant_info",
   "caisse_api_url",
@@ -24,44 +36,74 @@ export const PERSISTED_KEYS = [
   "caisse_cash_session",
   "caisse_offline_queue",
   "caisse_offline_rejected",
-] as const;
+];
 
-/** Gone exactly when the system has emptied the storage: until then the storage is newer than its copy. */
-const MARKER_KEY = "caisse_storage_kept";
+type Preferences = NativePlugins["preferences"];
 
 const preferences = () => (isNativePlatform() ? nativePlugin("preferences") : undefined);
+
+async function readNames(plugin: Preferences): Promise<string[]> {
+  const text = await plugin.get(NAMES_KEY).catch(() => null);
+  try {
+    return text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asList(JSON.parse(text)).filter((name) => typeof name === "string");
+  } catch {
+    return [...NAMES_OF_EARLIER_VERSIONS];
+  }
+}
 
 /**
  * Brings the copies back into a storage that was emptied, and says whether it brought any. A storage that was not
  * emptied is left alone: its copy may miss the last sale made before the app was closed.
  */
-export async function restoreNativePreferences(keys: readonly string[]): Promise<boolean> {
+export async function restoreNativePreferences(): Promise<boolean> {
   const plugin = preferences();
   if (!plugin || storage.get(MARKER_KEY) !== null) return false;
-  const restored = await Promise.all(
-    keys.map(async (key) => {
-      try {
-        const value = await plugin.get(key);
-        return typeof value === "string" && storage.set(key, value);
-      } catch {
-        return false;
-      }
-    }),
-  );
-  return storage.set(MARKER_KEY, "1") && restored.includes(true);
+  const names = await readNames(plugin);
+  const values = await Promise.all(names.map((name) => plugin.get(name).catch(() => null)));
+  const restored = names.filter((name, index) => {
+    const value = values[index];
+    return typeof value === "string" && storage.set(name, value);
+  });
+  if (restored.length > 0) noteRestored(restored);
+  return storage.set(MARKER_KEY, "1") && restored.length > 0;
 }
 
-/** Copies every later change of the keys, in the order in which it was made. */
-export function mirrorPersistedKeys(): void {
+/** Copies every later change of what must not be lost. */
+export function mirrorKeptValues(): void {
   const plugin = preferences();
   if (!plugin) return;
-  const mirrored = new Set<string>(PERSISTED_KEYS);
-  let last = Promise.resolve();
-  const copy = (key: string, value: string | null) => {
-    if (!mirrored.has(key)) return;
-    last = last.then(() => (value === null ? plugin.remove(key) : plugin.set(key, value))).catch(() => undefined);
+  /** The latest value of each, in the order in which they changed first. */
+  const waiting = new Map<string, string | null>();
+  const known = readNames(plugin).then((names) => new Set(names));
+  let isCopying = false;
+
+  const copyNext = async ([name, value]: [string, string | null]) => {
+    const names = await known;
+    if (!names.has(name)) {
+      if (value === null) return;
+      // Its name first: a copy that nobody knows of is none.
+      await plugin.set(NAMES_KEY, JSON.stringify([...names, name]));
+      names.add(name);
+    }
+    await (value === null ? plugin.remove(name) : plugin.set(name, value));
   };
-  // The app may have been closed before its last copies were written.
-  for (const key of PERSISTED_KEYS) copy(key, storage.get(key));
+  const copyWaiting = async () => {
+    for (let [next] = waiting; next; [next] = waiting) {
+      waiting.delete(next[0]);
+      // What the device refused is copied again at its next change.
+      await copyNext(next).catch(() => undefined);
+    }
+    isCopying = false;
+  };
+  const copy = (name: string, value: string | null) => {
+    if (!isKept(name)) return;
+    waiting.set(name, value);
+    if (isCopying) return;
+    isCopying = true;
+    // After the tap that changed it: the text of a long bill takes its time on the way to the device.
+    setTimeout(() => void copyWaiting());
+  };
   onStorageWrite(copy);
+  // The app may have been closed before its last copies were written, also that of a removal.
+  for (const name of keptNames()) copy(name, storage.get(name));
 }

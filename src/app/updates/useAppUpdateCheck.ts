@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import { notifyUpdateAvailable } from "@/core/platform/notifications";
 import { authStore } from "@/core/session/authStore";
@@ -11,7 +11,7 @@ import { checkAppUpdate } from "./updateService";
 
 const CHECK_EVERY_MS = 3_600_000;
 const TICK_MS = 60_000;
-const ANNOUNCED_KEY = "caisse_update_last_notified_version";
+const ANNOUNCED_KEY = keptKey("caisse_update_last_notified_version");
 
 function announceOnce({ version }: AppUpdateCheckResult) {
   if (storage.get(ANNOUNCED_KEY) === version) return;

@@ -1,8 +1,8 @@
 import { asRecord, asText } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 
 /** The open session of this device, kept by the cash session store. */
-export const CASH_SESSION_KEY = "caisse_cash_session";
+export const CASH_SESSION_KEY = keptKey("caisse_cash_session");
 
 /** When the drawer was opened into which money goes now. Sent with what is booked later, whatever this device's clock says. */
 export const sessionOpenedAt = (): { sessionOpenedAt?: string } => {

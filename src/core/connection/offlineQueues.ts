@@ -1,5 +1,5 @@
 import { asList, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -28,9 +28,9 @@ export interface SaleQueues {
   rejectedOfflineOrders: RejectedSaleEntry[];
 }
 
-export const OFFLINE_QUEUE_KEY = "caisse_offline_queue";
-export const OFFLINE_REJECTED_KEY = "caisse_offline_rejected";
-const SYNCED_KEY = "caisse_offline_synced";
+export const OFFLINE_QUEUE_KEY = keptKey("caisse_offline_queue");
+export const OFFLINE_REJECTED_KEY = keptKey("caisse_offline_rejected");
+const SYNCED_KEY = keptKey("caisse_offline_synced");
 const MAX_SYNCED = 1000;
 
 const isEntry = (value: unknown): value is OfflineSaleEntry => isRecord(value) && typeof value.id === "string" && isRecord(value.payload);

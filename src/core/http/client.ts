@@ -1,6 +1,6 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
 import { asList, asRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -33,7 +33,7 @@ export function onServerAnswer(listener: AnswerListener): () => void {
 const tellReachable = (reachable: boolean, request: { url?: string } | undefined) => reachabilityListeners.forEach((listener) => listener(reachable, request?.url));
 
 /** The lines of the cart as the register writes them down. */
-export const CART_KEY = "caisse_cart";
+export const CART_KEY = keptKey("caisse_cart");
 
 /** A slow start hears of the expired session before the register's code is there: the cart is on the device already. */
 let cartHasLines = (): boolean => asList(storage.getJson(CART_KEY)).length > 0;

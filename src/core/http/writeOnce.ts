@@ -29,7 +29,7 @@ const MONEY_WINDOW_MS = 60 * 86_400_000;
 const isWrite = (value: unknown): value is UnansweredWrite => isRecord(value) && typeof value.write === "string" && typeof value.key === "string" && typeof value.since === "number";
 
 /** The writes whose outcome this till does not know, on the device: whoever reloads the page tries again too. */
-const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }) => write, MAX_KEPT);
+const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }) => write, { most: MAX_KEPT });
 
 const writeOf = (method: "post" | "patch", path: string, body: unknown) => `${method} ${path} ${JSON.stringify(body)}`;
 

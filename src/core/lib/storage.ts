@@ -10,6 +10,47 @@ export const onStorageWrite = (listener: WriteListener | undefined): void => {
   writeListener = listener;
 };
 
+const kept = new Set<string>();
+
+/** What stands behind the key's own name: the value of another restaurant on this device, or one that could not be read. */
+const baseOf = (name: string) => name.replace(/(?:_unreadable)?(?:@.*)?$/, "");
+
+/** Whether this value is copied on a device that may lose its storage. */
+export const isKept = (name: string): boolean => kept.has(baseOf(name));
+
+/** The declared keys, and the names of whatever else is stored under them. */
+export function keptNames(): string[] {
+  try {
+    return [...new Set([...kept, ...Object.keys(globalThis.localStorage).filter(isKept)])];
+  } catch {
+    return [...kept];
+  }
+}
+
+/**
+ * Declares the key of what must not be lost: unsent work, money, open tables, how to reach the server and the printers.
+ * A phone or tablet keeps a second copy of it, because its system may empty the page's storage at any time.
+ */
+export function keptKey<Key extends string>(key: Key): Key {
+  kept.add(key);
+  // The code that declares it may be loaded long after the copying began.
+  if (writeListener) for (const name of keptNames()) if (baseOf(name) === key) writeListener(name, storage.get(name));
+  return key;
+}
+
+const RESTORED_KEY = "caisse_restored_copies";
+
+/** Notes which values came back from their copies. A copy may be a moment older than what was lost. */
+export const noteRestored = (names: readonly string[]): void => void storage.setJson(RESTORED_KEY, names);
+
+/** Says once whether the value came back from its copy: then what was being done may have been done. */
+export function takeRestored(name: string): boolean {
+  const names = storage.getJson(RESTORED_KEY);
+  if (!Array.isArray(names) || !names.includes(name)) return false;
+  storage.setJson(RESTORED_KEY, names.filter((other) => other !== name));
+  return true;
+}
+
 /**
  * The customer's screen reads what the till keeps and changes none of it: what it writes stays in its own memory,
  * where null stands for a removed key.

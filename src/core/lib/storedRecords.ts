@@ -1,8 +1,16 @@
 import { asList } from "./json";
-import { storage } from "./storage";
+import { keptKey, storage, takeRestored } from "./storage";
 
-/** Records that a page writes down on the device, so that whoever comes after a reload knows of them. */
-export function storedRecords<T>(key: string, isRecord: (value: unknown) => value is T, idOf: (record: T) => string, most = Number.POSITIVE_INFINITY) {
+interface StoredRecordsOptions<T> {
+  /** Beyond this many the oldest go. */
+  most?: number;
+  /** What becomes of a record that was lost and came back from its copy, which may be a moment old: it may have been done meanwhile. */
+  doubted?: (record: T) => T;
+}
+
+/** Records that a page writes down on the device, so that whoever comes after a reload knows of them. A device that may lose them has a copy. */
+export function storedRecords<T>(key: string, isRecord: (value: unknown) => value is T, idOf: (record: T) => string, { most = Number.POSITIVE_INFINITY, doubted }: StoredRecordsOptions<T> = {}) {
+  keptKey(key);
   const read = (): T[] => asList(storage.getJson(key)).filter(isRecord);
   const watchers = new Set<() => void>();
   /** False when the device's storage is full. */
@@ -13,6 +21,7 @@ export function storedRecords<T>(key: string, isRecord: (value: unknown) => valu
     for (const watcher of watchers) watcher();
     return isWritten;
   };
+  if (doubted && takeRestored(key)) write(read().map(doubted));
   const without = (id: string) => read().filter((record) => idOf(record) !== id);
   return {
     read,

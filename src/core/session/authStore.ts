@@ -1,16 +1,16 @@
 import { createStore } from "zustand/vanilla";
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import { ensureRestaurantSession, switchRestaurantSession } from "./restaurantSession";
 import { normalizeApiUrl, resolveInitialApiUrl } from "./serverUrl";
 import { forgetToken, persistToken, TOKEN_KEY } from "./tokenVault";
 import type { RestaurantInfo, User } from "./user";
 
-const USER_KEY = "caisse_user";
-const API_URL_KEY = "caisse_api_url";
-const RESTAURANT_INFO_KEY = "caisse_restaurant_info";
-const POS_ID_KEY = "caisse_pos_id";
+const USER_KEY = keptKey("caisse_user");
+const API_URL_KEY = keptKey("caisse_api_url");
+const RESTAURANT_INFO_KEY = keptKey("caisse_restaurant_info");
+const POS_ID_KEY = keptKey("caisse_pos_id");
 
 export interface AuthState {
   token: string | null;

@@ -1,8 +1,9 @@
 import { uuid } from "@/core/lib/ids";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 
-const DEVICE_ID_KEY = "brivon_device_id";
-const DEVICE_NAME_KEY = "brivon_device_name";
+/** The server knows the open drawer by it. */
+const DEVICE_ID_KEY = keptKey("brivon_device_id");
+const DEVICE_NAME_KEY = keptKey("brivon_device_name");
 
 /** Only for a device whose storage refuses writes: one identifier a call would look like a new till each time. */
 let unstoredId: string | undefined;

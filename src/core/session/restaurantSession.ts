@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { isRecord } from "@/core/lib/json";
-import { leaveSharedStorage, storage } from "@/core/lib/storage";
+import { keptKey, leaveSharedStorage, storage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 
 /** Removed at every logout and at every change of restaurant. */
@@ -57,7 +57,7 @@ export const RESTAURANT_SCOPED_KEYS = [
   "caisse_sales_rules",
 ] as const;
 
-const LAST_RESTAURANT_KEY = "caisse_last_restaurant_id";
+const LAST_RESTAURANT_KEY = keptKey("caisse_last_restaurant_id");
 
 const resetCallbacks: Array<() => void> = [];
 const reloadCallbacks: Array<() => void> = [];

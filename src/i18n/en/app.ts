@@ -227,6 +227,7 @@ export const appTexts = {
   "Un responsable peut vous en donner le droit dans Équipes.": "A manager can give you the right under Team.",
   "Pas encore sorti : la caisse réessaie toute seule.": "Not out yet: the register tries again by itself.",
   "Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.": "No confirmation from the printer ({{p0}}): check that the ticket came out, otherwise print it again from the order.",
+  "Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.": "May have come out already: check in the kitchen before printing it.",
   "Jamais sorti : la caisse ne réessaie plus.": "Never came out: the register no longer tries.",
   "Bons de cuisine à vérifier": "Kitchen tickets to check",
   "Imprimer maintenant": "Print now",

@@ -27,6 +27,7 @@ export const ordersTexts = {
   "Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.": "No answer from the printer for order {{p0}}: the ticket will come out by itself as soon as it answers.",
   "Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).": "Kitchen ticket of order {{p0}} printed (the printer answers again).",
   "Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.": "Kitchen ticket of order {{p0}} still not printed: print it from the order list.",
+  "Bon cuisine de la commande {{p0}} peut-être déjà sorti : vérifie en cuisine, et imprime-le s'il manque.": "Kitchen ticket of order {{p0}} may have come out already: check in the kitchen, and print it if it is missing.",
   "Envoi en cuisine refusé : {{p0}}": "Sending to the kitchen refused: {{p0}}",
   "{{p0}} : envoyé en cuisine": "{{p0}}: sent to the kitchen",
   "Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine": "Order created but not shown in the kitchen yet: check the kitchen screen",

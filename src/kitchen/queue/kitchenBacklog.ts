@@ -36,7 +36,7 @@ export async function printKitchenBacklog(): Promise<void> {
   const toCheck = backlog.toCheck.filter(isOurs);
   for (const { ticket } of toCheck) {
     if (!ticket) continue;
-    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, ...anew } = ticket;
+    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, isDoubted: _isDoubted, ...anew } = ticket;
     addKitchenRetry(anew);
     dropTicketToCheck(ticket.orderId);
   }

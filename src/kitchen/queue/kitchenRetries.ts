@@ -108,6 +108,10 @@ async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
   if (await isCancelled(entry)) return removeKitchenRetry(entry.orderId);
   if (!entry.owned && !isStarted) return retryUnclaimed(entry);
+  if (entry.isDoubted) {
+    removeKitchenRetry(entry.orderId);
+    return giveUpTicket(entry);
+  }
   // Its page was closed between two copies: another till would print all of them.
   if (!entry.owned) await markKitchenPrintDone(entry.orderId);
   await retryOwnedKitchenTicket(entry);

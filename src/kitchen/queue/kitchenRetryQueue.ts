@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -25,12 +25,14 @@ export interface KitchenRetryEntry {
   token?: string;
   /** The copy that was sent to the printer without an answer so far: it may have been printed. */
   sending?: string | undefined;
+  /** The device had lost it, and its copy may be a moment old: copies that it does not know of may be out. */
+  isDoubted?: boolean;
   firstFailedAt: number;
   attempts: number;
   nextAttemptAt: number;
 }
 
-const DONE_KEY = "caisse_kitchen_done_pending";
+const DONE_KEY = keptKey("caisse_kitchen_done_pending");
 const MAX_DONE = 200;
 const RETRY_DELAYS_MS: readonly number[] = [20_000, 30_000, 60_000, 120_000];
 const EXPIRY_MS = 45 * 60_000;
@@ -41,7 +43,7 @@ const reportFull = (context: string) => reportError(`externalOrderPrinting:${con
 
 const isEntry = (value: unknown): value is KitchenRetryEntry =>
   isRecord(value) && typeof value.orderId === "string" && isRecord(value.order) && Array.isArray(value.order.items) && Array.isArray(value.printedRoutes);
-const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId);
+const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId, { doubted: (entry) => ({ ...entry, isDoubted: true, isFirstTry: false }) });
 
 export const readKitchenRetryQueue = queue.read;
 export const watchKitchenRetryQueue = queue.watch;

@@ -5,7 +5,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { kitchenPrintClaims, releasePrint } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { markKitchenPrintDone } from "./kitchenRetries";
-import { addDonePending, addKitchenRetry, removeKitchenRetry } from "./kitchenRetryQueue";
+import { addDonePending, addKitchenRetry, type KitchenRetryEntry, removeKitchenRetry } from "./kitchenRetryQueue";
 import { printNoted, whilePrinting } from "./printProgress";
 
 export interface KitchenTicket {
@@ -22,6 +22,9 @@ export interface KitchenTicket {
 export type FirstTries = (print: () => Promise<void>) => Promise<unknown>;
 
 const restaurantId = () => authStore.getState().user?.restaurantId;
+
+/** A ticket of this till that may be out already. */
+export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryEntry => ({ orderId: order.id, label, order, restaurantId: restaurantId(), printedRoutes: [], owned: true, isDoubted: true, firstFailedAt: Date.now(), attempts: 0, nextAttemptAt: 0 });
 
 /** Writes a ticket down before anything is tried: a page that closes from here on leaves it to the next one. */
 export function keepTicket({ token, ...ticket }: KitchenTicket): void {

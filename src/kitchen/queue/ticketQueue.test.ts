@@ -161,3 +161,17 @@ it("queues nothing that no printer of this till can take", async () => {
   await expect(page.printOwnTicket(order("47"))).rejects.toThrow("indisponible sur cette plateforme");
   expect(page.queue()).toEqual([]);
 });
+
+it("asks about a ticket whose device had lost what came of it, and prints it when it is missing", async () => {
+  shell.setState(KITCHEN, "off");
+  await expect((await openPage()).printOwnTicket(order("48"))).rejects.toThrow();
+  shell.setState(KITCHEN, "ok");
+  // The ticket came out after all, and the storage was emptied: what comes back is from before.
+  const { noteRestored } = await import("@/core/lib/storage");
+  noteRestored(["caisse_kitchen_retry_queue"]);
+  const page = await openPage();
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect([shell.tickets(KITCHEN).length, page.queue(), page.sign()]).toEqual([0, [], [0, [["48", undefined]]]]);
+  await page.printKitchenBacklog();
+  expect([shell.tickets(KITCHEN).length, page.sign()]).toEqual([1, [0, []]]);
+});

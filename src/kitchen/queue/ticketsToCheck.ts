@@ -21,7 +21,7 @@ export interface TicketToCheck {
 const MAX_KEPT = 50;
 
 const isTicketToCheck = (value: unknown): value is TicketToCheck => isRecord(value) && typeof value.id === "string" && typeof value.label === "string" && typeof value.at === "number";
-const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, MAX_KEPT);
+const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, { most: MAX_KEPT });
 
 export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
@@ -33,9 +33,14 @@ export function askToCheckTicket(zones: string, label: string, orderId: string):
   toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", { p0: zones, p1: label }), "error");
 }
 
-/** Stops trying to print a ticket that has become too old, and asks the staff to see to it. */
+/** Stops trying to print a ticket that has become too old, or that may be out already, and asks the staff to see to it. */
 export function giveUpTicket(ticket: KitchenRetryEntry): void {
-  const { orderId, label, restaurantId } = ticket;
+  const { orderId, label, restaurantId, isDoubted } = ticket;
   tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });
-  toast(tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }), "error");
+  toast(
+    isDoubted
+      ? tr("Bon cuisine de la commande {{p0}} peut-être déjà sorti : vérifie en cuisine, et imprime-le s'il manque.", { p0: label })
+      : tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }),
+    "error",
+  );
 }

@@ -15,6 +15,8 @@ export interface TableSendRequest {
   kitchenNote?: string | null;
   /** The server's order, once there is one: what is left is to have the kitchen begin. */
   orderId?: string;
+  /** The device had lost it, and its copy may be a moment old: its ticket may be out. */
+  isDoubted?: boolean;
 }
 
 interface OpenSend extends TableSendRequest {
@@ -27,7 +29,7 @@ export const LONGEST_SEND_MS = 60_000;
 
 const isOpenSend = (value: unknown): value is OpenSend => isRecord(value) && typeof value.tableId === "string" && typeof value.startedAt === "number" && Array.isArray(value.items);
 const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
-const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf);
+const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, { doubted: (send) => ({ ...send, isDoubted: true }) });
 
 export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 

@@ -74,7 +74,7 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
   const tableId = tableOf(request);
   tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(items, order));
   const covers = tableStore.getState().sessions[tableId]?.couverts;
-  void printTableKitchenTicket({ ...order, covers }, tableName);
+  void printTableKitchenTicket({ ...order, covers }, tableName, request.isDoubted);
   await startInKitchen({ ...request, orderId: order.id });
   return order;
 }

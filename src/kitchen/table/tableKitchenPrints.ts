@@ -5,14 +5,15 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
-import { printOwnTicket } from "@/kitchen/queue/printTicket";
+import { doubtedTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
+import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/kitchen/tickets/tableLabel";
 import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
 
-/** Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. */
-export async function autoPrintKitchenTicket(order: KitchenOrder, label: string): Promise<void> {
+/** Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. A ticket that may be out already is only asked about. */
+export async function autoPrintKitchenTicket(order: KitchenOrder, label: string, isDoubted = false): Promise<void> {
   if (!getPrinterSettings().autoPrintKitchen) return;
   if (!supportsDirectPrinting()) {
     warn(tr("Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse."));
@@ -23,7 +24,9 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string)
       warn(tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", { p0: label }));
       return;
     }
-    await printOwnTicket(order, order.kitchenTableName ? tableLabel(label) : label);
+    const shownLabel = order.kitchenTableName ? tableLabel(label) : label;
+    if (isDoubted) giveUpTicket(doubtedTicket(order, shownLabel));
+    else await printOwnTicket(order, shownLabel);
   } catch (error) {
     reportError("printer:tableKitchenTicket", error);
     warn(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }));
@@ -31,4 +34,5 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string)
 }
 
 /** Prints what a table ordered, under the table's name. */
-export const printTableKitchenTicket = (order: KitchenOrder, tableName: string): Promise<void> => autoPrintKitchenTicket({ ...order, kitchenTableName: tableName }, tableName);
+export const printTableKitchenTicket = (order: KitchenOrder, tableName: string, isDoubted?: boolean): Promise<void> =>
+  autoPrintKitchenTicket({ ...order, kitchenTableName: tableName }, tableName, isDoubted);

@@ -24,7 +24,10 @@ const MAX_OPEN = 200;
 
 const isOpenCharge = (value: unknown): value is OpenCharge => isRecord(value) && typeof value.requestId === "string" && Array.isArray(value.orderIds) && typeof value.amount === "number";
 
-const charges = storedRecords("caisse_open_card_charges", isOpenCharge, ({ requestId }) => requestId, MAX_OPEN);
+/** Nobody waits at the till for it any more: it is booked if need be, and nothing is printed of what was booked already. */
+const setAside = (charge: OpenCharge): OpenCharge => (charge.collection ? { ...charge, collection: { ...charge.collection, isSetAside: true } } : charge);
+
+const charges = storedRecords("caisse_open_card_charges", isOpenCharge, ({ requestId }) => requestId, { most: MAX_OPEN, doubted: setAside });
 
 /** Every card charge that this till has not seen the end of, whoever asked for it. */
 export const openCharges = charges.read;
@@ -58,5 +61,5 @@ export async function lookUpCharge({ requestId, orderIds, isInApp, result: known
 // Whoever signs in next has another cart and another customer: nobody waits for these any more.
 onLogout(() => {
   const open = openCharges();
-  if (open.length > 0) charges.write(open.map((charge) => (charge.collection ? { ...charge, collection: { ...charge.collection, isSetAside: true } } : charge)));
+  if (open.length > 0) charges.write(open.map(setAside));
 });

@@ -1,6 +1,6 @@
 import { CART_KEY } from "@/core/http/client";
 import { asList, asRecord, isRecord, storedJson } from "@/core/lib/json";
-import { storage, windowStorage } from "@/core/lib/storage";
+import { keptKey, storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { OrderDiscount } from "@/core/orders/order";
@@ -32,7 +32,7 @@ export interface CartDraft {
   editedOrder: EditedOrder | null;
 }
 
-const DRAFT_KEY = "caisse_cart_draft";
+const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone, as earlier versions kept them. */
 const ITEMS_KEY = CART_KEY;
 

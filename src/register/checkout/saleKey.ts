@@ -1,6 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
@@ -15,7 +15,7 @@ interface SaleKey {
 }
 
 /** On the device: whoever reloads the page while a sale is being sent must send the same one again. */
-const KEY = "caisse_sale_key";
+const KEY = keptKey("caisse_sale_key");
 
 function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);

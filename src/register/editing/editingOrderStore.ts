@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { isRecord, toNumber } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "@/register/cart/cartDraft";
@@ -17,7 +17,7 @@ interface EditingOrderState {
   exitEditMode: () => void;
 }
 
-const KEY = "caisse_editing_order";
+const KEY = keptKey("caisse_editing_order");
 
 /** What the order brings besides its lines. */
 function bringAlong(order: Order) {

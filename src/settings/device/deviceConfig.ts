@@ -1,4 +1,4 @@
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { getDesktopShell, type ShellConfig } from "@/core/platform/desktopShell";
 import { AUTO_PRINT_MODES, type AutoPrintMode, type DeviceSettingsPatch, normalizeCashDrawerMode } from "./deviceSettings";
 import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
@@ -11,14 +11,14 @@ import { parseOrderNumberSettings } from "../receipts/orderNumbers";
  */
 
 export const SETTING_KEYS = {
-  printerCaisse: "caisse_printer_caisse",
-  printerKitchen: "caisse_printer_kitchen",
-  autoPrintMode: "caisse_auto_print_mode",
-  autoPrintKitchen: "caisse_auto_print_kitchen",
-  kitchenPrinterRoutes: "caisse_kitchen_printer_routes",
-  cashDrawerMode: "caisse_cash_drawer_mode",
-  cashDrawerPath: "caisse_cash_drawer_path",
-  receiptCustomization: "caisse_receipt_customization",
+  printerCaisse: keptKey("caisse_printer_caisse"),
+  printerKitchen: keptKey("caisse_printer_kitchen"),
+  autoPrintMode: keptKey("caisse_auto_print_mode"),
+  autoPrintKitchen: keptKey("caisse_auto_print_kitchen"),
+  kitchenPrinterRoutes: keptKey("caisse_kitchen_printer_routes"),
+  cashDrawerMode: keptKey("caisse_cash_drawer_mode"),
+  cashDrawerPath: keptKey("caisse_cash_drawer_path"),
+  receiptCustomization: keptKey("caisse_receipt_customization"),
   kitchenReceiptCustomization: "caisse_kitchen_receipt_customization",
   orderNumberSettings: "caisse_order_number_settings",
 } as const;

@@ -1,5 +1,5 @@
 import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { readLegacyDeviceSettings } from "./deviceConfig";
 import { type DeviceSettingsPatch, mergeDeviceSettingsRecord, normalizeDeviceSettingsRecord } from "./deviceSettings";
@@ -10,8 +10,8 @@ export interface DeviceContext {
   posId: string | null;
 }
 
-export const SCOPES_KEY = "caisse_device_settings_by_scope";
-const UNSENT_KEY = "caisse_device_settings_unsent";
+export const SCOPES_KEY = keptKey("caisse_device_settings_by_scope");
+const UNSENT_KEY = keptKey("caisse_device_settings_unsent");
 
 export const signedInContext = (): DeviceContext => {
   const { user, posId } = authStore.getState();

@@ -4,7 +4,7 @@ import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -17,7 +17,7 @@ import { createdAs, type Floor, type FloorKind } from "./unsent";
 
 const OVERVIEW_KEY = "caisse_floor_overview_background";
 /** The plan that this till had of its own before the restaurant shared one. */
-const OWN_PLAN_KEY = "caisse_floor_own_plan";
+const OWN_PLAN_KEY = keptKey("caisse_floor_own_plan");
 const MAX_READS = 3;
 
 export interface FloorActions extends FloorEditActions {

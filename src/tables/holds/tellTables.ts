@@ -6,7 +6,7 @@ import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
@@ -26,7 +26,7 @@ import { tableStore } from "@/tables/store/tableStore";
  */
 
 export const TABLE_HOLDS = "/api/admin/table-holds";
-const NOTES_KEY = "caisse_table_holds";
+const NOTES_KEY = keptKey("caisse_table_holds");
 const QUIET_MS = 800;
 const LOOK_AGAIN_MS = 10_000;
 /** A guest with money in hand waits no longer than this for a server that is slow. */

@@ -1,12 +1,12 @@
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { normalizeTableData } from "./defaultFloor";
 import type { FloorRoom } from "./floorData";
 import type { TableData } from "./tableData";
 
-export const DATA_KEY = "caisse_table_data";
+export const DATA_KEY = keptKey("caisse_table_data");
 /** The rooms' background pictures, by room. A photo is a hundred times the size of what a table ordered. */
-export const PHOTOS_KEY = "caisse_floor_room_photos";
+export const PHOTOS_KEY = keptKey("caisse_floor_room_photos");
 
 /** What this window last read or wrote: any other text comes from another window of the till. */
 let seen: string | null = null;

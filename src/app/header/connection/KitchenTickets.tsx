@@ -19,6 +19,11 @@ interface Row {
   onNoted: () => void;
 }
 
+function textToCheck(zones: string | undefined, isDoubted = false): string {
+  if (zones) return tr("Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.", { p0: zones });
+  return isDoubted ? tr("Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.") : tr("Jamais sorti : la caisse ne réessaie plus.");
+}
+
 function useRows(): { rows: Row[]; canPrint: boolean } {
   const restaurantId = useStore(authStore, (state) => state.user?.restaurantId);
   const { late, toCheck } = useStore(kitchenBacklogStore, useShallow((state) => state));
@@ -30,11 +35,11 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
     text: tr("Pas encore sorti : la caisse réessaie toute seule."),
     onNoted: () => dismissLateTicket(ticket),
   }));
-  const toCheckRows = toCheck.filter(isOurs).map(({ id, label, at, zones }): Row => ({
+  const toCheckRows = toCheck.filter(isOurs).map(({ id, label, at, zones, ticket }): Row => ({
     id,
     label,
     at,
-    text: zones ? tr("Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.", { p0: zones }) : tr("Jamais sorti : la caisse ne réessaie plus."),
+    text: textToCheck(zones, ticket?.isDoubted),
     onNoted: () => dropTicketToCheck(id),
   }));
   return { rows: [...lateRows, ...toCheckRows], canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket) };
