@@ -13,7 +13,7 @@ import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
 import { grantedHere, requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
-import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
+import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
   const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = from;
@@ -93,8 +93,8 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
   };
-  if (!order.applyFormulas) return totalOrder(desk, order);
-  return totalOrder(desk, prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) }));
+  const withDeals = () => (prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) }));
+  return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), discount?.percent);
 }
 
 /** The deals as the customer had them: they may have ended meanwhile. */

@@ -14,7 +14,7 @@ import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines, rightsForRest } from "./rights";
 import { requireStock } from "./stock";
-import { applyCartFormulas, requireOneDiscount, totalOrder } from "./totals";
+import { applyCartFormulas, keepPercent, requireOneDiscount, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
 
@@ -75,7 +75,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
   const isSamePlace = serviceMode === order.serviceMode && delivery.deliveryZoneId === order.deliveryZoneId && delivery.deliveryAddress === order.deliveryAddress;
   const { deliveryZoneId: _zone, deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryPostalCode: _code, deliveryCity: _city, deliveryInstructions: _instructions, ...rest } = kept;
   // The register knows the menu of now: it leaves out what is on offer now.
-  const changed = price(
+  const priced = price(
     desk,
     {
       ...rest,
@@ -90,6 +90,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     },
     desk.now,
   );
+  const changed = keepPercent(desk, priced, request.discount?.percent);
   requireRights(desk, rightsForEdit(order, changed), order);
   requireOneDiscount(desk, changed);
   requireStock(desk, order, changed);

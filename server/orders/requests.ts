@@ -28,7 +28,8 @@ const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), re
 export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0), grantedBy: optional(id) });
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
 
-export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0), grantedBy: optional(id) });
+/** Tills send a percentage as the amount that it came to, and say in `percent` what it was. */
+export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0), percent: optional(z.number().min(0).max(100)), grantedBy: optional(id) });
 export type RequestedOrderDiscount = z.infer<typeof orderDiscount>;
 
 const tail = {

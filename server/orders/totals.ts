@@ -115,6 +115,13 @@ export function requireOneDiscount(desk: Desk, { customerGroupId, discountAmount
   }
 }
 
+/** A percentage that came as an amount is one again, where both come to the same: it must not become a gift when a dish goes. */
+export function keepPercent(desk: Desk, order: OrderRecord, percent: number | undefined): OrderRecord {
+  if (!percent) return order;
+  const byPercent = totalOrder(desk, { ...order, discountType: "percent", discountValue: percent });
+  return Math.abs(byPercent.total - order.total) < 0.005 ? byPercent : order;
+}
+
 /** Adds an order up from its lines. The tip stays outside. */
 export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const items = totalLines(desk, order);

@@ -87,8 +87,8 @@ export function ManualOrderPage() {
   }, []);
 
   const leaveEdit = () => {
-    editingOrderStore.getState().exitEditMode();
     CartStore.getState().clear();
+    editingOrderStore.getState().exitEditMode();
     void navigate(-1);
   };
   const isShown = useIsShown();

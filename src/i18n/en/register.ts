@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const registerTexts = {
+  "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.": "The kitchen already has this item: cancelling a sent item is a right.",
   "Toute la carte": "Whole menu",
   "{{p0}} produit{{p1}}": "{{p0}} product{{p1}}",
   "Prix menu": "Menu price",

@@ -21,7 +21,8 @@ const charges = () => backEnd.context.store.kind<{ id: string; amount: number; i
 const balancesOf = ({ id }: Order) =>
   kinds(backEnd.context.store)
     .payments.list(COMPTOIR.id, { state: id })
-    .filter(({ kind }) => kind === "ADJUSTMENT")
+    // An exchange of dishes is written down too, without money.
+    .filter(({ kind, amount }) => kind === "ADJUSTMENT" && amount !== 0)
     .map(({ method, amount }) => `${method} ${amount}`);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));

@@ -145,7 +145,7 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
             />
           </div>
         }
-        footerRows={<CartTotalRows deliveryFee={isDelivery ? zoneFee : 0} creditNoteApplied={amounts.creditNoteApplied} />}
+        footerRows={<CartTotalRows deliveryFee={isDelivery ? zoneFee : 0} {...amounts} />}
         totalLabel={tr(TOTAL_LABEL)}
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}

@@ -6,7 +6,10 @@ import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
+import { toast } from "@/core/notify/notifStore";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CustomerRef } from "@/customers/records";
 import { catalogIndexes } from "../formulas/catalogIndexes";
@@ -18,7 +21,7 @@ import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, 
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { heldPricesStore } from "./heldPrices";
-import { withoutSold } from "./soldCart";
+import { originOf, withoutSold } from "./soldCart";
 
 /** The credit note that the cashier attached. */
 export interface CartCreditNote {
@@ -64,6 +67,8 @@ export interface CartActions {
   setEditedOrder: (editedOrder: EditedOrder | null) => void;
   setItems: (items: CartLine[]) => void;
   clear: () => void;
+  /** A sale that was set aside goes on. What was tapped meanwhile belongs to it. */
+  bringBack: (sale: CartDraft) => void;
   /**
    * Takes a sold cart out and keeps what was added since. `sold` is the state at the moment of the sale:
    * `const sold = CartStore.getState()` before the first request.
@@ -80,6 +85,15 @@ const EMPTY_CART: Readonly<CartState> = { ...EMPTY_DRAFT, guestName: "", creditN
 function granted<T extends LineDiscount | OrderDiscount | null>(discount: T): T {
   const { user } = authStore.getState();
   return discount && user ? { ...discount, grantedBy: user.id } : discount;
+}
+
+/** What the kitchen has is taken off by who may cancel it. The server refuses the rest, after everything was keyed in. */
+function mayTakeOff({ editedOrder, items }: CartState, cartId: string, quantity: number): boolean {
+  const sent = editedOrder?.inKitchen?.[originOf(cartId)] ?? 0;
+  const parts = items.filter((line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId)).reduce((sum, line) => sum + line.quantity, 0);
+  if (quantity + parts >= sent || getPermissions().can("void_item")) return true;
+  toast(tr("La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé."), "error");
+  return false;
 }
 
 const isShift = (value: number | null): value is number => value !== null && Number.isFinite(value);
@@ -168,9 +182,12 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       append({ cartId, menuItemId: cartId, name, price, quantity: 1, image: null });
     },
 
-    removeItem: (cartId) => changeAndShow({ items: get().items.filter((line) => line.cartId !== cartId) }),
+    removeItem: (cartId) => {
+      if (mayTakeOff(get(), cartId, 0)) changeAndShow({ items: get().items.filter((line) => line.cartId !== cartId) });
+    },
 
     updateQuantity: (cartId, quantity) => {
+      if (!mayTakeOff(get(), cartId, quantity)) return;
       if (quantity <= 0) get().removeItem(cartId);
       else changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, quantity })) });
     },
@@ -230,6 +247,8 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       clearDisplayCart();
       set(EMPTY_CART);
     },
+
+    bringBack: (sale) => changeAndShow({ ...sale, items: dedupeCartIds([...sale.items, ...get().items]) }),
 
     removeSold: (sold) => {
       const left = withoutSold(get(), sold, EMPTY_CART);

@@ -17,6 +17,8 @@ export interface EditedOrder {
   takenAt?: string;
   /** The lines with options that the menu no longer has: their quantity changes, their options do not. */
   unresolvedLines: string[];
+  /** How many of a line the kitchen has. */
+  inKitchen?: Record<string, number>;
 }
 
 /** The part of the cart that survives a restart. */
@@ -115,10 +117,12 @@ function lineText(line: CartLine): string {
   return text;
 }
 
-export function saveCartDraft({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder }: CartDraft): void {
-  const draft: CartDraft = { items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder };
+export const draftOf = ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder }: CartDraft): CartDraft => ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder });
+
+export function saveCartDraft(cart: CartDraft): void {
+  const draft = draftOf(cart);
   latest = draft;
-  const lines = `[${items.map(lineText).join(",")}]`;
+  const lines = `[${cart.items.map(lineText).join(",")}]`;
   const { items: _lines, ...order } = draft;
   // As `storedJson(draft)` writes it: the other windows compare the two.
   const saved = [storage.set(DRAFT_KEY, `{"items":${lines},${storedJson(order).slice(1)}`), storage.set(ITEMS_KEY, lines)];

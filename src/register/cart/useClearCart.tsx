@@ -18,10 +18,11 @@ export function useClearCart(): { clearCart: () => void; dialog: ReactElement } 
       const isSure = await confirm(tr("Abandonner la modification ?"), message, "warning", { confirm: tr("Vider") });
       // Another order may have taken its place while the question stood.
       if (!isSure || editingOrderStore.getState().editingOrder !== editingOrder) return;
-      exitEditMode();
     }
     deliveryDraftStore.getState().reset();
     CartStore.getState().clear();
+    // A sale that was rung up before the order was opened comes back.
+    if (editingOrder) exitEditMode();
   }, [confirm]);
   return { clearCart: useCallback(() => void clearCart(), [clearCart]), dialog };
 }

@@ -7,7 +7,7 @@ import type { Order } from "@/core/orders/order";
 import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
@@ -56,11 +56,12 @@ export function printInBackground(order: Order, print: (service: Awaited<ReturnT
 }
 
 /** What follows a payment that the server has booked: the drawer and the prints. */
-export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
+export function finishPaidSale({ method, cart, editedOrder, amounts }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   openDrawerFor(order, method, payment);
+  if (amounts.toReturn > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(amounts.toReturn) }), "warning", { about: `refund:${order.id}` });
   // The kitchen was told of the changes when they were saved.
   const isInKitchen = editedOrder !== null && (isUnpaidKitchenOrder(editedOrder) || isOutsideOrder(editedOrder));
   // Every till hears of such an order, and one of them prints it.

@@ -35,8 +35,10 @@ export async function handlePaymentChoice(method: PaymentChoice): Promise<void> 
   closeCheckoutDialogs();
   const conflict = groupConflictText(CartStore.getState());
   if (conflict) return toast(conflict, "error");
-  const { creditNoteApplied, restToPay } = currentAmounts();
+  const { creditNoteApplied, deposit, restToPay } = currentAmounts();
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
+  // Paid in advance, in cash: what was too much goes back out of the drawer.
+  if (deposit > 0 && restToPay <= 0) return processOrder("CASH");
   switch (paymentChoiceAction(method)) {
     case "open-meal-voucher":
       if (restToPay <= mealVoucherCap()) return processOrder("MEAL_VOUCHER", { voucherAmount: restToPay });

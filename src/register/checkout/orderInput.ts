@@ -21,6 +21,8 @@ export interface OrderSnapshot {
   kitchenNote?: string;
   /** The order discount as an amount: a percentage is sent as what it came to. */
   discountAmount: number;
+  /** The percentage that this amount was: it stays one when the order changes. */
+  discountPercent?: number | undefined;
   discountGrantedBy?: string | undefined;
   loyalty?: LoyaltyRedemption | null;
   tip: number;
@@ -74,7 +76,7 @@ export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
     items: sale.items.map(toRequestLine),
     restaurantId: sale.restaurantId,
     ...texts({ kitchenNote: sale.kitchenNote }),
-    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount), ...(sale.discountGrantedBy ? { grantedBy: sale.discountGrantedBy } : {}) } } : {}),
+    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount), ...(sale.discountPercent ? { percent: sale.discountPercent } : {}), ...(sale.discountGrantedBy ? { grantedBy: sale.discountGrantedBy } : {}) } } : {}),
     ...(loyaltyRedeem ? { loyaltyRedeem } : {}),
     ...(sale.tip > 0 ? { tip: sale.tip } : {}),
     ...(sale.posId ? { posId: sale.posId } : {}),

@@ -8,6 +8,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { fullEditOrder } from "@/core/orders/orderService";
+import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalChangedMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
@@ -25,6 +26,7 @@ import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
+import { followColleague } from "./followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
@@ -80,7 +82,8 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
 async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
   const opened = await openPaymentOf(order);
   if (!opened) return collectSale(sale, order, 0);
-  const check = checkServerTotal({ localTotal: sale.amounts.grandTotal, serverTotal: round2(opened.totalAmount + sale.cart.tip) });
+  // What was taken in advance may have changed while the order was edited.
+  const check = checkServerTotal({ localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit), serverTotal: amountToPay(opened) });
   if (check.ok) return collectSale(sale, opened, cardAmount);
   toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
@@ -107,6 +110,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
 }
 
 function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
+  if (followColleague(error)) return;
   if (error instanceof TotalChanged) return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {

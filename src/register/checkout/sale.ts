@@ -54,6 +54,7 @@ export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, del
       restaurantId,
       kitchenNote: cart.kitchenNote,
       discountAmount: totalsOf(cart).discountAmount,
+      discountPercent: cart.discount?.type === "percent" ? cart.discount.value : undefined,
       discountGrantedBy: cart.discount?.grantedBy,
       loyalty: cart.loyalty,
       tip: cart.tip,
@@ -69,7 +70,8 @@ export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, del
 
 /** Takes the sale out of the register. What was tapped, scanned or typed since it began belongs to the next one. */
 export function resetAfterOrder({ cart, deliveryDraft, editedOrder }: Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">): void {
-  forgetSaleKey();
+  // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
+  if (!editedOrder) forgetSaleKey();
   CartStore.getState().removeSold(cart);
   const { editingOrder, exitEditMode } = editingOrderStore.getState();
   if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();

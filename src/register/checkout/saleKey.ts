@@ -5,6 +5,7 @@ import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "./checkoutStore";
 
@@ -54,6 +55,6 @@ export async function createSaleOrder(request: RegisterOrderInput, shown: ShownP
 }
 
 CartStore.subscribe(({ items }) => {
-  if (current && items.length === 0 && !checkoutStore.getState().isProcessing) forgetSaleKey();
+  if (current && items.length === 0 && !checkoutStore.getState().isProcessing && !editingOrderStore.getState().saleBefore) forgetSaleKey();
 });
 onLogout(forgetSaleKey);

@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -7,6 +8,7 @@ import { tr } from "@/i18n";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
+import { followColleague } from "./followColleague";
 import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
 
 /**
@@ -37,8 +39,9 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;
   } catch (error) {
+    if (followColleague(error)) return false;
     reportError("manualOrder:saveEdit", error);
-    toast(tr("Modification refusée par le serveur"), "error");
+    toast(apiErrorMessage(error, tr("Modification refusée par le serveur")), "error");
     return false;
   } finally {
     checkoutStore.setState({ isSavingEdit: false, isProcessing: false });

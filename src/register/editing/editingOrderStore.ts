@@ -3,7 +3,7 @@ import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
-import { onCartTaken } from "@/register/cart/cartDraft";
+import { type CartDraft, draftOf, onCartTaken } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
@@ -13,6 +13,8 @@ interface EditingOrderState {
   editingOrder: Order | null;
   /** How the register was selling before: it goes on so afterwards. */
   modeBefore: ServiceMode;
+  /** The sale that was being rung up then: it comes back afterwards. */
+  saleBefore: CartDraft | null;
   enterEditMode: (order: Order) => void;
   exitEditMode: () => void;
 }
@@ -39,30 +41,32 @@ function bringAlong(order: Order) {
   setLockedLoyaltyDiscount(toNumber(order.loyaltyDiscountAmount));
 }
 
-type KeptEdit = Pick<EditingOrderState, "editingOrder" | "modeBefore">;
+type KeptEdit = Pick<EditingOrderState, "editingOrder" | "modeBefore" | "saleBefore">;
 
 /** The order of before a reload, if the cart still holds its lines. */
 function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
   const kept = storage.getJson(KEY);
   const isSame = editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
-  return isSame ? (kept as unknown as KeptEdit) : { editingOrder: null, modeBefore: serviceModeStore.getState().mode };
+  const nothing = { editingOrder: null, modeBefore: serviceModeStore.getState().mode, saleBefore: null };
+  return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 
 export const editingOrderStore = createStore<EditingOrderState>()((set, get) => ({
   ...keptEdit(),
   enterEditMode: (order) => {
     // The register brings the order's own lines once it has the menu. Until then nothing may be written over the order.
-    const { setItems, setEditedOrder } = CartStore.getState();
+    const { mode, setMode } = serviceModeStore.getState();
+    const { editingOrder, modeBefore, saleBefore } = get();
+    const { setItems, setEditedOrder, ...cart } = CartStore.getState();
+    const edit: KeptEdit = { editingOrder: order, modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
+    // Told first: the sale that is set aside keeps the key under which it may have been sent.
+    set(edit);
     setItems([]);
     setEditedOrder(null);
-    const { mode, setMode } = serviceModeStore.getState();
-    const { editingOrder, modeBefore } = get();
-    const edit: KeptEdit = { editingOrder: order, modeBefore: editingOrder ? modeBefore : mode };
     setMode(order.serviceMode ?? "DINE_IN");
     bringAlong(order);
     storage.setJson(KEY, edit);
-    set(edit);
   },
   exitEditMode: () => {
     deliveryDraftStore.getState().reset();
@@ -70,9 +74,10 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     setLockedLoyaltyDiscount(0);
     if (editedOrder) setEditedOrder(null);
     storage.remove(KEY);
-    const { editingOrder, modeBefore } = get();
-    set({ editingOrder: null });
+    const { editingOrder, modeBefore, saleBefore } = get();
+    set({ editingOrder: null, saleBefore: null });
     if (editingOrder) serviceModeStore.getState().setMode(modeBefore);
+    if (saleBefore) CartStore.getState().bringBack(saleBefore);
   },
 }));
 
@@ -84,9 +89,9 @@ else if (CartStore.getState().editedOrder) CartStore.getState().clear();
 onCartTaken(() => {
   if (!editingOrderStore.getState().editingOrder) return;
   deliveryDraftStore.getState().reset();
-  editingOrderStore.setState({ editingOrder: null });
+  editingOrderStore.setState({ editingOrder: null, saleBefore: null });
 });
 onLogout(() => {
   storage.remove(KEY);
-  editingOrderStore.setState({ editingOrder: null });
+  editingOrderStore.setState({ editingOrder: null, saleBefore: null });
 });

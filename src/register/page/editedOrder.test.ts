@@ -5,13 +5,14 @@ import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder, updateOrderItems } from "@/core/orders/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { createDeposit } from "@/payments/credits/deposits";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -21,6 +22,7 @@ import { kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
+import { handlePaymentChoice } from "../checkout/handlePaymentChoice";
 import { processOrder } from "../checkout/processOrder";
 import { saveEditWithoutPayment } from "../checkout/saveEdit";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -172,7 +174,7 @@ it("keeps the fee of a delivery", async () => {
   expect(serviceModeStore.getState().mode).toBe("DINE_IN");
 });
 
-it("saves an order without its payment, and keeps what is tapped meanwhile for the next one", async () => {
+it("saves an order without its payment, and goes on with the sale of before and what is tapped meanwhile", async () => {
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }] });
   const tap = () => CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
   tap();
@@ -186,6 +188,34 @@ it("saves an order without its payment, and keeps what is tapped meanwhile for t
   await processOrder("CASH");
   expect(await saving).toBe(true);
   expect(findOrder(order.id)).toMatchObject({ paymentStatus: "PENDING", items: [{ productId: "the" }, { productId: "expresso", quantity: 1 }] });
-  expect(CartStore.getState()).toMatchObject({ items: [{ menuItemId: "expresso", quantity: 1 }], editedOrder: null });
+  expect(CartStore.getState()).toMatchObject({ items: [{ menuItemId: "expresso", quantity: 1 }, { menuItemId: "expresso", quantity: 1 }], editedOrder: null });
   expect(editingOrderStore.getState().editingOrder).toBeNull();
+});
+
+it("goes on from what a colleague has changed of the order first", async () => {
+  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 2 }, { menuItemId: "frites", quantity: 1 }] });
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  const { updateQuantity, addItem, items } = CartStore.getState();
+  updateQuantity(items[0]?.cartId ?? "", 1);
+  addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] });
+  expect(await saveEditWithoutPayment()).toBe(false);
+  expect(CartStore.getState().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["the", 1], ["frites", 1], ["cola", 1], ["expresso", 1]]);
+  expect(await saveEditWithoutPayment()).toBe(true);
+  expect(findOrder(order.id)?.items.map(({ productId }) => productId)).toEqual(["the", "frites", "cola", "expresso"]);
+});
+
+it("asks for the price less what was paid in advance, and keeps a percentage one", async () => {
+  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }, { menuItemId: "frites", quantity: 1 }], discount: { type: "amount", value: 4.4, percent: 50 }, paymentDeferred: true });
+  await createDeposit(order.id, 3);
+  const live = await fetchOrder(order.id);
+  editingOrderStore.getState().enterEditMode(live);
+  loadOrderIntoCart(live);
+  expect(currentAmounts()).toMatchObject({ grandTotal: 4.4, restToPay: 1.4, toReturn: 0 });
+  const fries = CartStore.getState().items[1]?.cartId ?? "";
+  CartStore.getState().removeItem(fries);
+  expect(currentAmounts()).toMatchObject({ grandTotal: 1.95, restToPay: 0, toReturn: 1.05 });
+  await handlePaymentChoice("CASH");
+  expect(findOrder(order.id)).toMatchObject({ total: 1.95, paymentStatus: "SUCCEEDED", discountType: "percent", discountValue: 50 });
 });

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
+import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
@@ -42,6 +43,8 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
   return (type === "percent" || type === "amount") && value ? { type, value } : null;
 }
 
+const sentUnits = ({ items }: Order) => Object.fromEntries(items.flatMap(({ id, quantity, isHeld }) => (isHeld ? [] : [[id, quantity]])));
+
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
 export function loadOrderIntoCart(order: Order): void {
   const { menuItemById } = catalogStore.getState();
@@ -56,7 +59,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setLoyalty(null);
   cart.setCreditNote(null);
   cart.setItems(withTiersInPrice(lines));
-  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines });
+  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...(isUnpaidKitchenOrder(order) ? { inKitchen: sentUnits(order) } : {}) });
   cart.setKitchenNote(order.kitchenNote ?? "");
   cart.setDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);

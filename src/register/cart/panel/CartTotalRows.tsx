@@ -11,10 +11,13 @@ const money = (amount: number) => formatMoney(amount, { compact: true });
 export interface CartTotalRowsProps {
   deliveryFee: number;
   creditNoteApplied: number;
+  /** Taken in advance, and what of it is too much by now. */
+  deposit: number;
+  toReturn: number;
 }
 
 /** What leads from the lines to the amount due. */
-export function CartTotalRows({ deliveryFee, creditNoteApplied }: CartTotalRowsProps) {
+export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toReturn }: CartTotalRowsProps) {
   const cart = useStore(CartStore);
   const totals = useCartTotals();
   const { customerGroup: group, discount, loyalty, lockedLoyaltyDiscount, creditNote } = cart;
@@ -41,6 +44,8 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied }: CartTotalRowsP
         <TotalRow isSaving label={isRewardRedemption(loyalty) ? `${loyalty.rewardProductName} ${tr("offert")}` : tr("Fidélité")} amount={`-${money(loyalty.redemptionEuros)}`} />
       )}
       {lockedLoyaltyDiscount > 0 && <TotalRow isSaving label={tr("Fidélité (déjà utilisée)")} amount={`-${money(lockedLoyaltyDiscount)}`} />}
+      {deposit > 0 && <TotalRow isSaving label={tr("Déjà payé")} amount={`-${money(deposit)}`} />}
+      {toReturn > 0 && <TotalRow label={tr("À rendre")} amount={money(toReturn)} />}
       {creditNote && creditNoteApplied > 0 && (
         <TotalRow
           isSaving
