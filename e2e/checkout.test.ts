@@ -79,3 +79,35 @@ it("an order that was put off is changed in the register and stays one order", a
   await expect.poll(() => orders().filter(({ paymentDeferred }) => paymentDeferred).map(({ items }) => items.reduce((sum, { quantity }) => sum + quantity, 0)), { timeout: 20_000 }).toEqual([2]);
   expect(orders()).toHaveLength(3);
 });
+
+it("a split payment forgets nothing of what guests have paid, however somebody tries to leave it", async () => {
+  const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length;
+  const before = paid();
+  // Back from the order that was changed.
+  await page.waitForURL(/#\/history/);
+  await page.evaluate(() => {
+    window.location.hash = "#/manual";
+  });
+  await ring("Limonade");
+  await ring("Expresso");
+  await page.keyboard.press("F12");
+  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await page.keyboard.press("F4");
+  const split = page.getByRole("dialog", { name: "Paiement scindé" });
+  await split.getByRole("button", { name: /^Limonade/ }).click();
+  await split.getByRole("button", { name: /^Espèces/ }).click();
+  await split.getByText("Paiements enregistrés (1)").waitFor();
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 5);
+  const question = page.getByRole("alertdialog", { name: "Abandonner le paiement séparé ?" });
+  for (const name of ["Fermer", "Annuler"]) {
+    await split.getByRole("button", { name, exact: true }).click();
+    await question.getByText(/^4,50.€ déjà reçus/).waitFor();
+    await page.keyboard.press("Escape");
+    await question.getByRole("button", { name: "Continuer le paiement" }).click();
+  }
+  await split.getByRole("button", { name: "Tout le reste" }).click();
+  await split.getByRole("button", { name: /^Espèces/ }).click();
+  await split.getByRole("button", { name: "Valider le paiement" }).click();
+  await expect.poll(paid).toBe(before + 1);
+});
