@@ -138,10 +138,13 @@ export interface GivenBack {
   amount: number;
 }
 
+/** Money and credit notes alike: after a lost answer of one, the other would be given on top. */
+export const aboutGivenBack = (orderId: string): string => `given-back:${orderId}`;
+
 /** Gives back the whole order, or only the lines named. */
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; returned: GivenBack[] }> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
-  const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body));
+  const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about: aboutGivenBack(orderId) }));
   const returned = asList(answer.returned).map(asRecord).map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
   return { refundAmount: toNumber(answer.refundAmount), returned };
 }

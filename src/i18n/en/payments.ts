@@ -369,7 +369,10 @@ export const paymentsTexts = {
   "Abandonner": "Give up",
   "Continuer le paiement": "Go on with the payment",
   "La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?": "The till had got no answer, but this order already has:\n{{p0}}\nCreate a further credit note of {{p1}}?",
-  "Avoir déjà créé": "Credit note already created",
+  "Déjà rendu au client": "Already given back to the customer",
+  "Remboursé : {{p0}}": "Refunded: {{p0}}",
+  "Créer l'avoir": "Create the credit note",
+  "Ne rien créer": "Create nothing",
   "Créer un autre avoir": "Create another one",
   "Garder {{p0}}": "Keep {{p0}}",
 } as const satisfies Record<string, string>;

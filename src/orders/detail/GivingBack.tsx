@@ -27,7 +27,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
     setCreating(true);
     try {
       const note = await issue({ orderId: order.id, amount, reason: reason.trim(), ...(selected.size > 0 ? { itemIds: [...selected] } : {}) });
-      toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
+      if (note) toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
       onCreated();
     } catch {
       toast(tr("Erreur lors de la creation de l'avoir"), "error");

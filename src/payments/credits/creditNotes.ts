@@ -1,6 +1,8 @@
 import { getClient } from "@/core/http/client";
 import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import { aboutGivenBack, fetchOrder } from "@/core/orders/orderService";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
 
@@ -55,22 +57,29 @@ function normalizeCreditNote(value: unknown): CreditNote {
 }
 
 const NOTES = "/api/admin/credit-notes";
-const aboutNotes = (orderId: string): string => `credit-note:${orderId}`;
 
 /** Issues a credit note. Sent again after a lost answer, it brings the same one. */
 export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
-  const about = aboutNotes(body.orderId);
+  const about = aboutGivenBack(body.orderId);
   const note = normalizeCreditNote(asRecord(await bookOnce(NOTES, body, { about })).creditNote);
   // Whoever issued it has seen what became of the tries before.
   endEntry(about);
   return note;
 }
 
-/** What the order has been given, newest first, if one of the tries before got no answer. */
-export async function notesAfterLostAnswer(body: NewCreditNote): Promise<CreditNote[]> {
-  if (!isBookedOtherwise(aboutNotes(body.orderId), NOTES, body)) return [];
-  const { data } = await getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } });
-  return asList(asRecord(data).data).map(normalizeCreditNote);
+/** What an order has been given already: credit notes, newest first, and money. */
+export interface GivenBackBefore {
+  notes: CreditNote[];
+  refunded: number;
+}
+
+/** The same, if a try to give something back got no answer. Nothing when all is known. */
+export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBefore | null> {
+  if (!isBookedOtherwise(aboutGivenBack(body.orderId), NOTES, body)) return null;
+  const [{ data }, { refundedAmount = 0 }] = await Promise.all([getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }), fetchOrder(body.orderId)]);
+  const notes = asList(asRecord(data).data).map(normalizeCreditNote);
+  const refunded = round2(notes.reduce((left, { amount }) => left - amount, refundedAmount));
+  return notes.length > 0 || refunded > 0 ? { notes, refunded } : null;
 }
 
 export async function listCreditNotes(page = 1, limit = 30, status: CreditNoteStatus | "ALL" = "ALL"): Promise<CreditNotePage> {

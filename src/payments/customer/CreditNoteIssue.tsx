@@ -63,6 +63,7 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
     setError(null);
     try {
       const note = await issue({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
+      if (!note) return;
       setCreated(note);
       setDraft(null);
       setOrders([]);

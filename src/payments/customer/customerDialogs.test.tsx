@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
+import { refundOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -10,7 +11,7 @@ import type { CustomerRef } from "@/customers/records";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
-import { createCreditNote } from "../credits/creditNotes";
+import { createCreditNote, givenBackUnseen } from "../credits/creditNotes";
 import { createDeposit, getDepositBalances, refundDeposit } from "../credits/deposits";
 import { CreditNoteModal } from "./CreditNoteModal";
 import { CustomerModal } from "./CustomerModal";
@@ -191,6 +192,17 @@ describe("a credit note", () => {
     // Everything is known now.
     await issue("1", "Café");
     await waitFor(() => expect(notes()).toHaveLength(3));
+  });
+
+  it("is not given on top of money whose answer was lost, unless somebody says so", async () => {
+    const order = await sell("entrecote");
+    const itemId = order.items[0].id;
+    backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("/refund");
+    await expect(refundOrder(order.id, "Froid", [itemId])).rejects.toThrow();
+    backEnd.faults.dropAnswer = () => false;
+    expect(await givenBackUnseen({ orderId: order.id, amount: 5, reason: "Froid" })).toEqual({ notes: [], refunded: 26.5 });
+    const other = await sell("the");
+    expect(await givenBackUnseen({ orderId: other.id, amount: 1, reason: "Froid" })).toBeNull();
   });
 
   it("shows a member only what they may do", async () => {
