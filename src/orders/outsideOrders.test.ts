@@ -49,6 +49,7 @@ it("prints a table's ticket again under the table's name, with its covers", () =
   tableStore.setState({ tables: [{ id: "t7", name: "7" }], sessions: { t7: { tableId: "t7", couverts: 3, backendOrderIds: ["order-7"] } } } as never);
   const { kitchenTableName, covers } = ticketToReprint({ id: "order-7", source: "POS", kitchenNote: null } as Order);
   expect([kitchenTableName, covers]).toEqual(["7", 3]);
+  expect(ticketToReprint({ id: "order-8", source: "POS", kitchenNote: "sans sel", tableName: "Terrasse 2" } as Order)).toMatchObject({ kitchenTableName: "Terrasse 2", kitchenNote: "sans sel" });
   tableStore.setState(before, true);
 });
 
@@ -187,6 +188,20 @@ describe("on a till with printers", () => {
     backEnd.faults.dropAnswer = () => false;
     ConnectionStore.getState().markServerReachable();
     await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Daube")]), 10_000);
+  });
+
+  it("prints a ticket that another till took before it was switched off", async () => {
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "7", kind: "COMMANDE", lines: [{ categoryId: null, name: "Tripes", quantity: 1 }] });
+    const { sessions } = backEnd.context;
+    const [account] = sessions.accounts.list(RESTAURANT);
+    if (!account) throw new Error("Nobody works here");
+    const headers = { authorization: `Bearer ${sessions.open(RESTAURANT, account, "till without power")}`, "x-kitchen-changes": "1" };
+    expect((await fetch(`${backEnd.url}/api/admin/table-bill-events/${id}/kitchen-claim`, { method: "POST", headers })).status).toBe(200);
+    await claimWaiterKitchenTicket(id);
+    expect(shell.tickets(KITCHEN)).toEqual([]);
+    laterMs += 130_000;
+    vi.advanceTimersByTime(20_000);
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Tripes")]));
   });
 
   // Last: what is loaded on demand belongs to the new page from here on.

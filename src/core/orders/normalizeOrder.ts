@@ -112,6 +112,7 @@ export function normalizeOrder(serverOrder: object): Order {
     ...(isMissing(order.source) ? {} : { source: order.source as string }),
     externalDeliveryOrder: (order.externalDeliveryOrder ?? null) as JsonRecord | null,
     ...(asText(order.externalTableBillId) ? { externalTableBillId: order.externalTableBillId as string } : {}),
+    ...(asText(order.tableName) ? { tableName: order.tableName as string } : {}),
     serviceMode: textOrNull(order.serviceMode) as Order["serviceMode"],
     deliveryZoneId: textOrNull(order.deliveryZoneId),
     deliveryAddress: textOrNull(order.deliveryAddress),

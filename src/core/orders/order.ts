@@ -125,6 +125,8 @@ export interface Order {
   externalDeliveryOrder?: Record<string, unknown> | null;
   /** The waiter app's bill of the table that it was ordered at. */
   externalTableBillId?: string;
+  /** What the till that sent it from a table calls that table. */
+  tableName?: string;
   serviceMode?: ServiceMode | null;
   deliveryZoneId?: string | null;
   deliveryAddress?: string | null;

@@ -36,6 +36,7 @@ export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: s
 export function ticketToReprint(order: Order): KitchenOrder {
   const { sessions, tables } = tableStore.getState();
   const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
-  const tableName = tables.find(({ id }) => id === session?.tableId)?.name;
-  return tableTicketFromOutsideOrder(order, session && tableName ? { tableName, covers: session.couverts } : undefined);
+  // Another till may have sent it, or the table may be free again.
+  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? order.tableName;
+  return tableTicketFromOutsideOrder(order, tableName ? { tableName, ...(session ? { covers: session.couverts } : {}) } : undefined);
 }
