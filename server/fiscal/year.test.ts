@@ -103,6 +103,7 @@ async function books(month: string) {
   const { closing } = await read("POST", "/api/admin/fiscal/monthly-closing", { year, month: number });
   const byDay = (await read("GET", `/api/admin/stats?${days}`)).revenueByDay as Array<{ revenue: number }>;
   const methods = Object.values((await read("GET", `/api/admin/stats/payment-methods?${days}`)).data as Record<string, { total: number }>);
+  const products = (await read("GET", `/api/admin/stats/top-products?limit=1000&${days}`)).data as Array<{ quantity: number; revenue: number }>;
   const zone = (day: string, minutes: number, ms = 0) => new Date(instantOf(day, minutes, ZONE).getTime() + ms).toISOString();
   const { report } = await read("POST", "/api/admin/cash/z-closures", { level: "MONTHLY", from: zone(from, 0), to: zone(to, 1439, 59_999) });
   const total = (list: readonly number[]) => list.reduce((sum, amount) => sum + cents(amount), 0);
@@ -112,6 +113,7 @@ async function books(month: string) {
   const account = (prefix: string) => total(postings.filter((row) => row[4]?.startsWith(prefix)).map((row) => decimal(row[12]) - decimal(row[11])));
   return {
     texts: [file, entries],
+    products: total(products.map(({ revenue }) => revenue)),
     turnover: [column("Total TTC"), account("707") + account("4457"), cents(closing.totalTTC), total(byDay.map(({ revenue }) => revenue)), total(methods.map((method) => method.total))],
     vat: [column("TVA"), account("4457"), cents(closing.totalTVA)],
     net: [column("Total HT"), account("707"), cents(closing.totalHT)],
@@ -193,11 +195,13 @@ it("says the same of each month in every book, whenever it was sold, paid, given
   }
 
   expect([...known.keys()]).toHaveLength(11);
-  for (const [month, { turnover, vat, net, z }] of known) {
+  for (const [month, { turnover, products, vat, net, z }] of known) {
     const all = sold.get(month);
     expect([month, ...turnover]).toEqual([month, all, all, all, all, all]);
     expect([month, ...vat, ...net]).toEqual([month, vat[0], vat[0], vat[0], net[0], net[0], net[0]]);
     expect([month, (vat[0] ?? 0) + (net[0] ?? 0)]).toEqual([month, all]);
+    // Each of the four dishes is rounded by itself.
+    expect(Math.abs(products - (all ?? 0))).toBeLessThanOrEqual(4);
     // An offline sale is in the Z of the month in which it arrived: a steak at 22.90, of which 2.08 VAT.
     const steaks = ((closed.get(month) ?? 0) - (all ?? 0)) / 2290;
     expect([month, z.turnover, z.vat]).toEqual([month, closed.get(month), (vat[0] ?? 0) + steaks * 208]);
