@@ -82,13 +82,13 @@ function closeDays(desk: Desk, from: string, to: string): void {
   for (let day = from; day <= to; day = shiftDateKey(day, -1)) closeDay(desk, day);
 }
 
-/** A till that is closed every evening closes the days before it on the way. Longer pauses are made up for by the month. */
+/**
+ * A till that is closed every evening closes the days before it on the way, and adds what was sold on them offline and
+ * has arrived since. Longer pauses are made up for by the month.
+ */
 const CAUGHT_UP_DAYS = 7;
 export function closeFinishedDays(desk: Desk): void {
-  for (let ago = CAUGHT_UP_DAYS; ago >= 1; ago--) {
-    const day = shiftDateKey(today(desk), ago);
-    if (!closingsOf(desk.store).findByRef(day, desk.restaurantId)) closeDay(desk, day);
-  }
+  closeDays(desk, shiftDateKey(today(desk), CAUGHT_UP_DAYS), shiftDateKey(today(desk), 1));
 }
 
 function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: string[] } {
