@@ -43,7 +43,8 @@ const HEADER = ["Numéro fiscal", "Date", "Heure", "Opération", "Commande", "Se
 function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[] {
   const { date, minutes } = wallClockOf(new Date(at), timeZone);
   const { totalHT, totalTVA } = salesFigures(sold);
-  const methods = [...new Set(legs.map(({ method }) => METHODS[method] ?? method))];
+  // The exchange of dishes itself moves no money.
+  const methods = [...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method))];
   const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
   return [
     order.fiscalNumber ?? null,
@@ -52,7 +53,7 @@ function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[]
     OPERATIONS[kind] ?? kind,
     order.orderNumber,
     SERVICES[order.serviceMode] ?? order.serviceMode,
-    methods.length === 1 ? (methods[0] ?? null) : "Paiement mixte",
+    methods.length > 1 ? "Paiement mixte" : (methods[0] ?? null),
     totalHT,
     totalTVA,
     total(({ amount, tip }) => amount - tip),
