@@ -1,0 +1,51 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { performance } from "node:perf_hooks";
+import { fileURLToPath } from "node:url";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+
+/** The back end on a folder, and its owner's way to it. */
+export class BackEnd {
+  private child: ChildProcess | undefined;
+  private url = "";
+  private token = "";
+
+  constructor(private readonly dataDir: string) {}
+
+  /** Gives back how long it took until somebody could sign in. */
+  async start(): Promise<number> {
+    const started = performance.now();
+    const child = fork(fileURLToPath(new URL("serve.ts", import.meta.url)), { execArgv: ["--import", "tsx"], env: { ...process.env, DATA_DIR: this.dataDir } });
+    this.child = child;
+    const ended = once(child, "exit").then(() => Promise.reject(new Error("The back end does not start")));
+    [this.url] = (await Promise.race([once(child, "message"), ended])) as [string];
+    const ms = performance.now() - started;
+    const answer = await this.ask("POST", "/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword() });
+    this.token = ((await answer.json()) as { token: string }).token;
+    return ms;
+  }
+
+  ask(method: string, path: string, body?: object): Promise<Response> {
+    const headers = { "content-type": "application/json", ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
+    return fetch(this.url + path, { method, headers, ...(method === "GET" ? {} : { body: JSON.stringify(body ?? {}) }) });
+  }
+
+  /** In megabytes. */
+  async memory(): Promise<number> {
+    const { child } = this;
+    if (!child) return 0;
+    const answer = once(child, "message");
+    child.send("memory");
+    const [bytes] = (await answer) as [number];
+    return bytes / 1_000_000;
+  }
+
+  async end(signal: "SIGTERM" | "SIGKILL"): Promise<void> {
+    const { child } = this;
+    this.child = undefined;
+    if (!child || child.exitCode !== null) return;
+    const ended = once(child, "exit");
+    child.kill(signal);
+    await ended;
+  }
+}
