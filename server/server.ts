@@ -13,11 +13,12 @@ import { takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
 import { mayCall } from "./kernel/origins";
 import { Reader } from "./kernel/reader";
+import { makeMissing } from "./kernel/upgrade";
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
 import { ROUTES } from "./routes";
-import { makeTables } from "./schemas";
+import { SCHEMAS } from "./schemas";
 
 export interface ServerOptions {
   dataDir: string;
@@ -122,7 +123,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
 async function startOn(options: ServerOptions, release: () => void): Promise<RunningServer> {
   const store = new Store(openDatabase(options.dataDir));
-  makeTables(store);
+  makeMissing(store.db, SCHEMAS);
   const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
   const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);

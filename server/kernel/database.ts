@@ -2,9 +2,12 @@ import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import Database from "libsql";
 import { StartError } from "./errors";
 import { dataFile, unwritable } from "./folder";
+import { makeMissing, rebuildOldTables } from "./upgrade";
 
 export type Row = Record<string, unknown>;
 
+// The long records stand beside their keys, not in them (`WITHOUT ROWID`): a tree of long keys has a dozen floors, and
+// every sale and every reading climbs them.
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS records (
   restaurant_id TEXT NOT NULL,
@@ -16,7 +19,7 @@ CREATE TABLE IF NOT EXISTS records (
   at TEXT NOT NULL,
   body TEXT NOT NULL,
   PRIMARY KEY (restaurant_id, kind, id)
-) WITHOUT ROWID;
+);
 CREATE INDEX IF NOT EXISTS records_by_time ON records (restaurant_id, kind, at);
 CREATE INDEX IF NOT EXISTS records_by_state ON records (restaurant_id, kind, state, at);
 CREATE INDEX IF NOT EXISTS records_by_ref ON records (kind, ref);
@@ -29,7 +32,7 @@ CREATE TABLE IF NOT EXISTS answers (
   -- Who asked, and for what.
   given_to TEXT,
   PRIMARY KEY (restaurant_id, key)
-) WITHOUT ROWID;
+);
 CREATE INDEX IF NOT EXISTS answers_by_day ON answers (substr(at, 1, 10));
 CREATE TABLE IF NOT EXISTS counters (
   restaurant_id TEXT NOT NULL,
@@ -135,7 +138,8 @@ export function openDatabase(dataDir: string): Database.Database {
     // An answered "done" must survive a power cut, not only a killed process.
     db.exec("PRAGMA synchronous = FULL");
     addMissingColumns(db);
-    db.exec(SCHEMA);
+    rebuildOldTables(db, dataDir);
+    makeMissing(db, [SCHEMA]);
     db.exec(FORGET_OLD_ANSWERS);
     return db;
   } catch (error) {

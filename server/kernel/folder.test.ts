@@ -46,7 +46,6 @@ it("has every sale in the one data file after a stop", async () => {
   const other = await startTestServer({ dataDir: copy });
   expect(other.context.store.kind("order").find(COMPTOIR.id, id)).toBeDefined();
   await other.stop();
-  // What is left of the log still says that a restaurant was here.
   rmSync(join(folder, "varno.db"));
   await expect(startServer({ dataDir: folder, port: 0, demo: "quick" })).rejects.toThrow(/is missing/);
 });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Row } from "./database";
@@ -9,8 +9,10 @@ export const dataFile = (dataDir: string): string => join(dataDir, "varno.db");
 
 export const unwritable = (dataDir: string) => new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
 
-/** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers. */
-const BESIDE = ["varno.db-wal", "uploads", "printers", "shell"];
+const LOCK = "varno.lock";
+
+/** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers, and the lock below. */
+const BESIDE = ["varno.db-wal", "uploads", "printers", "shell", LOCK];
 
 /**
  * Without its data file a folder would be filled with a new demo restaurant, and the log with the last sales be deleted:
@@ -71,13 +73,15 @@ export function takeFolder(dataDir: string): () => void {
   refuseLostData(dataDir);
   let lock: Database.Database | undefined;
   try {
-    const file = new Database(join(dataDir, "varno.lock"));
+    const file = new Database(join(dataDir, LOCK));
     lock = file;
     file.exec("BEGIN IMMEDIATE");
     return () => {
       if (!file.open) return;
       file.exec("ROLLBACK");
       file.close();
+      // The start failed before there were any data: the next one must not look for them.
+      if (!existsSync(dataFile(dataDir))) rmSync(join(dataDir, LOCK), { force: true });
     };
   } catch (error) {
     lock?.close();

@@ -91,7 +91,7 @@ export class Kind<T extends StoredRecord> {
     const { ref, state, at, written } = this.options;
     const moment = at?.(record) ?? (record as { createdAt?: string }).createdAt ?? this.momentOf(restaurantId, record.id) ?? new Date().toISOString();
     this.db
-      .prepare("INSERT OR REPLACE INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?)")
+      .prepare("INSERT INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ref = excluded.ref, state = excluded.state, at = excluded.at, body = excluded.body")
       .run(restaurantId, this.kind, record.id, ref?.(record) ?? null, state?.(record) ?? null, moment, JSON.stringify(record));
     written?.(restaurantId, record);
     return record;

@@ -1,0 +1,62 @@
+import { statfsSync } from "node:fs";
+import type Database from "libsql";
+import type { Row } from "./database";
+
+/* The first start of a version on the data of an earlier one. With years of sales it takes a while, so it says what it does. */
+
+const say = (text: string) => console.log(`Preparing the data for this version, the till opens when it is done: ${text}`);
+
+const bytesOf = (db: Database.Database) => (db.prepare("SELECT page_count * page_size AS bytes FROM pragma_page_count, pragma_page_size").get() as { bytes: number }).bytes;
+
+/** What is done in a moment needs no words. */
+const QUICK_BYTES = 64 * 1024 * 1024;
+
+/** Makes the tables and indexes that the data file does not have yet. */
+export function makeMissing(db: Database.Database, schemas: readonly string[]): void {
+  const known = new Set((db.prepare("SELECT name FROM sqlite_master").all() as Row[]).map(({ name }) => name));
+  const missing = schemas
+    .flatMap((schema) => schema.split(";"))
+    .flatMap((statement) => {
+      const [, name] = /IF NOT EXISTS (\w+)/.exec(statement) ?? [];
+      return name === undefined || known.has(name) ? [] : { name, statement };
+    });
+  const isLong = bytesOf(db) > QUICK_BYTES;
+  missing.forEach(({ name, statement }, index) => {
+    if (isLong) say(`${name}, ${index + 1} of ${missing.length}`);
+    db.exec(statement);
+  });
+}
+
+const COPIED_AT_ONCE = 100_000;
+
+/**
+ * Earlier versions kept whole records in the tree of their keys, which had them read a dozen pages for each. They are
+ * copied into a table of the same name. Until the last step the old one is whole: after a power cut it begins anew.
+ */
+export function rebuildOldTables(db: Database.Database, dataDir: string): void {
+  for (const [table, key] of [["records", "restaurant_id, kind, id"], ["answers", "restaurant_id, key"]] as const) {
+    const sql = String((db.prepare("SELECT sql FROM sqlite_master WHERE name = ?").get(table) as Row | undefined)?.sql ?? "");
+    if (!/WITHOUT ROWID/.test(sql)) continue;
+    const bytes = bytesOf(db);
+    const { bavail, bsize } = statfsSync(dataDir);
+    if (bavail * bsize < bytes) {
+      console.log(`The data can be read much faster once ${Math.ceil(bytes / 1e9)} GB are free on the disk: the next start then sees to it.`);
+      return;
+    }
+    const count = (name: string) => Number((db.prepare(`SELECT COUNT(*) AS n FROM ${name}`).get() as Row).n);
+    const total = count(table);
+    const draft = `${table}_draft`;
+    db.exec(`DROP TABLE IF EXISTS ${draft}`);
+    db.exec(sql.replace(table, draft).replace(/\)\s*WITHOUT ROWID/, ")"));
+    const columns = (db.prepare(`PRAGMA table_info(${table})`).all() as Row[]).map(({ name }) => name).join(", ");
+    const last = db.prepare(`SELECT ${key} FROM ${draft} ORDER BY rowid DESC LIMIT 1`).raw();
+    const marks = key.replace(/\w+/g, "?");
+    for (let done = 0; done < total; done += COPIED_AT_ONCE) {
+      if (bytes > QUICK_BYTES) say(`${table}, ${Math.floor((100 * done) / total)} %`);
+      const after = last.get() as unknown[] | undefined;
+      db.prepare(`INSERT INTO ${draft} (${columns}) SELECT ${columns} FROM ${table} ${after ? `WHERE (${key}) > (${marks})` : ""} ORDER BY ${key} LIMIT ${COPIED_AT_ONCE}`).run(...(after ?? []));
+    }
+    if (count(draft) !== total) throw new Error(`${table} could not be copied whole`);
+    db.exec(`BEGIN IMMEDIATE; DROP TABLE ${table}; ALTER TABLE ${draft} RENAME TO ${table}; COMMIT`);
+  }
+}
