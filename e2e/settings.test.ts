@@ -32,3 +32,40 @@ it("sets the week at one till and moves the business day of another that is open
   await other.getByText(/^Période analysée : .* 02:00$/).waitFor();
   expect(await other.getByText(/^Période analysée/).textContent()).toContain("11:00");
 }, 60_000);
+
+it("asks what becomes of the edits on every way out, and loses nothing to a change of mind", async () => {
+  const page = await openTill(till);
+  await page.getByRole("button", { name: "Historique" }).click();
+  await page.getByRole("heading", { name: "Historique des commandes" }).waitFor();
+  // By hand, as a scanned or written address comes: such a page has no place in the router's own count.
+  await page.evaluate(() => {
+    window.location.hash = "#/settings?section=etablissement";
+  });
+  const name = page.getByPlaceholder("Nom de l'établissement");
+  await name.fill("Le Comptoir d'à côté");
+  const question = page.getByRole("alertdialog", { name: "Modifications non enregistrees" });
+  const address = () => page.evaluate(() => window.location.hash);
+  const ways: Array<() => Promise<unknown>> = [
+    () => page.evaluate(() => window.history.back()),
+    () => page.getByRole("button", { name: "A emporter" }).click(),
+    () => page.getByRole("button", { name: "Tables", exact: true }).click(),
+    () => page.evaluate(() => void (window.location.hash = "#/tables")),
+  ];
+  for (const leave of ways) {
+    await leave();
+    await question.getByRole("button", { name: "Annuler" }).click();
+    await question.waitFor({ state: "detached" });
+    expect([await address(), await name.inputValue()]).toEqual(["#/settings?section=etablissement", "Le Comptoir d'à côté"]);
+  }
+  expect(await page.getByRole("button", { name: "Sur place" }).getAttribute("aria-pressed")).toBe("true");
+
+  await page.evaluate(() => window.history.back());
+  await question.getByRole("button", { name: "Quitter sans enregistrer" }).click();
+  await page.getByRole("heading", { name: "Historique des commandes" }).waitFor();
+  // Without edits nobody is asked.
+  await page.evaluate(() => window.history.forward());
+  await name.waitFor();
+  expect(await name.inputValue()).toBe("Le Comptoir du Marché");
+  await page.evaluate(() => window.history.back());
+  await page.getByRole("heading", { name: "Historique des commandes" }).waitFor();
+}, 60_000);

@@ -5,6 +5,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { cn } from "@/ui/kit";
+import { guardedNavigate } from "@/ui/unsaved";
 import { noModes } from "./headerStyles";
 import { availableServiceModes, coerceServiceMode } from "./serviceModes";
 
@@ -40,10 +41,12 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
             title={labelOf(mode)}
             aria-label={labelOf(mode)}
             aria-pressed={isActive}
-            onClick={() => {
-              serviceModeStore.getState().setMode(mode);
-              onChange();
-            }}
+            onClick={() =>
+              guardedNavigate(() => {
+                serviceModeStore.getState().setMode(mode);
+                onChange();
+              })
+            }
             className={cn(
               "focus-halo flex h-11 min-w-11 items-center justify-center gap-2 rounded-md px-3 text-sm font-semibold transition-colors",
               isActive ? "bg-action text-action-foreground shadow-raised" : "text-muted can-hover:text-main",

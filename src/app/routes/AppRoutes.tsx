@@ -16,6 +16,7 @@ import { LoginPage } from "../signin/LoginPage";
 import { GlobalOverlays } from "./GlobalOverlays";
 import { KeyboardToggleButton } from "./KeyboardToggleButton";
 import { appUpdates, signedIn, unsavedQuestion } from "./screens";
+import { useGuardedBack } from "./useGuardedBack";
 
 const CustomerScreen = ({ component }: { component: LazyComponent }) => <LazyPage component={component} fallback={<LoadingScreen fullScreen />} />;
 
@@ -34,6 +35,7 @@ function Root() {
   useEffect(() => void initNativeUi(), []);
   useEffect(acceptDecimalComma, []);
   useEffect(keepScansOut, []);
+  useGuardedBack();
   return (
     <>
       <ErrorBoundary>

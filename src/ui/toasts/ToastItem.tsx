@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
+import { guardedNavigate } from "../unsaved/unsavedChangesStore";
 
 const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   success: { icon: CircleCheck, colours: "border-s-action [--toast-icon:var(--color-action-text)]" },
@@ -19,10 +20,11 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
   }, []);
   const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
   const remove = () => notifStore.getState().removeNotif(notif.id);
-  const open = () => {
-    window.location.hash = `#${notif.link}`;
-    remove();
-  };
+  const open = () =>
+    guardedNavigate(() => {
+      window.location.hash = `#${notif.link}`;
+      remove();
+    });
   const text = <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">{notif.message}</span>;
   return (
     <div

@@ -26,6 +26,13 @@ interface UnsavedChangesState {
   resolvePendingConfirmation: (answer: UnsavedAnswer) => void;
 }
 
+/** A navigation that was agreed to is through by then, also one that the browser does in its own time. */
+const LEAVING_MS = 500;
+let leavingUntil = 0;
+
+/** Whether the address may change now without a question: nothing is edited, or the person has answered it. */
+export const mayLeave = (): boolean => unsavedChangesStore.getState().guard === null || Date.now() < leavingUntil;
+
 /** All forms with pending edits as one. The latest one asks the question. */
 const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
   guards.length < 2
@@ -73,6 +80,7 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       if (!answer) return;
       if (answer === "discard") guard.onDiscard();
       else if ((await guard.onSave()) === false) return;
+      leavingUntil = Date.now() + LEAVING_MS;
       navigate();
     },
     resolvePendingConfirmation: (answer) => {

@@ -4,6 +4,7 @@ import { getLegalLinks, type LegalLink, versionOrDefault } from "@/core/product/
 import { APP_VERSION } from "@/core/product/product";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { guardedNavigate } from "@/ui/unsaved";
 import { AssistantGroup } from "./AssistantGroup";
 
 const ICONS: Readonly<Record<LegalLink["icon"], LucideIcon>> = { shield: ShieldCheck, fileText: FileText, helpCircle: CircleHelp, mail: Mail };
@@ -19,8 +20,8 @@ export function HelpSection() {
   return (
     <>
       <SettingsSection title={tr("Aide")}>
-        <SettingsRow icon={<CircleHelp aria-hidden size={20} />} label={tr("Aide & documentation")} onClick={() => void navigate("/help")} />
-        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => void navigate("/about")} />
+        <SettingsRow icon={<CircleHelp aria-hidden size={20} />} label={tr("Aide & documentation")} onClick={() => guardedNavigate(() => void navigate("/help"))} />
+        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => guardedNavigate(() => void navigate("/about"))} />
       </SettingsSection>
       <AssistantGroup />
       <SettingsSection title={tr("Application")}>

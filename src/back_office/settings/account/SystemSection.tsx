@@ -4,6 +4,7 @@ import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { guardedNavigate } from "@/ui/unsaved";
 import { AccountDeletionCard } from "./AccountDeletionCard";
 import { SystemDiagnostics } from "./SystemDiagnostics";
 
@@ -11,14 +12,15 @@ import { SystemDiagnostics } from "./SystemDiagnostics";
 export function SystemSection() {
   const navigate = useNavigate();
   const app = getDesktopShell()?.app;
-  const signOut = () => {
-    authStore.getState().logout();
-    void navigate("/login");
-  };
+  const signOut = () =>
+    guardedNavigate(() => {
+      authStore.getState().logout();
+      void navigate("/login");
+    });
   return (
     <>
       <SettingsSection title={tr("Mon compte")}>
-        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => void navigate("/about")} />
+        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => guardedNavigate(() => void navigate("/about"))} />
         <SettingsRow icon={<LogOut aria-hidden size={20} className="text-error" />} tone="danger" label={tr("Deconnexion")} onClick={signOut} />
       </SettingsSection>
       <AccountDeletionCard />

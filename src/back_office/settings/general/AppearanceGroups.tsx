@@ -7,6 +7,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { LanguageFlag } from "@/ui/kit";
 import { SegmentedChoiceRow, SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { themeStore } from "@/ui/theme";
+import { guardedNavigate } from "@/ui/unsaved";
 import { LanguageMenuToggle } from "../account/LanguageSection";
 import { BrandDesignGroup } from "./BrandDesignGroup";
 
@@ -15,7 +16,7 @@ function LanguageGroup() {
   const language = getLanguage(i18n.language);
   return (
     <SettingsSection title={tr("Langue")} footer={tr("Les langues s'affichent dans l'en-tête, sous forme de drapeaux, pour changer de langue en un geste.")}>
-      <SettingsRow label={tr("Langue de l'interface")} onClick={() => void navigate("/settings?section=langue")}>
+      <SettingsRow label={tr("Langue de l'interface")} onClick={() => guardedNavigate(() => void navigate("/settings?section=langue"))}>
         <LanguageFlag code={language.code} />
         {language.label}
       </SettingsRow>

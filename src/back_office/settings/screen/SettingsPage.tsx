@@ -80,10 +80,12 @@ export function SettingsPage() {
         badges={badges}
         onBack={() => go("/more")}
         hiddenOnNarrow={isOpen}
-        onLogout={() => {
-          authStore.getState().logout();
-          void navigate("/login");
-        }}
+        onLogout={() =>
+          guardedNavigate(() => {
+            authStore.getState().logout();
+            void navigate("/login");
+          })
+        }
       />
       {active && (
         <section aria-label={active.label} key={`${active.id} ${visit}`} className={cn("min-w-0 flex-1 overflow-y-auto", !isOpen && "max-lg:hidden")}>

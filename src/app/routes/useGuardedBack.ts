@@ -1,0 +1,48 @@
+import { useLayoutEffect, useRef } from "react";
+import { useLocation } from "react-router";
+import { guardedNavigate, mayLeave } from "@/ui/unsaved";
+
+/** The router numbers the pages of its history; an address that was just set past it has no number yet. */
+const pageNumber = (): number | null => {
+  const { idx } = (window.history.state ?? {}) as { idx?: unknown };
+  return typeof idx === "number" ? idx : null;
+};
+
+/**
+ * "Back" of the browser or of the phone, and every change of the address past the router, asks about pending edits
+ * too. The browser has gone by then: it is brought back, and goes again once the person has agreed.
+ */
+export function useGuardedBack(): void {
+  const location = useLocation();
+  const current = useRef(0);
+  useLayoutEffect(() => {
+    const number = pageNumber() ?? current.current + 1;
+    if (pageNumber() === null) window.history.replaceState({ ...window.history.state, idx: number }, "");
+    current.current = number;
+  }, [location]);
+  // Before the router listens: effects of its content run first.
+  useLayoutEffect(() => {
+    let isReturning = false;
+    const onPopState = (event: PopStateEvent) => {
+      if (isReturning) {
+        isReturning = false;
+        event.stopImmediatePropagation();
+        return;
+      }
+      if (mayLeave()) return;
+      const next = pageNumber();
+      const steps = next === null ? 1 : next - current.current;
+      if (steps === 0) return;
+      event.stopImmediatePropagation();
+      const { hash } = window.location;
+      isReturning = true;
+      window.history.go(-steps);
+      guardedNavigate(() => {
+        if (next === null) window.location.hash = hash;
+        else window.history.go(steps);
+      });
+    };
+    window.addEventListener("popstate", onPopState, true);
+    return () => window.removeEventListener("popstate", onPopState, true);
+  }, []);
+}
