@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { Navigate, Route, Routes, useLocation } from "react-router";
+import { Navigate, Route, Routes, useLocation, useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -14,6 +14,7 @@ import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
+import { PageBoundary } from "@/ui/page/PageBoundary";
 import { OwnerCodeGate } from "../access/OwnerCodeGate";
 import { AppHeader } from "../header/AppHeader";
 import { showsBottomNav } from "../header/navigation";
@@ -45,6 +46,7 @@ function useStandingTasks() {
 export function DashboardPage() {
   useStandingTasks();
   const { pathname } = useLocation();
+  const navigate = useNavigate();
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
@@ -60,18 +62,20 @@ export function DashboardPage() {
       <ZReminderGate />
       <UnknownChargeDialog />
       <main ref={content} className={cn("relative flex min-h-0 flex-1 flex-col overflow-hidden", hasBottomNav && "caisse-bottom-nav-scroll-padding")}>
-        <Routes>
-          <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />
-          <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
-          {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
-            const { path, page, isGuarded } = route;
-            if (!mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
-            // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
-            const Page = isGuarded ? GuardedLazyPage : LazyPage;
-            return <Route key={path} path={path} element={<Page key={path} component={page} />} />;
-          })}
-          <Route path="*" element={null} />
-        </Routes>
+        <PageBoundary place={pathname} onSell={pathname === "/manual" ? undefined : () => void navigate("/manual")}>
+          <Routes>
+            <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />
+            <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
+            {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
+              const { path, page, isGuarded } = route;
+              if (!mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
+              // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
+              const Page = isGuarded ? GuardedLazyPage : LazyPage;
+              return <Route key={path} path={path} element={<Page key={path} component={page} />} />;
+            })}
+            <Route path="*" element={null} />
+          </Routes>
+        </PageBoundary>
       </main>
     </div>
   );

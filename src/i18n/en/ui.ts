@@ -118,6 +118,8 @@ export const uiTexts = {
   "Une erreur est survenue": "Something went wrong",
   "L'application a rencontre un probleme inattendu.": "The application met an unexpected problem.",
   "Recharger": "Reload",
+  "Cet écran ne peut pas être affiché. Le reste de la caisse fonctionne.": "This screen cannot be shown. The rest of the register works.",
+  "Retour à la caisse": "Back to the register",
   "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.": "This page could not be loaded. The rest of the register works: try again once the network is back.",
   "Cette liste n'est peut-être plus à jour : le serveur ne répond pas.": "This list may be out of date: the server does not answer.",
   "Impossible de charger les réglages": "The settings could not be loaded",

@@ -11,9 +11,10 @@ import type { StockJournalRow } from "./journal";
 
 const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
 
-const movementBadge = (type: MovementType): readonly [label: string, tone: string] => {
-  const badges = { IN: [tr("Réassort"), ds.badge.success], OUT: [tr("Vente"), "bg-info-solid/10 text-varno-blue-700"], WASTE: [tr("Perte"), ds.badge.error], ADJUSTMENT: [tr("Ajustement"), ds.badge.neutral] } as const;
-  return badges[type];
+/** The server may know types that this till does not: they show their code. */
+const movementBadge = (type: string): readonly [label: string, tone: string] => {
+  const badges: Partial<Record<string, readonly [label: string, tone: string]>> = { IN: [tr("Réassort"), ds.badge.success], OUT: [tr("Vente"), "bg-info-solid/10 text-varno-blue-700"], WASTE: [tr("Perte"), ds.badge.error], ADJUSTMENT: [tr("Ajustement"), ds.badge.neutral] };
+  return badges[type] ?? [type, ds.badge.neutral];
 };
 
 const strong = "font-semibold tabular-nums whitespace-nowrap";
