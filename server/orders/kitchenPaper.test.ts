@@ -168,6 +168,16 @@ it("leaves the ticket to a till of an earlier version, which prints it itself", 
   });
   expect(papers).toEqual([]);
   expect(await papersOf(() => send("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" }))).toHaveLength(1);
+
+  // It does not say that a ticket is out either, and gives back what it has no printer for.
+  const path = `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen-claim`;
+  const claim = async () => (await call("POST", path, undefined, demoClient(server, "lea", "till-b"))).data;
+  await send("POST", path, {});
+  expect(await claim()).toEqual({ granted: false, alreadyPrinted: false });
+  clock += 121_000;
+  expect(await claim()).toEqual({ granted: false, alreadyPrinted: true });
+  await send("DELETE", path, {});
+  expect(await claim()).toMatchObject({ granted: true });
 });
 
 it("gives a ticket to one till, and to another when that one does not say that it is out", async () => {

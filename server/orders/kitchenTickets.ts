@@ -24,6 +24,8 @@ export interface KitchenTicketRecord {
   claimedBy: string | null;
   /** Absent: the till does not say when the ticket is out, and counts as having printed it. */
   claimedAt?: string;
+  /** When such a till took it. It gives back at once what none of its printers takes. */
+  presumedAt?: string;
   printedAt?: string;
   /** A change: others of the same table or order that come at once go on the same ticket. */
   about?: string;
@@ -89,16 +91,16 @@ export class KitchenTickets {
 
   claim({ restaurantId, now, request, params, ...call }: Call) {
     const record = this.kind.get(restaurantId, params.id ?? "");
-    if (isPrinted(record)) return { granted: false, alreadyPrinted: true };
+    if (isPrinted(record)) return { granted: false, alreadyPrinted: record.presumedAt === undefined || record.presumedAt < ago(now, SAME_TILL_MS) };
     const till = tillOf(call);
     const age = now.getTime() - Date.parse(record.claimedAt ?? "");
     if (record.claimedBy !== null && age < (record.claimedBy === till ? SAME_TILL_MS : CLAIM_MS)) return { granted: false, alreadyPrinted: false };
-    this.kind.patch(restaurantId, record.id, { claimedBy: till, ...(leavesChanges(request) ? { claimedAt: now.toISOString() } : {}) });
+    this.kind.patch(restaurantId, record.id, { claimedBy: till, [leavesChanges(request) ? "claimedAt" : "presumedAt"]: now.toISOString() });
     return { granted: true, ticket: record.ticket, at: record.createdAt };
   }
 
   release({ restaurantId, params, ...call }: Call): void {
-    const { claimedAt: _at, ...record } = this.kind.get(restaurantId, params.id ?? "");
+    const { claimedAt: _at, presumedAt: _presumed, ...record } = this.kind.get(restaurantId, params.id ?? "");
     // A till may only give back what it took: another one may be printing the ticket right now.
     if (record.claimedBy === tillOf(call) && record.printedAt === undefined) this.kind.put(restaurantId, { ...record, claimedBy: null });
   }
