@@ -6,6 +6,7 @@ import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDeta
 import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
+import { tellReturn } from "@/payments/collect/tellReturn";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 
@@ -32,6 +33,7 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
     else {
       toast(tr("Paiement confirme"), "success");
+      tellReturn(booking.order);
       await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, collection.work.prints);
     }
   }

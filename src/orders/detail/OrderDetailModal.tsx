@@ -88,7 +88,8 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   return {
     isPaying,
     isCashOpen,
-    openCash: () => setCashOpen(true),
+    // With nothing left to hand over there is nothing to count.
+    openCash: () => (due > 0 ? setCashOpen(true) : void pay("CASH")),
     keypad: <CashChangeKeypad total={due} isPaying={isPaying} onConfirm={() => void pay("CASH")} onBack={() => setCashOpen(false)} />,
     choose: (method: CheckoutMethod) => {
       if (method !== "MEAL_VOUCHER") void pay(method);

@@ -1,8 +1,11 @@
 import { useEffect, useRef, useState } from "react";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { toast } from "@/core/notify/notifStore";
 import type { OrderPage } from "@/core/orders/orderCaches";
 import { fetchOrders } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
+import { replaceOrder } from "../liveOrders";
+import { onOrderHeard } from "../ordersStore";
 import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
 
 const PAGE_SIZE = 30;
@@ -49,6 +52,17 @@ export function useHistoryOrders() {
     });
     return () => load.abort();
   }, [request]);
+
+  // The list follows what happens on other tills; a new order comes with the next reading.
+  useEffect(
+    () =>
+      onOrderHeard((order) => {
+        setAnswer((before) => (before.shown?.orders.some(({ id }) => id === order.id) ? { ...before, shown: { ...before.shown, orders: replaceOrder(before.shown.orders, order) } } : before));
+      }),
+    [],
+  );
+  // An offline sale that has arrived has its real number by now.
+  useEffect(() => ConnectionStore.subscribe((state, previous) => state.offlineQueue.length < previous.offlineQueue.length && setRequest((current) => ({ ...current }))), []);
 
   const isTyped = useRef(false);
   useEffect(() => {

@@ -32,7 +32,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   const combos = useStore(catalogStore, (state) => state.combos);
   // Whoever pays for their own lunch is shown which one that is.
   const items = lines.map((line) => (isComboLine(line) ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) } : line));
-  const { restToPay } = useCheckoutAmounts();
+  const { restToPay, toReturn } = useCheckoutAmounts();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
   const status = useStore(tpeStatusStore, (state) => state.status);
@@ -43,6 +43,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
         <PaymentModal
           cartItems={items}
           cartTotal={restToPay}
+          toReturn={toReturn}
           tip={tip}
           isProcessing={isProcessing}
           {...terminal}

@@ -7,11 +7,12 @@ import type { Order } from "@/core/orders/order";
 import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
-import { formatMoney, tr } from "@/i18n";
+import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
+import { tellReturn } from "@/payments/collect/tellReturn";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
@@ -56,12 +57,12 @@ export function printInBackground(order: Order, print: (service: Awaited<ReturnT
 }
 
 /** What follows a payment that the server has booked: the drawer and the prints. */
-export function finishPaidSale({ method, cart, editedOrder, amounts }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
+export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   openDrawerFor(order, method, payment);
-  if (amounts.toReturn > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(amounts.toReturn) }), "warning", { about: `refund:${order.id}` });
+  tellReturn(booked.order);
   // The kitchen was told of the changes when they were saved.
   const isInKitchen = editedOrder !== null && (isUnpaidKitchenOrder(editedOrder) || isOutsideOrder(editedOrder));
   // Every till hears of such an order, and one of them prints it.

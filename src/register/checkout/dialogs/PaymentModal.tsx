@@ -23,6 +23,8 @@ export interface PaymentModalProps {
   cartItems: readonly CartLine[];
   /** What is due: tip and delivery included, the credit note taken off. */
   cartTotal: number;
+  /** What was paid in advance beyond it. */
+  toReturn: number;
   tip: number;
   isProcessing: boolean;
   integratedCardReady: boolean;
@@ -110,7 +112,7 @@ function GuestName() {
 
 /** What is due, and how the customer pays it. */
 export function PaymentModal(props: PaymentModalProps) {
-  const { cartItems, cartTotal, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
+  const { cartItems, cartTotal, toReturn, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
   const customer = useStore(CartStore, (state) => state.customer);
   const isEditing = useIsEditing();
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
@@ -123,8 +125,8 @@ export function PaymentModal(props: PaymentModalProps) {
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
           <div className="text-end">
-            <div className="text-sm text-muted">{tr("À payer")}</div>
-            <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(cartTotal)}</div>
+            <div className="text-sm text-muted">{toReturn > 0 ? tr("À rendre") : tr("À payer")}</div>
+            <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(toReturn || cartTotal)}</div>
           </div>
         </div>
         {/* The foot stays free: "Annuler" works meanwhile. */}
