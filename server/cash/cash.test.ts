@@ -233,6 +233,9 @@ it("gives the VAT of a dish back at the dish's own rate", async () => {
   await refund({ itemIds: [items[1].id] });
   // 7.15 less ten percent, of which 10 % VAT; nothing is left of the wine.
   expect(await vat()).toEqual([{ rate: 20, ht: 0, tva: 0 }, { rate: 10, ht: 5.85, tva: 0.58 }]);
+  // A credit note for the whole order is for the soup: the wine is settled.
+  await call("POST", "/api/admin/credit-notes", { orderId: id, amount: 2.2, reason: "Attente" });
+  expect(await vat()).toEqual([{ rate: 20, ht: 0, tva: 0 }, { rate: 10, ht: 3.85, tva: 0.38 }]);
   await refund({});
   expect(await vat()).toEqual([{ rate: 20, ht: 0, tva: 0 }, { rate: 10, ht: 0, tva: 0 }]);
   const { sales } = await closeTill(session, 0);
@@ -275,7 +278,7 @@ it("exports every sale, and accounting entries that balance", async () => {
   const cents = (row: string[], column: number) => Math.round(Number(row[column]?.replace(",", ".")) * 100);
   const balance = new Map<string, number>();
   for (const row of rows) balance.set(row[2] ?? "", (balance.get(row[2] ?? "") ?? 0) + cents(row, 11) - cents(row, 12));
-  expect([...balance.keys()]).toEqual(["0302", "0310", "0311", "0318", "0319", "0320", "0402"].map((day) => `VE2026${day}`));
+  expect([...balance.keys()]).toEqual(["0302", "0310", "0311", "0318", "0319", "0320", "0324", "0402"].map((day) => `VE2026${day}`));
   expect([...new Set(balance.values())]).toEqual([0]);
 });
 
