@@ -111,7 +111,16 @@ function leadToTill(app: FastifyInstance) {
   });
 }
 
+/** What is written at the start finds no room either: whoever starts the till is told in a sentence. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  try {
+    return await open(options);
+  } catch (error) {
+    throw isDiskFull(error) ? new StartError(diskFull().message) : error;
+  }
+}
+
+async function open(options: ServerOptions): Promise<RunningServer> {
   const release = takeFolder(options.dataDir);
   try {
     return await startOn(options, release);

@@ -57,6 +57,8 @@ export interface EndpointOptions<Schema extends z.ZodType> {
   /** One right, or several of which any one is enough. */
   permission?: PermissionKey | readonly PermissionKey[];
   body?: Schema;
+  /** Its answer holds a secret, and is not kept: asked for again, the work is done again. */
+  isAnswerSecret?: boolean;
   /** How long the request may be, for photos and sheets: everything else fits into a mebibyte. */
   maxBytes?: number;
 }
@@ -85,8 +87,11 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
   if (!schema) return body as z.infer<Schema>;
   const result = schema.safeParse(body ?? {});
   if (result.success) return result.data as z.infer<Schema>;
-  throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", {
-    errors: result.error.issues.map((issue) => `${issue.path.join(".") || "corps"} : ${issue.message}`),
+  // What the schema says in words of its own is for the person; the rest, in English, helps whoever looks for a fault.
+  const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);
+  const { issues } = result.error;
+  throw new ApiError(400, "VALIDATION_ERROR", issues.find(isForPeople)?.message ?? "Données invalides", {
+    errors: issues.filter((issue) => !isForPeople(issue)).map((issue) => `${issue.path.join(".") || "corps"} : ${issue.message}`),
   });
 }
 
@@ -99,7 +104,10 @@ const forbidden = () => new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit
 const isRepeat = (first: GivenTo, now: GivenTo): boolean =>
   first.content === now.content && (first.memberId === now.memberId || (first.deviceId !== undefined && first.deviceId === now.deviceId));
 
-const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null)).digest("base64url");
+const SECRETS = /(pin|password|secret|token|apikey|affiliatekey)$/i;
+
+/** A quick digest that holds a PIN gives it away: there are only ten thousand. So what is secret does not count; tills make a new key for another one. */
+const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null, (name, value: unknown) => (SECRETS.test(name) ? "" : value))).digest("base64url");
 
 /**
  * Registers endpoints. Unless a call says `open`, the member must be signed in, and the whole endpoint runs in
@@ -228,7 +236,8 @@ export class Api {
     this.route(method, url, options, (request, reply) => {
       const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
       const run = () => handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
-      void reply.send(this.shown(call.session, () => (method === "GET" ? run() : this.once(call, method, run))));
+      const write = () => (options.isAnswerSecret ? this.context.store.transaction(run) : this.once(call, method, run));
+      void reply.send(this.shown(call.session, () => (method === "GET" ? run() : write())));
       tellEveryone();
     });
   }

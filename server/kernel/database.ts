@@ -1,6 +1,6 @@
 import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import Database from "libsql";
-import { StartError } from "./errors";
+import { isDiskFull, StartError } from "./errors";
 import { dataFile, unwritable } from "./folder";
 import { makeMissing, rebuildOldTables } from "./upgrade";
 
@@ -99,6 +99,14 @@ function addMissingColumns(db: Database.Database) {
   if (columns.length > 0 && !columns.includes("given_to")) db.exec("ALTER TABLE answers ADD COLUMN given_to TEXT");
 }
 
+/** Earlier versions kept quick digests of PINs and passwords beside these answers, and a webhook's secret in one. */
+function forgetSecretAnswers(db: Database.Database): void {
+  const { user_version: version } = db.prepare("PRAGMA user_version").get() as Row;
+  if (Number(version) >= 1) return;
+  db.exec("DELETE FROM answers WHERE key LIKE '%/api/admin/employees%' OR key LIKE '%/api/admin/account/%' OR key LIKE '%/api/delivery/admin/%' OR key LIKE '%/api/admin/tpe/config%'");
+  db.exec("PRAGMA user_version = 1");
+}
+
 /** Some statements are put together from what somebody searches for: those must not pile up for months. */
 const MOST_STATEMENTS = 500;
 
@@ -140,11 +148,12 @@ export function openDatabase(dataDir: string): Database.Database {
     addMissingColumns(db);
     rebuildOldTables(db, dataDir);
     makeMissing(db, [SCHEMA]);
+    forgetSecretAnswers(db);
     db.exec(FORGET_OLD_ANSWERS);
     return db;
   } catch (error) {
     db?.close();
-    if (error instanceof StartError) throw error;
+    if (error instanceof StartError || isDiskFull(error)) throw error;
     const code = (error as { code?: string }).code ?? "";
     if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
     throw unwritable(dataDir);

@@ -1,13 +1,27 @@
-import { existsSync, mkdirSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, statfsSync, statSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Row } from "./database";
-import { isDiskFull, StartError } from "./errors";
+import { diskFull, isDiskFull, StartError } from "./errors";
 import type { Store } from "./store";
 
 export const dataFile = (dataDir: string): string => join(dataDir, "varno.db");
 
-export const unwritable = (dataDir: string) => new StartError(`The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+/** Less than the first write needs. */
+const FULL_BYTES = 256 * 1024;
+
+function isFull(dataDir: string): boolean {
+  try {
+    const { bavail, bsize } = statfsSync(dataDir);
+    return bavail * bsize < FULL_BYTES;
+  } catch {
+    return false;
+  }
+}
+
+/** The data file says the same of a full disk and of a folder that belongs to somebody else. */
+export const unwritable = (dataDir: string) =>
+  new StartError(isFull(dataDir) ? diskFull().message : `The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
 
 const LOCK = "varno.lock";
 

@@ -24,9 +24,12 @@ interface StoredSession {
   accountId: string;
   deviceId?: string;
   createdAt: string;
+  /** Signed out. What was granted on that till until then still counts. */
+  endedAt?: string;
 }
 
 export interface Session {
+  id?: string;
   account: Account;
   restaurantId: string;
   deviceId?: string;
@@ -67,6 +70,17 @@ export class Sessions {
     for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
   }
 
+  /** Signing out ends the session, and those on the same device whose place it had taken. One opened since stays: the call may be late. */
+  end({ id = "", restaurantId, account, deviceId }: Session): void {
+    const own = this.sessions.find(restaurantId, id);
+    if (!own) return;
+    const endedAt = this.now().toISOString();
+    for (const session of this.sessions.list(restaurantId, { state: account.id })) {
+      const isFormer = deviceId !== undefined && session.deviceId === deviceId && session.createdAt < own.createdAt;
+      if ((session.id === id || isFormer) && !session.endedAt) this.sessions.patch(restaurantId, session.id, { endedAt });
+    }
+  }
+
   private renew(restaurantId: string, old: StoredSession, account: Account): string {
     const known = this.renewals.get(old.id);
     const renewed = known && this.sessions.find(restaurantId, digestToken(known));
@@ -84,12 +98,14 @@ export class Sessions {
     const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
     if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const { restaurantId, record } = found;
+    if (record.endedAt) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const age = this.ageOf(record);
     if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
     const account = this.accounts.find(restaurantId, record.accountId);
     if (!account) throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
     if (!account.active) throw new ApiError(401, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
     return {
+      id: record.id,
       account,
       restaurantId,
       ...(record.deviceId ? { deviceId: record.deviceId } : {}),
@@ -117,9 +133,9 @@ export class Sessions {
   hasBeenHere(restaurantId: string, accountId: string, deviceId: string, since: Date): boolean {
     const ofDevice = { holding: [`"deviceId":${JSON.stringify(deviceId)}`] };
     const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofDevice, order: "newest", limit: 1 });
-    if (!latest) return false;
-    // Whoever signed in after them has taken their place.
     const before = new Date(since.getTime() - JUST_MS).toISOString();
+    if (!latest || (latest.endedAt && latest.endedAt < before)) return false;
+    // Whoever signed in after them has taken their place.
     return !this.sessions.list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice }).some((session) => session.accountId !== accountId);
   }
 

@@ -77,7 +77,17 @@ const GROUP_TYPES = ["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"] as const;
 /** Where formulas of another till are sold: they become plain articles. */
 const FORMULAS = "Formules";
 
-const sameName = (a: string, b: string) => foldText(a.trim()) === foldText(b.trim());
+/** Three times the longest menu. What is longer is no menu, and would keep the tills waiting. */
+const MAX_PRODUCTS = 6000;
+
+const keyOf = (name: string) => foldText(name.trim());
+
+/** What there is by a key, the first of each. Looking through the list for every dish took minutes. */
+const firstBy = <T, K>(list: readonly T[], by: (entry: T) => K): Map<K, T> => {
+  const found = new Map<K, T>();
+  for (const entry of list) if (!found.has(by(entry))) found.set(by(entry), entry);
+  return found;
+};
 
 /** What an import would do, and what is to be said about it. Writes nothing. */
 export function planImport(options: ImportOptions, current: CurrentMenu): ImportPlan {
@@ -88,6 +98,9 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
 
   const vatOf = (item: Fields, category: string): number | undefined => rateOf(item.vatRate) ?? options.vatRateByCategory?.[category] ?? options.defaultVatRate;
 
+  const plannedGroups = new Map<string, PlannedGroup>();
+  const knownGroups = firstBy(known.optionGroups, ({ name }) => keyOf(name));
+
   const groupOf = (source: Fields): PlannedGroup | undefined => {
     const name = textOf(source.name, 200);
     if (!name) return undefined;
@@ -95,21 +108,28 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
       const itemName = textOf(item.name, 200);
       return itemName ? [{ name: itemName, price: amountOf(item.price) ?? 0 }] : [];
     });
-    const planned = plan.optionGroups.find((group) => sameName(group.fields.name, name) && JSON.stringify(group.items) === JSON.stringify(items));
+    const key = JSON.stringify([keyOf(name), items]);
+    const planned = plannedGroups.get(key);
     if (planned) return planned;
-    const existingId = known.optionGroups.find((group) => sameName(group.name, name))?.id;
+    const existingId = knownGroups.get(keyOf(name))?.id;
     const type = GROUP_TYPES.find((each) => each === source.type) ?? "MULTIPLE";
     const group = { fields: { name, type, minSelect: countOf(source.minSelect) ?? 0, maxSelect: countOf(source.maxSelect) ?? null, freeCount: countOf(source.freeCount) ?? 0 }, items, existingId };
     plan.optionGroups.push(group);
+    plannedGroups.set(key, group);
     return group;
   };
 
   /** Another till sorts the same dishes into other subcategories: they are looked for in the whole main category. */
   const topOf = new Map(known.categories.map(({ id, parentId }) => [id, parentId ?? id]));
+  const placeOf = (top: string | undefined, name: string) => `${top ?? ""} ${keyOf(name)}`;
+  const there = new Set(known.products.map(({ categoryId, name }) => placeOf(topOf.get(categoryId), name)));
   const isThere = (name: string, { parent, existingId }: PlannedCategory): boolean => {
     const top = parent ? parent.existingId : existingId;
-    return top !== undefined && known.products.some((product) => topOf.get(product.categoryId) === top && sameName(product.name, name));
+    return top !== undefined && there.has(placeOf(top, name));
   };
+  const planned = new Map<PlannedCategory, Set<string>>();
+
+  let isTooLong = false;
 
   const addProduct = (item: Fields, category: PlannedCategory, path: string, isFormula = false) => {
     const name = textOf(item.name, 200);
@@ -122,9 +142,12 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
       return find("error", "PRICE_INVALID", "Le prix de cet article manque ou n'est pas lisible.", at);
     }
     if (isThere(name, category)) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
-    if (plan.products.some((product) => product.category === category && sameName(product.fields.name, name))) return find("warning", "DUPLICATE_NAME", "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.", at);
+    const siblings = planned.get(category) ?? new Set();
+    if (siblings.has(keyOf(name))) return find("warning", "DUPLICATE_NAME", "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.", at);
     const vatRate = vatOf(item, category.name) ?? (isFormula || !requireVat ? options.restaurantVatRate : undefined);
     if (vatRate === undefined) return find("error", "VAT_MISSING", "Cet article n'a pas de taux de TVA.", at);
+    if (plan.products.length >= MAX_PRODUCTS) return void (isTooLong = true);
+    planned.set(category, siblings.add(keyOf(name)));
     const image = imageOf(item.image);
     if (item.image && !image) find("warning", "IMAGE_SKIPPED", "La photo de cet article ne peut pas être reprise.", at);
     plan.products.push({
@@ -144,12 +167,17 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     });
   };
 
+  const knownCategories = firstBy(known.categories, ({ name, parentId }) => placeOf(parentId ?? undefined, name));
+  const plannedCategories = new Map<PlannedCategory | undefined, Map<string, PlannedCategory>>();
+
   const categoryNamed = (name: string, description: string | null, parent: PlannedCategory | undefined): PlannedCategory => {
-    const planned = plan.categories.find((category) => category.parent === parent && sameName(category.name, name));
-    if (planned) return planned;
-    const existing = known.categories.find((category) => sameName(category.name, name) && (category.parentId ?? undefined) === parent?.existingId);
+    const siblings = plannedCategories.get(parent) ?? new Map<string, PlannedCategory>();
+    const same = siblings.get(keyOf(name));
+    if (same) return same;
+    const existing = knownCategories.get(placeOf(parent?.existingId, name));
     const category = { name, description, parent, existingId: parent && !parent.existingId ? undefined : existing?.id };
     plan.categories.push(category);
+    plannedCategories.set(parent, siblings.set(keyOf(name), category));
     return category;
   };
 
@@ -171,6 +199,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     const sold = formulas.some((formula) => amountOf(formula.price) !== undefined) ? categoryNamed(FORMULAS, null, undefined) : { name: FORMULAS, description: null, parent: undefined, existingId: undefined };
     for (const formula of formulas) addProduct(formula, sold, FORMULAS, true);
   }
+  if (isTooLong) find("error", "TOO_LONG", "Ce fichier compte plus d'articles qu'une carte n'en peut avoir : importez-le en plusieurs fois.");
   return plan;
 }
 

@@ -90,6 +90,7 @@ export function requireRights(desk: Desk, needed: readonly NeededRight[], order?
   const since = grantedSince(desk, order);
   const missing = needed.find((each) => !holdsRight(desk, each, (id) => desk.grantorHere(id, since)));
   if (!missing) return;
-  desk.require(missing.right);
+  if (missing.right !== "apply_discount" && missing.right !== "offer_item") desk.require(missing.right);
+  if (desk.actor && !desk.actor.can(missing.right)) throw new ApiError(403, "DISCOUNT_REFUSED", "Remise refusée : vous n'avez pas le droit de l'accorder.");
   throw new ApiError(403, "FORBIDDEN", "Les remises sont réservées au patron ou au manager.");
 }

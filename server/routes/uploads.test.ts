@@ -32,6 +32,16 @@ it("stores a photo under a name of its own and shows it to everyone", async () =
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(PNG);
 });
 
+it("takes no photo beyond what a restaurant's photos may fill", async () => {
+  const { store } = server.context;
+  const used = store.setting("bistro", "upload-bytes", 0);
+  expect(used).toBeGreaterThan(0);
+  store.saveSetting("bistro", "upload-bytes", 2 * 1024 ** 3);
+  expect((await upload(PNG)).status).toBe(413);
+  store.saveSetting("bistro", "upload-bytes", used);
+  expect((await upload(PNG)).status).toBe(200);
+});
+
 it("takes nothing but photos of people who are signed in, and gives out nothing else", async () => {
   const script = '<svg xmlns="http://www.w3.org/2000/svg"><script>alert(1)</script></svg>';
   expect((await upload(script)).status).toBe(415);

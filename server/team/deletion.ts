@@ -6,6 +6,7 @@ import { regularly } from "../kernel/regularly";
 import { newToken } from "../kernel/secrets";
 import type { Account, Sessions } from "../kernel/sessions";
 import { kinds } from "../model";
+import { staffNotes } from "./staffNotes";
 
 const DELAY_MS = 30 * 86_400_000;
 const EVERY_MS = 3_600_000;
@@ -47,6 +48,7 @@ export function runAccountDeletions({ store, sessions, now }: Context): void {
         sessions.closeAll(restaurantId, account.id);
         const name = "Compte supprimé";
         for (const trace of traces.list(restaurantId)) if (trace.userId === account.id) traces.patch(restaurantId, trace.id, { by: name });
+        staffNotes(store)(restaurantId, { id: account.id, name, email: "" }, at, "ACCOUNT_DELETED");
         // Nobody signs in with a password that nobody knows.
         sessions.accounts.put(restaurantId, { id: account.id, email: `${randomUUID()}@deleted.invalid`, name, role: account.role, active: false, passwordDigest: newToken(), createdAt: account.createdAt });
       });

@@ -1,12 +1,10 @@
-import { isOwnerRole, type PermissionKey, type UserRole } from "@/core/permissions/catalogue";
+import { isOwnerRole, isRoleAbove, type PermissionKey, type UserRole } from "@/core/permissions/catalogue";
 import { ApiError } from "../kernel/errors";
 import type { Account, Sessions } from "../kernel/sessions";
 import { effectivePermissions } from "./members";
 
 export type RoleGrid = Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>;
 export type Overrides = NonNullable<Account["overrides"]>;
-
-const RANKS: Record<UserRole, number> = { CASHIER: 0, MANAGER: 1, ADMIN: 2, SUPER_ADMIN: 2 };
 
 const gained = (before: readonly PermissionKey[], after: readonly PermissionKey[]): PermissionKey[] => after.filter((key) => !before.includes(key));
 
@@ -37,14 +35,14 @@ export class Giver {
 
   /** Whatever is done to a member: a cashier who manages the team must not shut the manager out of the till. */
   requireRank(member: Pick<Account, "role">): void {
-    if (!this.isOwner && RANKS[member.role] > RANKS[this.account.role]) throw new ApiError(403, "ROLE_ABOVE", "Seul quelqu'un du même rôle ou d'un rôle au-dessus peut modifier ce compte.");
+    if (!this.isOwner && isRoleAbove(member.role, this.account.role)) throw new ApiError(403, "ROLE_ABOVE", "Seul quelqu'un du même rôle ou d'un rôle au-dessus peut modifier ce compte.");
   }
 
   /** Changes of the grid reach everybody of a role, the one who makes them included. */
   requireGrid(before: RoleGrid, after: RoleGrid): void {
     for (const role of ["MANAGER", "CASHIER"] as const) {
       const added = gained(before[role], after[role]);
-      const isAbove = !this.isOwner && RANKS[role] > RANKS[this.account.role];
+      const isAbove = !this.isOwner && isRoleAbove(role, this.account.role);
       if (isAbove && added.length + gained(after[role], before[role]).length > 0) throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
       this.requireHeld(added);
       if (this.account.role === role) this.requireNothingForOneself(added);
@@ -55,7 +53,7 @@ export class Giver {
     if (this.isOwner) return;
     // Only an owner makes or unmakes owners.
     if (isOwnerRole(member.role) || isOwnerRole(after.role)) throw new ApiError(403, "FORBIDDEN", "Seul le patron peut changer les droits d'un patron.");
-    if (Math.max(RANKS[member.role], RANKS[after.role]) > RANKS[this.account.role]) throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
+    if ([member.role, after.role].some((role) => isRoleAbove(role, this.account.role))) throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
     const before = member.overrides?.granted ?? [];
     // A right that the role gives as well would stay when the role loses it.
     const added = [
@@ -69,7 +67,7 @@ export class Giver {
   /** Whoever sets a PIN can sign in with it: it opens no more than they may do already. */
   mayGivePin(member: Account): boolean {
     if (this.isOwner || member.id === this.account.id) return true;
-    if (RANKS[member.role] > RANKS[this.account.role]) return false;
+    if (isRoleAbove(member.role, this.account.role)) return false;
     return gained(this.own, effectivePermissions(this.sessions, this.restaurantId, member)).length === 0;
   }
 

@@ -173,6 +173,7 @@ export const ENDPOINT_RIGHTS: Readonly<Record<string, readonly PermissionKey[] |
   "PUT /api/admin/upsell/:id": ["manage_offers"],
   "POST /api/auth/forgot-password": ANYBODY,
   "POST /api/auth/login": ANYBODY,
+  "POST /api/auth/logout": ANYBODY,
   "POST /api/auth/pin-login": ANYBODY,
   "POST /api/auth/pin-reset": ANYBODY,
   "POST /api/auth/pin-self": ANYBODY,

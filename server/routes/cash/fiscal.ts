@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { csv, CSV_TYPE } from "../../files/csv";
-import { spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
+import { type Cell, type Sheet, spreadsheet, XLSX_TYPE } from "../../files/spreadsheet";
 import { closeMonth, closeYear, listFiscalClosings } from "../../fiscal/closings";
 import { fecFile } from "../../fiscal/fec";
 import { grandTotal } from "../../fiscal/grandTotal";
@@ -28,7 +28,17 @@ const CLOSES = { permission: "close_cash_session" } as const;
 const asFile = ({ reply }: Call, name: string, type: string) => void reply.headers({ "content-type": type, "content-disposition": `attachment; filename="${name}"` });
 
 const MAX_SHEETS_BYTES = 10 * 1024 * 1024;
-const sheet = z.object({ name: z.string().max(200), rows: z.array(z.array(z.union([z.string(), z.number(), z.null()])).max(200)).max(100_000) });
+/** A year of a busy restaurant, told order by order. */
+const MAX_CELLS = 1_000_000;
+const isCell = (value: unknown): value is Cell => value === null || typeof value === "string" || typeof value === "number";
+// Checked cell by cell by hand: a schema takes seconds for a million of them, in which no till is answered.
+const sheet = z.object({ name: z.string().max(200), rows: z.custom<Cell[][]>((rows) => Array.isArray(rows) && rows.every((row) => Array.isArray(row) && row.length <= 200 && row.every(isCell))) });
+const sizeOf = (rows: readonly Cell[][]) => rows.reduce((cells, row) => cells + row.length + 1, 0);
+const sheets = z
+  .array(sheet)
+  .min(1)
+  .max(20)
+  .refine((all) => all.reduce((cells, { rows }) => cells + sizeOf(rows), 0) <= MAX_CELLS, "Ce tableau est trop grand : choisissez une période plus courte.");
 
 /** What the tax office and the accountant ask for. */
 export const fiscalRoutes: RouteFamily = (api, context) => {
@@ -60,8 +70,10 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   api.longGet("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => fecFile(context.store, call.restaurantId, daysOf(call), call.now));
 
   // The till lays out its own sheets; only the file format is made here.
-  api.post("/api/admin/exports/xlsx", { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets: z.array(sheet).min(1).max(20) }) }, (call) => {
+  const makeFile = api.question("spreadsheet", (asked: Sheet[]) => spreadsheet(asked).toString("base64"));
+  api.waiting("POST", "/api/admin/exports/xlsx", { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets }) }, async (call) => {
+    const file = Buffer.from(await makeFile(call.body.sheets), "base64");
     asFile(call, `${call.body.fileName.replace(/[^\w.-]/g, "_")}.xlsx`, XLSX_TYPE);
-    return spreadsheet(call.body.sheets);
+    return file;
   });
 };

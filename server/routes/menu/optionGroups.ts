@@ -4,6 +4,7 @@ import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError, notFound } from "../../kernel/errors";
 import { id, ids, image, price, text } from "../../menu/fields";
+import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionGroupRecord, type OptionItemRecord } from "../../model";
 
 const count = z.number().int().min(0).max(1000);
@@ -169,14 +170,16 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit, session, now }) => {
     const group = groupOfItem(restaurantId, params.id);
     // Of a single choice only one can be made beforehand.
     const endsDefaults = body.isDefault === true && group.type === "SINGLE";
     const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : endsDefaults ? { ...item, isDefault: false } : item));
     optionGroups.put(restaurantId, { ...group, items });
+    const [before, item] = [group.items, items].map((list) => list.find(({ id }) => id === params.id));
+    if (before && item) notePrices(store, { restaurantId, session, now }, before, item);
     emit("menu:updated", {});
-    return { item: items.find((item) => item.id === params.id) };
+    return { item };
   });
 
   api.delete("/api/admin/options/items/:id", MANAGES, ({ restaurantId, params, emit }) => {

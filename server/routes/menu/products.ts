@@ -5,6 +5,7 @@ import { ApiError } from "../../kernel/errors";
 import { BLANK_PRODUCT } from "../../menu/blankRecords";
 import { Catalogue } from "../../menu/catalogue";
 import { keepFormerPrice } from "../../menu/formerPrices";
+import { notePrices } from "../../menu/priceNotes";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
 import { menuSettings } from "../../menu/settings";
@@ -123,11 +124,12 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     return answerFor(restaurantId, product);
   });
 
-  api.put("/api/admin/products/:id", { ...MANAGES, body: productFields.partial() }, ({ restaurantId, params, body, now, emit }) => {
+  api.put("/api/admin/products/:id", { ...MANAGES, body: productFields.partial() }, ({ restaurantId, params, body, now, emit, session }) => {
     requireCategory(restaurantId, body.categoryId);
     const before = products.get(restaurantId, params.id ?? "");
     keepFormerPrice(store, restaurantId, "product", before, now);
     const product = products.put(restaurantId, { ...before, ...moved(restaurantId, before, body.categoryId), ...toRecord(body, before), updatedAt: now.toISOString() });
+    notePrices(store, { restaurantId, session, now }, before, product);
     emit("menu:updated", {});
     return answerFor(restaurantId, product);
   });

@@ -11,7 +11,7 @@ export const deliveryPlatformRoutes: RouteFamily = (api, { store }) => {
 
   api.put(`${PATH}/config`, { ...MANAGES, body: deliveryChange }, ({ restaurantId, body }) => ({ config: saveDelivery(store, restaurantId, body) }));
 
-  api.post(`${PATH}/regenerate-secret`, MANAGES, ({ restaurantId }) => {
+  api.post(`${PATH}/regenerate-secret`, { ...MANAGES, isAnswerSecret: true }, ({ restaurantId }) => {
     const secret = regenerateWebhookSecret(store, restaurantId);
     if (!secret) throw new ApiError(409, "NOT_CONFIGURED", "Enregistre d'abord une plateforme de livraison.");
     return { config: deliveryAnswer(store, restaurantId), secret };

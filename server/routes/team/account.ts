@@ -4,10 +4,12 @@ import { ApiError } from "../../kernel/errors";
 import { matchesInBackground } from "../../kernel/secrets";
 import { TryLimiter } from "../../kernel/tries";
 import { cancelDeletion, deletionOf, requestDeletion, startAccountDeletions } from "../../team/deletion";
+import { staffNotes } from "../../team/staffNotes";
 
 /** What members may do with their own account. */
 export const accountRoutes: RouteFamily = (api, context) => {
   const { sessions, now } = context;
+  const note = staffNotes(context.store);
   const tries = new TryLimiter(now);
   api.atStart(() => startAccountDeletions(context));
 
@@ -20,11 +22,13 @@ export const accountRoutes: RouteFamily = (api, context) => {
     if (!isRight) throw new ApiError(403, "WRONG_PASSWORD", "Mot de passe incorrect");
     return once(() => {
       requestDeletion(sessions, restaurantId, account.id, now());
+      note(restaurantId, account, now(), "ACCOUNT_DELETION_ASKED");
       return { data: deletionOf(sessions.accounts.get(restaurantId, account.id)) };
     });
   });
 
   api.post("/api/admin/account/delete-cancel", {}, ({ restaurantId, session }) => {
     cancelDeletion(sessions, restaurantId, session.account.id);
+    note(restaurantId, session.account, now(), "ACCOUNT_DELETION_CANCELLED");
   });
 };

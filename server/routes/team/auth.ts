@@ -1,19 +1,18 @@
-import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { digestInBackground, newToken, matchesInBackground } from "../../kernel/secrets";
 import { logForStranger } from "../../kernel/strangersLog";
 import { TryLimiter } from "../../kernel/tries";
-import { kinds } from "../../model";
 import { requireAllowedDevice, userAnswer } from "../../team/members";
+import { staffNotes } from "../../team/staffNotes";
 
 const email = z.string().trim().max(320);
 const credentials = z.object({ email, password: z.string().max(1000), deviceId: z.string().max(200).optional() });
 
 /** Opening a session with an e-mail and a password. */
 export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
-  const { traces } = kinds(store);
+  const note = staffNotes(store);
   const tries = new TryLimiter(now);
   // An unknown address takes as long to refuse as a wrong password, or the delay would tell which accounts exist.
   const nobodysDigest = digestInBackground(newToken());
@@ -23,6 +22,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
     // One door an address and a device: a stranger who guesses does not lock the owner out.
     const door = `${request.ip} ${body.email.toLowerCase()}`;
     const isRight = await tries.check(door, request.ip, async () => matchesInBackground(body.password, found?.record.passwordDigest ?? (await nobodysDigest)));
+    if (found && !isRight) store.transaction(() => note(found.restaurantId, found.record, now(), "LOGIN_FAILED", { reason: "Mot de passe incorrect" }));
     if (!found || !isRight) throw new ApiError(401, "WRONG_CREDENTIALS", "Email ou mot de passe incorrect");
     const { restaurantId } = found;
     // Read again: the account may have been closed while the password was looked at.
@@ -30,12 +30,16 @@ export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
     if (!account.active) throw new ApiError(403, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
     requireAllowedDevice(account, body.deviceId);
     return store.transaction(() => {
-      traces.put(restaurantId, { id: randomUUID(), at: now().toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
+      note(restaurantId, account, now(), "LOGIN_SUCCESS");
       return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
     });
   });
 
   api.get("/api/auth/me", {}, ({ session, restaurantId }) => ({ user: userAnswer(session.account, restaurantId) }));
+
+  api.post("/api/auth/logout", {}, ({ session }) => {
+    sessions.end(session);
+  });
 
   api.open("POST", "/api/auth/forgot-password", { body: z.object({ email }) }, () => {
     logForStranger("A new password was asked for. No e-mail service is set up on this server: nothing was sent.");

@@ -1,7 +1,9 @@
+import { createHash, randomUUID } from "node:crypto";
 import { io } from "socket.io-client";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { DEFAULT_ROLE_PERMISSIONS, type UserRole } from "@/core/permissions/catalogue";
 import { digestSecret } from "../../kernel/secrets";
+import { kinds } from "../../model";
 import { startTestServer, type TestServer } from "../../testing/testServer";
 
 const RESTAURANT = "staff-restaurant";
@@ -225,4 +227,40 @@ it("lets a member without rights do nothing for others", async () => {
     ["Ana", "0600000000"],
   ]);
   expect((await call(token, "GET", `/api/admin/orders/${order.id}`)).body.order.customerPhone).toBeUndefined();
+});
+
+it("ends the session on the server when somebody signs out, and no later one", async () => {
+  const owner = member("ADMIN");
+  const { sessions } = server.context;
+  const open = () => {
+    clock += 1000;
+    return sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, owner.id), "till-out");
+  };
+  const [former, signedOut, later] = [open(), open(), open()];
+  const status = async (token: string) => (await call(token, "GET", "/api/auth/me")).status;
+  expect((await call(signedOut, "POST", "/api/auth/logout")).status).toBe(200);
+  expect([await status(former), await status(signedOut), await status(later), await status(owner.token)]).toEqual([401, 401, 200, 200]);
+});
+
+it("writes down what a manager looks for, and keeps no PIN nor password anywhere", async () => {
+  const owner = member("ADMIN", "1111");
+  const sent = async (method: string, path: string, body: object) =>
+    fetch(server.url + path, { method, headers: { authorization: `Bearer ${owner.token}`, "content-type": "application/json", "idempotency-key": randomUUID() }, body: JSON.stringify(body) });
+  const typed = { pin: "7391", password: "correct horse" };
+  const refused = await sent("POST", "/api/admin/employees", { name: "Zoé", email: "zoe@team.example", ...typed, pin: "73" });
+  expect(await refused.json()).toMatchObject({ message: "Le code PIN fait 4 chiffres." });
+  const { data: zoe } = (await (await sent("POST", "/api/admin/employees", { name: "Zoé", email: "zoe@team.example", ...typed })).json()) as { data: { id: string } };
+  await sent("PUT", `/api/admin/employees/${zoe.id}`, { pin: "8402" });
+  await call(owner.token, "POST", "/api/auth/pin-login", { userId: zoe.id, pin: "0000" });
+  await sent("PUT", `/api/admin/employees/${zoe.id}`, { active: false });
+  await call(owner.token, "DELETE", `/api/admin/employees/${zoe.id}`);
+  const traces = kinds(server.context.store).traces.list(RESTAURANT).filter(({ userId }) => userId === owner.id || userId === zoe.id);
+  expect(traces.map(({ action }) => action).sort()).toEqual(["LOGIN_FAILED", "MEMBER_CREATED", "MEMBER_DELETED", "MEMBER_DISABLED", "PIN_CHANGED"]);
+
+  const { db } = server.context.store;
+  const kept = JSON.stringify([db.prepare("SELECT * FROM records WHERE kind = 'trace'").all(), db.prepare("SELECT * FROM answers").all()]);
+  expect(kept).not.toMatch(/7391|8402|correct horse/);
+  // Ten thousand quick digests are made in a moment: none of them may be the one that was kept.
+  const quick = (pin: string) => createHash("sha256").update(JSON.stringify({ pin })).digest("base64url");
+  expect(kept).not.toContain(quick("8402"));
 });

@@ -8,10 +8,12 @@ import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
 import { effectivePermissions, isAllowedDevice, pin, requireAllowedDevice, userAnswer } from "../../team/members";
 import { Giver } from "../../team/rights";
+import { staffNotes } from "../../team/staffNotes";
 
 /** Who works here, and how they change places at a till that is signed in already. */
 export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   const { traces, orders } = kinds(store);
+  const note = staffNotes(store);
   const tries = new TryLimiter(now);
 
   const wrongPin = () => new ApiError(401, "WRONG_PIN", "Code PIN incorrect");
@@ -19,7 +21,11 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   /** One door a member: whoever guesses one PIN does not keep the rest of the team out. */
   const checkPin = async ({ restaurantId, request }: Pick<Call, "restaurantId" | "request">, accountId: string, typed: string): Promise<Account> => {
     const account = sessions.accounts.find(restaurantId, accountId);
-    if (!account || !(await tries.check(`pin:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(typed, account.pinDigest)))) throw wrongPin();
+    if (!account) throw wrongPin();
+    if (!(await tries.check(`pin:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(typed, account.pinDigest)))) {
+      store.transaction(() => note(restaurantId, account, now(), "LOGIN_FAILED", { reason: "Code PIN incorrect" }));
+      throw wrongPin();
+    }
     // As it is by now: somebody may have closed it meanwhile.
     return sessions.accounts.get(restaurantId, accountId);
   };
@@ -55,7 +61,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     requireAllowedDevice(account, body.deviceId);
     // No repeat gets this answer again: it holds a session.
     return store.transaction(() => {
-      traces.put(restaurantId, { id: randomUUID(), at: now().toISOString(), action: "LOGIN_SUCCESS", by: account.name, userId: account.id });
+      note(restaurantId, account, now(), "LOGIN_SUCCESS");
       return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
     });
   });
@@ -72,6 +78,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
       const mayApprove = approver.active && approver.id !== member.id && mayResetPins(restaurantId, approver) && new Giver(sessions, restaurantId, approver).mayGivePin(member);
       if (!mayApprove) throw new ApiError(403, "FORBIDDEN", "Cette personne ne peut pas valider ce code.");
       sessions.accounts.patch(restaurantId, member.id, { pinDigest });
+      note(restaurantId, approver, now(), "PIN_CHANGED", { label: member.name || member.email });
     });
     tries.forgive(`pin:${restaurantId}:${body.userId}`);
   });
@@ -83,7 +90,10 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
       throw new ApiError(401, "WRONG_PASSWORD", "Mot de passe incorrect");
     }
     const pinDigest = await digestInBackground(body.newPin);
-    store.transaction(() => sessions.accounts.patch(restaurantId, account.id, { pinDigest }));
+    store.transaction(() => {
+      sessions.accounts.patch(restaurantId, account.id, { pinDigest });
+      note(restaurantId, account, now(), "PIN_CHANGED", { label: account.name || account.email });
+    });
   });
 
   const name = z.string().max(500);

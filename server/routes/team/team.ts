@@ -1,14 +1,13 @@
-import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole, sanitizePermissionList } from "@/core/permissions/catalogue";
-import type { RouteFamily } from "../../kernel/api";
+import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError, notFound } from "../../kernel/errors";
 import { digestInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
-import { kinds } from "../../model";
 import { memberActivity } from "../../team/activity";
 import { effectivePermissions, pin } from "../../team/members";
 import { Giver, type RoleGrid } from "../../team/rights";
+import { staffNotes } from "../../team/staffNotes";
 
 const keys = z.array(z.unknown()).transform(sanitizePermissionList);
 const name = z.string().trim().min(1, "Le prénom est obligatoire.").max(80);
@@ -45,19 +44,21 @@ const employeeAnswer = (account: Account) => ({
 
 /** The members, their rights and what they did. Rights are read at every call, so a change holds at once. */
 export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
-  const { traces } = kinds(store);
+  const note = staffNotes(store);
+  const nameOf = ({ name, email }: Pick<Account, "name" | "email">) => name || email;
+  /** Colleagues who are at work learn at once what they may do from now on. */
+  const tellRights = (emit: Call["emit"]) => emit("config:updated", { rights: true });
 
   const grid = (restaurantId: string) => store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
-  const note = (restaurantId: string, by: Account, at: Date, action: string, label?: string) =>
-    traces.put(restaurantId, { id: randomUUID(), at: at.toISOString(), action, by: by.name, userId: by.id, ...(label ? { label } : {}) });
 
   api.get("/api/admin/team/permissions", {}, ({ restaurantId, session }) => ({
     data: { roles: grid(restaurantId), defaults: DEFAULT_ROLE_PERMISSIONS, mine: effectivePermissions(sessions, restaurantId, session.account) },
   }));
 
-  api.put("/api/admin/team/role-permissions", { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) }, ({ restaurantId, session, body, now }) => {
+  api.put("/api/admin/team/role-permissions", { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) }, ({ restaurantId, session, body, now, emit }) => {
     new Giver(sessions, restaurantId, session.account).requireGrid(grid(restaurantId), body);
     note(restaurantId, session.account, now, "UPDATE_ROLE_PERMISSIONS");
+    tellRights(emit);
     return { data: { roles: store.saveSetting(restaurantId, "role-permissions", body) } };
   });
 
@@ -74,14 +75,15 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     },
   }));
 
-  api.put("/api/admin/team/members/:id/permissions", { permission: "manage_roles", body: memberRights }, ({ restaurantId, session, params, body, now }) => {
+  api.put("/api/admin/team/members/:id/permissions", { permission: "manage_roles", body: memberRights }, ({ restaurantId, session, params, body, now, emit }) => {
     const member = sessions.accounts.get(restaurantId, params.id ?? "");
     const role = body.role ?? member.role;
     const after = { role, overrides: { granted: body.granted, revoked: body.revoked } };
     new Giver(sessions, restaurantId, session.account).requireMember(member, after);
     if (role !== member.role && member.id === session.account.id) throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
     const changed = sessions.accounts.patch(restaurantId, member.id, after);
-    note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", member.name ?? member.email);
+    note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", { label: nameOf(member) });
+    tellRights(emit);
     return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
   });
 
@@ -104,7 +106,8 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
 
   const staff = { permission: "manage_employees" } as const;
 
-  api.get("/api/admin/employees", staff, ({ restaurantId }) => ({
+  // Who gives rights has to see to whom.
+  api.get("/api/admin/employees", { permission: ["manage_employees", "manage_roles"] }, ({ restaurantId }) => ({
     data: sessions.accounts
       .list(restaurantId)
       .filter((account) => !isOwnerRole(account.role))
@@ -126,11 +129,12 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
         ...new Giver(sessions, restaurantId, session.account).overridesOfNew("CASHIER", grid(restaurantId)),
         createdAt: now.toISOString(),
       });
+      note(restaurantId, session.account, now, "MEMBER_CREATED", { label: nameOf(account) });
       return { data: employeeAnswer(account) };
     });
   });
 
-  api.waiting("PUT", "/api/admin/employees/:id", { ...staff, body: employeeChanges }, async ({ restaurantId, session, params, body, once }) => {
+  api.waiting("PUT", "/api/admin/employees/:id", { ...staff, body: employeeChanges }, async ({ restaurantId, session, params, body, now, once }) => {
     const pinDigest = body.pin && (await digestInBackground(body.pin));
     return once(() => {
       const account = employee(restaurantId, params.id);
@@ -146,17 +150,22 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
         ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
       });
       if (!changed.active) realtime.dropMember(changed.id);
+      const label = nameOf(changed);
+      if (pinDigest) note(restaurantId, session.account, now, "PIN_CHANGED", { label });
+      if (changed.active !== account.active) note(restaurantId, session.account, now, changed.active ? "MEMBER_ENABLED" : "MEMBER_DISABLED", { label });
+      if ([body.name, workDays, workHours, body.allowedDeviceIds].some((change) => change !== undefined)) note(restaurantId, session.account, now, "MEMBER_CHANGED", { label });
       return { data: employeeAnswer(changed) };
     });
   });
 
-  api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params }) => {
+  api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params, now }) => {
     const account = employee(restaurantId, params.id);
     refuseOwnAccount(account, session.account);
     new Giver(sessions, restaurantId, session.account).requireRank(account);
     sessions.closeAll(restaurantId, account.id);
     sessions.accounts.remove(restaurantId, account.id);
     realtime.dropMember(account.id);
+    note(restaurantId, session.account, now, "MEMBER_DELETED", { label: nameOf(account) });
     return { message: "ok" };
   });
 };

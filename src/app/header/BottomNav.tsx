@@ -2,7 +2,6 @@ import { ClipboardList, History, LayoutGrid, ShoppingCart, Utensils } from "luci
 import { useMemo } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { businessStore } from "@/core/business/businessStore";
 import { tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -11,6 +10,7 @@ import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 import { guardedNavigate } from "@/ui/unsaved";
+import { useOfferedFeatures } from "../layout/offeredFeatures";
 import { canOpen } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
 import { isModulePath, showsBottomNav } from "./navigation";
@@ -28,7 +28,7 @@ function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () 
 export function BottomNav() {
   const { pathname } = useLocation();
   const navigate = useNavigate();
-  const features = useStore(businessStore, (state) => state.features);
+  const features = useOfferedFeatures();
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const isKeyboardShown = useStore(virtualKeyboardStore, (state) => state.visible);
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));

@@ -65,7 +65,7 @@ export function MorePage() {
             onClick={() => void screen.toggle()}
           />
           {canOpen("/reservations", features) && <Shortcut icon={CalendarDays} label={tr("Réservations")} onClick={() => void navigate("/reservations")} />}
-          {canOpen("/menu", features) && <Shortcut icon={Tag} label={tr("Promotions")} onClick={() => void navigate("/menu?section=customizations&tab=offers")} />}
+          {canOpen("/menu", features) && can("manage_offers") && <Shortcut icon={Tag} label={tr("Promotions")} onClick={() => void navigate("/menu?section=customizations&tab=offers")} />}
         </div>
       </div>
       {screen.showModes && <CustomerDisplayModeDialog current={screen.mode} onChoose={(mode) => void screen.open(mode)} onClose={() => screen.setShowModes(false)} />}

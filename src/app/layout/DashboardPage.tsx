@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { Navigate, Route, Routes, useLocation, useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { businessStore } from "@/core/business/businessStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
@@ -22,6 +21,7 @@ import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
 import { FRAME_PARTS, mayOpen, PAGES, prefetchPages } from "./pages";
 import { ForbiddenPage } from "./ForbiddenPage";
+import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
 /** The page's code is not even asked for until the owner's code has been given. */
@@ -48,7 +48,7 @@ export function DashboardPage() {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const { can } = usePermissions();
-  const features = useStore(businessStore, (state) => state.features);
+  const features = useOfferedFeatures();
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const board = showTrackingTab && features.kds ? FRAME_PARTS.orderBoard : null;
   const hasBottomNav = showsBottomNav(pathname, features.tables);
@@ -73,7 +73,8 @@ export function DashboardPage() {
               const Page = isGuarded ? GuardedLazyPage : LazyPage;
               return <Route key={path} path={path} element={<Page key={path} component={page} />} />;
             })}
-            <Route path="*" element={null} />
+            {/* A link of yesterday, or a page that was switched off while somebody was there. */}
+            <Route path="*" element={<Navigate to="/" replace />} />
           </Routes>
         </PageBoundary>
       </main>

@@ -22,7 +22,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/tables", page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)), feature: "tables" },
   { path: "/tables/bills", page: lazyComponent(() => import("@/dining/bills/TableBillsPage").then((module) => module.TableBillsPage)), feature: "tables" },
   { path: "/tables/:tableId", page: lazyComponent(() => import("@/dining/table/TableSessionPage").then((module) => module.TableSessionPage)), feature: "tables" },
-  { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)) },
+  { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)), rights: ["view_history"] },
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
   { path: "/customers", page: lazyComponent(() => import("@/back_office/customers/ClientsHubPage").then((module) => module.ClientsHubPage)), rights: ["view_customers"] },
   { path: "/customers/:id", page: lazyComponent(() => import("@/back_office/customers/record/CustomerDetailPage").then((module) => module.CustomerDetailPage)), rights: ["view_customers"] },

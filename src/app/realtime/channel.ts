@@ -5,6 +5,8 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
+import { refreshRights } from "@/core/permissions/permissionsStore";
+import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
@@ -67,7 +69,10 @@ function catchUp(isReconnection: boolean): void {
     .getState()
     .loadFloorPlanFromBackend()
     .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
+  // The one on this device may be weeks old: every receipt prints it.
+  refreshRestaurantInfo().catch((error: unknown) => reportError("useSocket:restaurantInfo", error));
   if (!isReconnection) return;
+  void refreshRights();
   // A price, a sold-out dish or a setting that changed while the channel was closed was announced to nobody here.
   bumpMenuRefresh();
   void businessStore.getState().loadConfig();

@@ -9,6 +9,7 @@ import { asRecord, asText, isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
+import { refreshRights } from "@/core/permissions/permissionsStore";
 import { hapticSuccess } from "@/core/platform/haptics";
 import { notifyOrderReady } from "@/core/platform/notifications";
 import { authStore } from "@/core/session/authStore";
@@ -87,7 +88,8 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "table-hold:changed": onTableHoldChanged,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
-    const { enabledFeatures, config, salesRules, aiAssistantEnabled } = asRecord(payload);
+    const { enabledFeatures, config, salesRules, aiAssistantEnabled, rights } = asRecord(payload);
+    if (rights === true) void refreshRights();
     if (isRecord(config)) businessStore.getState().applyConfig(config);
     if (isRecord(salesRules)) salesRulesStore.getState().receive(salesRules);
     if (typeof aiAssistantEnabled === "boolean") assistantSwitch.getState().receive(aiAssistantEnabled);

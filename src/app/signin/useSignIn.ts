@@ -1,16 +1,10 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { storage } from "@/core/lib/storage";
-import { fetchRestaurantInfo, loginWithPassword } from "@/core/session/accountService";
+import { loginWithPassword, refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { describeLoginFailure, LAST_EMAIL_KEY } from "./signIn";
-
-async function loadRestaurantInfo(restaurantId: string) {
-  const info = await fetchRestaurantInfo();
-  const { user, setRestaurantInfo } = authStore.getState();
-  if (user?.restaurantId === restaurantId) setRestaurantInfo(info);
-}
 
 /** Opens the restaurant's session on this till; the staff's PIN screen follows. */
 export function useSignIn() {
@@ -29,7 +23,7 @@ export function useSignIn() {
       staffLockStore.getState().lock();
       storage.set(LAST_EMAIL_KEY, email);
       // The header and the receipts wait for it, not the person.
-      loadRestaurantInfo(user.restaurantId).catch(() => undefined);
+      refreshRestaurantInfo().catch(() => undefined);
       await navigate("/");
     } catch (failure) {
       setError(describeLoginFailure(failure, url));

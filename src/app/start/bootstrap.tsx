@@ -3,6 +3,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { startDeviceHeartbeat } from "@/core/device/heartbeat";
 import { reportError } from "@/core/errors/reportError";
 import { wait } from "@/core/lib/wait";
+import { endSessionsAtLogout } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { hydrateAuthFromDesktopShell, hydrateAuthFromNative } from "@/core/session/tokenStorage";
 import { i18n } from "@/i18n";
@@ -37,6 +38,7 @@ export async function bootstrap(): Promise<void> {
   await hydrateAuthFromDesktopShell();
   await hydrateAuthFromNative();
   restoreSession();
+  endSessionsAtLogout();
   await optional("bootstrap:desktopConfig", deviceSettingsStore.getState().hydrateFromDesktopConfig());
   await optional("bootstrap:texts", i18n.ready());
   // Mostly it is there by now: drawn at once, the screen costs a slow tablet less than a sign of waiting before it.

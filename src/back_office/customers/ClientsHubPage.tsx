@@ -20,13 +20,20 @@ const hubTabs = () =>
     { id: "loyalty", label: tr("Fidélité"), icon: <Gift aria-hidden size={18} /> },
   ] as const;
 
-type LoyaltyView = "program" | "campaigns";
+const loyaltyViews = () =>
+  [
+    { id: "program", label: tr("Programme"), right: "manage_loyalty" },
+    { id: "campaigns", label: tr("Campagnes"), right: "marketing_campaigns" },
+  ] as const;
+type LoyaltyView = ReturnType<typeof loyaltyViews>[number]["id"];
 
 /** Who comes back, and what makes them do so. */
 export function ClientsHubPage() {
   const [query, setQuery] = useSearchParams();
   const [loyaltyView, setLoyaltyView] = useState<LoyaltyView>("program");
-  const tabs = hubTabs();
+  const { can } = usePermissions();
+  const views = loyaltyViews().filter(({ right }) => can(right));
+  const tabs = hubTabs().filter(({ id }) => (id === "groups" ? can("manage_customer_groups") : id !== "loyalty" || views.length > 0));
   const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "customers";
   return (
     <div className="flex h-full flex-col bg-background text-main">
@@ -39,7 +46,7 @@ export function ClientsHubPage() {
       )}
       {active === "loyalty" && (
         <ScrollingTab>
-          <LoyaltyTab view={loyaltyView} onChange={setLoyaltyView} />
+          <LoyaltyTab views={views} view={views.some(({ id }) => id === loyaltyView) ? loyaltyView : (views[0]?.id ?? "program")} onChange={setLoyaltyView} />
         </ScrollingTab>
       )}
     </div>
@@ -72,11 +79,7 @@ function CustomersTab({ initialSearch }: { initialSearch: string }) {
   );
 }
 
-function LoyaltyTab({ view, onChange }: { view: LoyaltyView; onChange: (view: LoyaltyView) => void }) {
-  const views = [
-    { id: "program", label: tr("Programme") },
-    { id: "campaigns", label: tr("Campagnes") },
-  ] as const;
+function LoyaltyTab({ views, view, onChange }: { views: ReadonlyArray<{ id: LoyaltyView; label: string }>; view: LoyaltyView; onChange: (view: LoyaltyView) => void }) {
   return (
     <div className="flex flex-col gap-4">
       <SegmentedControl role="group" aria-label={tr("Fidélité")} className="self-start">

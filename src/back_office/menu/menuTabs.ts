@@ -1,5 +1,7 @@
 import type { CreateKind, MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import type { MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
@@ -12,6 +14,8 @@ export interface MenuTab {
   /** Begins anew when an import or a bulk tool has changed the catalogue. */
   remounts?: boolean;
   component: LazyComponent;
+  /** Beyond the right to the page. */
+  right?: PermissionKey;
 }
 
 const tree = (variant: "overview" | "parents-only" | "children-only") => lazyComponent(() => import("./tree/CategoriesTab").then((module) => module.treeTab(variant)));
@@ -27,11 +31,11 @@ export const MENU_TABS: readonly MenuTab[] = [
   { section: "articles", id: "articles", label: () => tr("Produits"), count: "articles", remounts: true, component: lazyComponent(() => import("./articles/ArticlesTab").then((module) => module.ArticlesTab)) },
   { section: "articles", id: "items", label: () => tr("Composants"), count: "items", component: lazyComponent(() => import("@/back_office/options/items/CatalogTab").then((module) => module.CatalogTab)) },
   { section: "customizations", id: "options", label: () => tr("Options"), count: "options", component: lazyComponent(() => import("@/back_office/options/groups/OptionsTab").then((module) => module.OptionsTab)) },
-  { section: "customizations", id: "offers", label: () => tr("Offres"), count: "offers", remounts: true, component: lazyComponent(() => import("@/back_office/options/offers/OffersTab").then((module) => module.OffersTab)) },
-  { section: "customizations", id: "upsell", label: () => tr("Upsell"), count: "upsellRules", remounts: true, component: lazyComponent(() => import("@/back_office/options/upsell/UpsellTab").then((module) => module.UpsellTab)) },
+  { section: "customizations", id: "offers", label: () => tr("Offres"), count: "offers", remounts: true, component: lazyComponent(() => import("@/back_office/options/offers/OffersTab").then((module) => module.OffersTab)), right: "manage_offers" },
+  { section: "customizations", id: "upsell", label: () => tr("Upsell"), count: "upsellRules", remounts: true, component: lazyComponent(() => import("@/back_office/options/upsell/UpsellTab").then((module) => module.UpsellTab)), right: "manage_offers" },
 ];
 
-export const tabsOf = (section: MenuSection): MenuTab[] => MENU_TABS.filter((tab) => tab.section === section);
+export const tabsOf = (section: MenuSection): MenuTab[] => MENU_TABS.filter((tab) => tab.section === section && (!tab.right || getPermissions().can(tab.right)));
 
 /** The tab that the address names, else the section's first. */
 export const shownTab = (section: MenuSection, id: string | null): MenuTab | undefined => tabsOf(section).find((tab) => tab.id === id) ?? tabsOf(section)[0];

@@ -1,4 +1,5 @@
 import { useSearchParams } from "react-router";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { ModuleHeader } from "@/ui/kit";
 import { EmployeesTab } from "./employees/EmployeesTab";
@@ -9,10 +10,13 @@ import { RolePermissionsGrid } from "./rights/RolePermissionsGrid";
 /** Who works here, what each role may do, and who sold what. */
 export function TeamPage() {
   const [query, setQuery] = useSearchParams();
-  const active = normalizeTeamTab(query.get("tab"));
+  const { can } = usePermissions();
+  const tabs = teamTabs().filter(({ id }) => id !== "performance" || can("access_stats"));
+  const wanted = normalizeTeamTab(query.get("tab"));
+  const active = tabs.some(({ id }) => id === wanted) ? wanted : "employees";
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Équipes")} settings="equipe" tabs={teamTabs()} active={active} onChange={(tab) => setQuery({ tab })} />
+      <ModuleHeader title={tr("Équipes")} settings="equipe" tabs={tabs} active={active} onChange={(tab) => setQuery({ tab })} />
       {active === "employees" ? (
         <EmployeesTab />
       ) : (

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { toast } from "@/core/notify/notifStore";
 import { fetchEmployees } from "@/core/permissions/teamService";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { getPresetRange } from "@/core/time";
 import { tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
@@ -26,8 +27,9 @@ export function useEmployees() {
     }
   });
   const [today] = getPresetRange("today", useNow(60_000), timeZone, dayStart);
+  const maySeeSales = usePermissions().can("access_stats");
   // People are there without their figures too.
-  const sales = useLoaded(today, async () => salesByMember((await fetchOperationalStats(today, today)).byEmployee));
+  const sales = useLoaded(`${today} ${maySeeSales}`, async () => (maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES));
   const wanted = search.trim().toLowerCase();
   return {
     employees: list.value,

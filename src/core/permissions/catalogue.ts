@@ -129,6 +129,11 @@ export const DEFAULT_ROLE_PERMISSIONS: Readonly<Record<"MANAGER" | "CASHIER", re
 
 export const isOwnerRole = (role?: string | null): boolean => role === "ADMIN" || role === "SUPER_ADMIN";
 
+const RANKS: Readonly<Record<UserRole, number>> = { CASHIER: 0, MANAGER: 1, ADMIN: 2, SUPER_ADMIN: 2 };
+
+/** Nobody changes anything of a role above their own, or of those who have one. */
+export const isRoleAbove = (role: UserRole, own: UserRole | undefined): boolean => RANKS[role] > RANKS[own ?? "CASHIER"];
+
 export const isManagerRole = (role?: string | null): boolean => isOwnerRole(role) || role === "MANAGER";
 
 export const roleHasPermission = (role: string | null | undefined, key: PermissionKey): boolean =>

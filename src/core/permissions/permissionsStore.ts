@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
+import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { PermissionKey } from "./catalogue";
@@ -26,5 +27,15 @@ export const permissionsStore = createStore<PermissionsState>()((set) => ({
     }
   },
 }));
+
+/** Somebody changed what people may do, this one's role maybe. */
+export async function refreshRights(): Promise<void> {
+  try {
+    authStore.getState().refreshUser(await fetchCurrentUser());
+  } catch (error) {
+    reportError("permissions:user", error);
+  }
+  await permissionsStore.getState().load();
+}
 
 onLogout(() => permissionsStore.setState({ mine: null }));

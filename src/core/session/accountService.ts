@@ -1,7 +1,9 @@
 import axios from "axios";
 import { getClient } from "@/core/http/client";
 import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import { authStore } from "./authStore";
 import { getDeviceId } from "./device";
+import { sameRestaurant } from "./sameRestaurant";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
 /** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
@@ -29,6 +31,25 @@ const RESTAURANT_INFO_PATH = "/api/admin/settings/restaurant-info";
 export async function fetchRestaurantInfo(): Promise<RestaurantInfo> {
   const { data } = await getClient().get<{ restaurantInfo: RestaurantInfo }>(RESTAURANT_INFO_PATH);
   return data.restaurantInfo;
+}
+
+/** Brings what receipts say of the restaurant up to date, unless somebody signed in elsewhere meanwhile. */
+export async function refreshRestaurantInfo(): Promise<void> {
+  const isHere = sameRestaurant();
+  const before = authStore.getState().restaurantInfo;
+  const info = await fetchRestaurantInfo();
+  // What was announced since the question is newer than the answer.
+  if (isHere() && authStore.getState().restaurantInfo === before) authStore.getState().setRestaurantInfo(info);
+}
+
+/** Signing out ends the session on the server too: whoever has copied its token can do nothing with it. */
+export function endSessionsAtLogout(): () => void {
+  return authStore.subscribe(({ token }, before) => {
+    if (token || !before.token) return;
+    const headers = { authorization: `Bearer ${before.token}` };
+    // Without the server there is nobody to tell.
+    plainClient().post(`${before.apiUrl}/api/auth/logout`, undefined, { headers }).catch(() => undefined);
+  });
 }
 
 /** What is left out keeps its value. */

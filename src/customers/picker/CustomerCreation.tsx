@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { failedAnswer } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
@@ -57,7 +58,9 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       // Closed meanwhile, or another customer chosen: the order may be somebody else's by now.
       if (isShown.current) onCreated(customer);
     } catch (failure) {
-      const message = failedAnswer(failure).status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : customerTranslate("Creation client impossible");
+      const { status } = failedAnswer(failure);
+      const refusal = status === 403 ? apiErrorMessage(failure, "") : "";
+      const message = status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : refusal || customerTranslate("Creation client impossible");
       setError(message);
       notify(message, "error");
     } finally {

@@ -612,4 +612,7 @@ export const settingsScreensTexts = {
   "jamais vu": "never seen",
   "il y a {{p0}} j": "{{p0}} d ago",
   "Ces codes mènent à cet ordinateur, qu'un téléphone ne trouve pas sous ce nom : ouvre la caisse par son adresse dans le réseau avant de les imprimer.": "These codes lead to this computer, which no phone finds by that name: open the till by its network address before you print them.",
+  "Tables encore ouvertes : {{p0}}. Elles restent accessibles jusqu'à leur encaissement.": "Tables still open: {{p0}}. They stay within reach until they are paid.",
+  "Désactiver les tables ?": "Switch the tables off?",
+  Désactiver: "Switch off",
 } as const satisfies Record<string, string>;

@@ -146,4 +146,5 @@ export const teamTexts = {
   "Connexion refusée": "Sign-in refused",
   "Droits des rôles modifiés": "Rights of the roles changed",
   "Droits d’une personne modifiés": "Rights of a person changed",
+  "Un patron a tous les droits. Ses droits ne se retirent plus ici : il est l’égal de celui qui le nomme.": "An owner may do everything. Nothing can be taken away here any more: they are the equal of whoever names them.",
 };

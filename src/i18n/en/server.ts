@@ -146,4 +146,12 @@ export const serverTexts = {
   "Les plateformes de livraison ne sont pas configurées sur ce serveur : aucune commande n'a été créée.": "Delivery platforms are not set up on this server: no order was created.",
   "Le total a changé : vérifiez-le avant d'encaisser.": "The total has changed: check it before taking the payment.",
   "Google Drive n'est pas configuré sur ce serveur.": "Google Drive is not set up on this server.",
+  "Remise refusée : vous n'avez pas le droit de l'accorder.": "Discount refused: you are not allowed to grant it.",
+  "La place prévue pour les photos de ce restaurant est pleine.": "The room for this restaurant's photos is used up.",
+  "Le disque du serveur est presque plein : la place qui reste est gardée pour les ventes.": "The server's disk is almost full: what is left is kept for the sales.",
+  "Ce tableau est trop grand : choisissez une période plus courte.": "This spreadsheet is too long: choose a shorter period.",
+  "Ce fichier compte plus d'articles qu'une carte n'en peut avoir : importez-le en plusieurs fois.": "This file has more items than a menu can have: import it in several parts.",
+  "Le mot de passe fait au moins 8 caractères.": "The password has at least 8 characters.",
+  "Le prénom est obligatoire.": "The first name is required.",
+  "Adresse e-mail invalide.": "Invalid e-mail address.",
 } as const satisfies Record<string, string>;

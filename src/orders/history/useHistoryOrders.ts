@@ -4,6 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { OrderPage } from "@/core/orders/orderCaches";
 import { fetchOrders } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { replaceOrder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
@@ -46,8 +47,8 @@ export function useHistoryOrders() {
       setAnswer((before) => ({ request, shown: shown ?? before.shown }));
       for (const done of waiting.current.splice(0)) done();
     };
-    loadHistoryPage(request, load.signal).then(settle, () => {
-      if (!load.signal.aborted) toast(tr("Erreur de chargement de l'historique"), "error");
+    loadHistoryPage(request, load.signal).then(settle, (error: unknown) => {
+      if (!load.signal.aborted) toast(loadFailureText(error, tr("Erreur de chargement de l'historique")), "error");
       settle();
     });
     return () => load.abort();

@@ -55,6 +55,17 @@ const ACTIONS: Readonly<Record<string, readonly [category: TraceCategory, label?
   LOGIN_FAILED: ["account", "Connexion refusée"],
   UPDATE_ROLE_PERMISSIONS: ["account", "Droits des rôles modifiés"],
   UPDATE_MEMBER_PERMISSIONS: ["account", "Droits d’une personne modifiés"],
+  MEMBER_CREATED: ["account", "Compte créé"],
+  MEMBER_CHANGED: ["account", "Compte modifié"],
+  MEMBER_DISABLED: ["account", "Compte désactivé"],
+  MEMBER_ENABLED: ["account", "Compte activé"],
+  MEMBER_DELETED: ["account", "Compte supprimé"],
+  PIN_CHANGED: ["account", "Code PIN modifié"],
+  ACCOUNT_DELETION_ASKED: ["account", "Suppression de son compte demandée"],
+  ACCOUNT_DELETION_CANCELLED: ["account", "Suppression de son compte annulée"],
+  ACCOUNT_DELETED: ["account", "Compte supprimé"],
+  PRICE_CHANGED: ["change", "Prix modifié"],
+  TAKEAWAY_PRICE_CHANGED: ["change", "Prix à emporter modifié"],
 };
 
 export const traceFilters = (): ReadonlyArray<{ id: TraceCategory | "all"; label: string }> => [
@@ -99,12 +110,13 @@ export function traceEntryTitle({ action, label, detail }: TraceEntry): string {
 }
 
 export function traceEntryDetail({ detail }: TraceEntry): string | undefined {
-  const { quantity, amount, discountAmount, refundAmount, reason, source } = detail ?? {};
+  const { quantity, amount, discountAmount, refundAmount, reason, cancelReason, source } = detail ?? {};
   const money = amount ?? discountAmount ?? refundAmount;
   const parts = [
     typeof quantity === "number" && quantity > 1 ? `×${quantity}` : "",
     typeof money === "number" && money > 0 ? money.toFixed(2) : "",
-    typeof reason === "string" ? reason : "",
+    // What the server says by itself has its translation; what a person typed stays as it is.
+    typeof reason === "string" ? tr(reason) : typeof cancelReason === "string" ? cancelReason : "",
     source === "WAITER_APP" ? tr("app serveurs") : "",
   ].filter(Boolean);
   return parts.length > 0 ? parts.join(" · ") : undefined;

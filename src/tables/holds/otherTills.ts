@@ -48,7 +48,7 @@ export function onTableHoldChanged(payload: unknown): void {
 }
 
 /** Reads them again. A read that fails leaves what was known. */
-async function readOtherTills(): Promise<void> {
+export async function readOtherTills(): Promise<void> {
   const number = ++asked;
   try {
     const { data } = await getClient().get<unknown>(TABLE_HOLDS);

@@ -4,6 +4,7 @@ import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount } from "@/core/orders/order";
 import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -137,7 +138,7 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
       if (part) partLineId = done.answer;
     } catch (error) {
       reportError("tableItemActions:discount", error);
-      toast(readFailure(error).status === 403 ? tr("Les remises sont réservées au patron ou au manager.") : tr("Remise refusée par le serveur."), "error");
+      toast(apiErrorMessage(error, tr("Remise refusée par le serveur.")), "error");
       return false;
     }
   }

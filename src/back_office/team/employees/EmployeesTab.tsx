@@ -3,6 +3,7 @@ import { Plus, UserPlus } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { cn, ds, ErrorRetry, POSButton, SearchInput } from "@/ui/kit";
@@ -16,6 +17,7 @@ export function EmployeesTab() {
   const navigate = useNavigate();
   const user = useStore(authStore, (state) => state.user);
   const { employees, visible, error, loading, load, sales, search, setSearch } = useEmployees();
+  const mayAdd = usePermissions().can("manage_employees");
   const [isAdding, setAdding] = useState(false);
   const own = user && employees && !employees.some(({ email }) => email === user.email) ? user : undefined;
   const { owner, manager, cashier } = countRoles([...(employees ?? []).map(({ role }) => role), ...(own ? [own.role] : [])]);
@@ -26,10 +28,12 @@ export function EmployeesTab() {
         <div className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <div className="flex flex-wrap items-center gap-3">
             <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un employé...")} containerClassName="min-w-0 flex-1 basis-60" className="h-12 bg-surface" />
-            <POSButton variant="action" onClick={() => setAdding(true)}>
-              <Plus aria-hidden size={18} />
-              {tr("Ajouter un caissier")}
-            </POSButton>
+            {mayAdd && (
+              <POSButton variant="action" onClick={() => setAdding(true)}>
+                <Plus aria-hidden size={18} />
+                {tr("Ajouter un caissier")}
+              </POSButton>
+            )}
           </div>
           <div className="flex flex-wrap items-baseline gap-x-3">
             <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
@@ -56,13 +60,15 @@ export function EmployeesTab() {
                   />
                 </li>
               ))}
-              <li>
-                <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
-                  <UserPlus aria-hidden size={22} />
-                  <span className="font-semibold">{tr("Ajouter un caissier")}</span>
-                  <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
-                </button>
-              </li>
+              {mayAdd && (
+                <li>
+                  <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
+                    <UserPlus aria-hidden size={22} />
+                    <span className="font-semibold">{tr("Ajouter un caissier")}</span>
+                    <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
+                  </button>
+                </li>
+              )}
             </ul>
           )}
           <p className="text-sm text-muted">{tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}</p>

@@ -2,6 +2,7 @@ import { ArrowLeft } from "lucide-react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { toast } from "@/core/notify/notifStore";
+import { isRoleAbove } from "@/core/permissions/catalogue";
 import { deleteEmployee, updateEmployee } from "@/core/permissions/teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
@@ -11,6 +12,7 @@ import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, ErrorRetry, ModuleTabs, Panel, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { MemberAccessTab } from "../access/MemberAccessTab";
+import { refusalText } from "../employees/EmployeeSidePanel";
 import { employeeDisplayName, roleLabel } from "../people";
 import { MemberPermissionsModal } from "../rights/MemberPermissionsModal";
 import { MemberOverviewTab } from "./MemberOverviewTab";
@@ -61,7 +63,7 @@ export function EmployeePage() {
   const [query, setQuery] = useSearchParams();
   const navigate = useNavigate();
   const ownId = useStore(authStore, (state) => state.user?.id);
-  const { can } = usePermissions();
+  const { can, role: ownRole } = usePermissions();
   const { confirm, dialog } = useConfirm();
   const { employee, setEmployee, member, roles, isNotFound, hasFailed, reload } = useMember(memberId);
   const back = () => guardedNavigate(() => void navigate("/team"));
@@ -85,11 +87,14 @@ export function EmployeePage() {
   }
   const name = employee?.name || member?.name || person?.email || "";
   const role = person?.role ?? "CASHIER";
+  const isAbove = isRoleAbove(role, ownRole);
   const tabs = memberTabs().filter(({ id }) => {
-    if (id === "settings" || id === "access") return employee !== undefined;
-    return id !== "rights" || (person !== undefined && role !== "ADMIN" && can("manage_roles"));
+    if (id === "rights") return person !== undefined && role !== "ADMIN" && !isAbove && can("manage_roles");
+    if (!can("manage_employees")) return false;
+    if (id === "settings" || id === "access") return employee !== undefined && !isAbove;
+    return id !== "trace" || can("view_activity_log");
   });
-  const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "overview";
+  const active = (tabs.find(({ id }) => id === query.get("tab")) ?? tabs[0])?.id;
   const isActivity = active === "overview" || active === "tips" || active === "trace";
 
   const toggleActive = async () => {
@@ -98,8 +103,8 @@ export function EmployeePage() {
       const saved = await updateEmployee(employee.id, { active: !employee.active });
       setEmployee(() => saved);
       toast(saved.active ? tr("Employé activé") : tr("Employé désactivé"), "info");
-    } catch {
-      toast(tr("Erreur lors de la mise à jour"), "error");
+    } catch (error) {
+      toast(refusalText(error, "Erreur lors de la mise à jour"), "error");
     }
   };
   const remove = async () => {
@@ -108,8 +113,8 @@ export function EmployeePage() {
       await deleteEmployee(employee.id);
       toast(tr("Employé supprimé"), "success");
       void navigate("/team");
-    } catch {
-      toast(tr("Erreur lors de la suppression"), "error");
+    } catch (error) {
+      toast(refusalText(error, "Erreur lors de la suppression"), "error");
     }
   };
 
@@ -134,10 +139,11 @@ export function EmployeePage() {
             )}
           </div>
         </div>
-        <ModuleTabs aria-label={name} tabs={tabs} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />
+        {active && <ModuleTabs aria-label={name} tabs={tabs} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div className={cn("mx-auto p-4 md:p-6", isActivity ? "max-w-7xl" : "max-w-3xl")}>
+          {person && !active && <p className="text-muted">{tr("Vous n'avez pas accès à ces informations.")}</p>}
           {isActivity && <ActivityTabs key={memberId} memberId={memberId} tab={active} />}
           {employee && active === "settings" && (
             <MemberSettingsTab key={employee.id} employee={employee} roleLabel={roleLabel(role)} onSaved={(saved) => setEmployee(() => saved)} onToggleActive={() => void toggleActive()} onDelete={() => void remove()} />

@@ -1,4 +1,4 @@
-import { PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import { isOwnerRole, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import type { RoleGrid, TeamMember } from "@/core/permissions/teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { useStore } from "zustand";
@@ -10,7 +10,7 @@ import { useUnsavedGuard } from "@/ui/unsaved";
 import { employeeDisplayName, roleLabel } from "../people";
 import { mayGive } from "./handOn";
 import { isAllowed } from "./overrides";
-import { useMemberRights } from "./useMemberRights";
+import { type GivenRole, useMemberRights } from "./useMemberRights";
 
 export interface MemberPermissionsModalProps {
   member: TeamMember;
@@ -28,17 +28,19 @@ export interface MemberPermissionsModalProps {
 type Rights = ReturnType<typeof useMemberRights>;
 
 function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
+  const offered: readonly GivenRole[] = isOwnerRole(usePermissions().role) ? ["CASHIER", "MANAGER", "ADMIN"] : ["CASHIER", "MANAGER"];
   return (
     <Panel as="section">
       <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>
       <p className="mb-3 text-sm text-muted">{canChangeRole ? tr("Choisir un rôle applique ses droits ; personnalisez ensuite droit par droit.") : tr("Vous ne pouvez pas changer votre propre rôle.")}</p>
       <SegmentedControl role="group" aria-label={tr("Rôle")} className="w-fit">
-        {(["CASHIER", "MANAGER"] as const).map((role) => (
+        {offered.map((role) => (
           <SegmentButton key={role} active={role === rights.role} disabled={!canChangeRole} onClick={() => rights.chooseRole(role)} className="h-11 px-4 text-sm">
             {roleLabel(role)}
           </SegmentButton>
         ))}
       </SegmentedControl>
+      {rights.role === "ADMIN" && <p className="mt-3 text-sm text-warning">{tr("Un patron a tous les droits. Ses droits ne se retirent plus ici : il est l’égal de celui qui le nomme.")}</p>}
     </Panel>
   );
 }
@@ -82,7 +84,7 @@ export function MemberPermissionsModal({ member, roleRights, onClose, onSaved, e
         {rights.overrides.size > 0 && ` ${tr("{{p0}} droit(s) personnalisé(s).", { p0: rights.overrides.size })}`}
       </p>
       {roles && <RoleChoice rights={rights} canChangeRole={canChangeRole} />}
-      <RightsList rights={rights} isOneself={isOneself} />
+      {rights.role !== "ADMIN" && <RightsList rights={rights} isOneself={isOneself} />}
     </div>
   );
   if (embedded) {

@@ -1,6 +1,8 @@
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { isRoleAbove } from "@/core/permissions/catalogue";
 import { fetchTeamMembers, type RoleGrid, type TeamMember } from "@/core/permissions/teamService";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { ds, ErrorRetry, Panel, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
@@ -15,6 +17,7 @@ const rightsText = ({ role, overrides: { granted, revoked } }: TeamMember) => {
 
 /** Who has rights of their own. */
 export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit: boolean }) {
+  const { role } = usePermissions();
   const [chosen, setChosen] = useState<TeamMember>();
   const { value, error, isLoading, reload } = useLoaded("team-members", async () => {
     try {
@@ -42,7 +45,7 @@ export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit:
                 {roleLabel(member.role)} · {rightsText(member)}
               </p>
             </div>
-            {canEdit && member.role !== "ADMIN" && (
+            {canEdit && member.role !== "ADMIN" && !isRoleAbove(member.role, role) && (
               <POSButton variant="secondary" onClick={() => setChosen(member)} className="h-11 px-4 text-sm">
                 {tr("Personnaliser")}
               </POSButton>

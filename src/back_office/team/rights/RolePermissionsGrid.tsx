@@ -2,7 +2,7 @@ import { Check } from "lucide-react";
 import { Fragment, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
-import { PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import { isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { fetchTeamPermissions, type RoleGrid, updateRolePermissions } from "@/core/permissions/teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -10,6 +10,7 @@ import { tr } from "@/i18n";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
+import { refusalText } from "../employees/EmployeeSidePanel";
 import { roleLabel } from "../people";
 import { mayGive } from "./handOn";
 import { MemberRightsList } from "./MemberRightsList";
@@ -52,7 +53,7 @@ export function RolePermissionsGrid() {
       void permissionsStore.getState().load();
     } catch (failure) {
       reportError("team:saveGrid", failure);
-      toast(tr("Droits non enregistrés"), "error");
+      toast(refusalText(failure, "Droits non enregistrés"), "error");
       throw failure;
     } finally {
       setSaving(false);
@@ -70,7 +71,7 @@ export function RolePermissionsGrid() {
             type="checkbox"
             aria-label={`${roleLabel(role)} : ${permissionLabel(key)}`}
             checked={isTicked}
-            disabled={!canEdit || (!isTicked && !mayGive(permissions, key, permissions.role === role))}
+            disabled={!canEdit || isRoleAbove(role, permissions.role) || (!isTicked && !mayGive(permissions, key, permissions.role === role))}
             onChange={() => setEdited({ ...grid, [role]: toggled(grid[role], key) })}
             className="size-5 accent-action"
           />
@@ -86,7 +87,7 @@ export function RolePermissionsGrid() {
         </p>
         {canEdit && (
           <>
-            <POSButton variant="secondary" onClick={() => setEdited(value.defaults)}>
+            <POSButton variant="secondary" onClick={() => setEdited({ ...value.defaults, ...(isRoleAbove("MANAGER", permissions.role) ? { MANAGER: value.roles.MANAGER } : {}) })}>
               {tr("Réglage d’usine")}
             </POSButton>
             <POSButton variant="action" disabled={!isDirty || isSaving} onClick={() => void save().catch(() => undefined)}>

@@ -1,21 +1,25 @@
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
-import type { PermissionKey } from "@/core/permissions/catalogue";
+import { PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { fetchTeamMembers, type RoleGrid, type TeamMember, updateMemberPermissions } from "@/core/permissions/teamService";
 import { tr } from "@/i18n";
+import { refusalText } from "../employees/EmployeeSidePanel";
 import { employeeDisplayName } from "../people";
 import { editedOverrides, isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
+
+/** Owners make owners: the only one has to name another before they leave. */
+export type GivenRole = "CASHIER" | "MANAGER" | "ADMIN";
 
 /** One person's rights under edit: the role's, and the exceptions from them. */
 export function useMemberRights(member: TeamMember, roleRights: readonly PermissionKey[], roles: RoleGrid | undefined, onSaved: () => void) {
   const baseRole = member.role === "MANAGER" ? "MANAGER" : "CASHIER";
   const saved = overrideMapOf(member.overrides);
-  const [role, setRole] = useState<"MANAGER" | "CASHIER">(baseRole);
+  const [role, setRole] = useState<GivenRole>(baseRole);
   const [overrides, setOverrides] = useState<OverrideMap>(saved);
   const [isSaving, setSaving] = useState(false);
-  const rights = roles?.[role] ?? roleRights;
+  const rights = role === "ADMIN" ? PERMISSION_KEYS : (roles?.[role] ?? roleRights);
   const { granted, revoked } = overridesOf(overrides);
   return {
     role,
@@ -25,7 +29,7 @@ export function useMemberRights(member: TeamMember, roleRights: readonly Permiss
     isDirty: role !== baseRole || !isSameSet(granted, member.overrides.granted) || !isSameSet(revoked, member.overrides.revoked),
     toggle: (key: PermissionKey) => setOverrides(switchRight(overrides, role === baseRole ? saved : new Map(), rights, key)),
     dropOverride: (key: PermissionKey) => setOverrides(new Map([...overrides].filter(([known]) => known !== key))),
-    chooseRole: (next: "MANAGER" | "CASHIER") => {
+    chooseRole: (next: GivenRole) => {
       if (next === role) return;
       setRole(next);
       setOverrides(new Map());
@@ -46,7 +50,7 @@ export function useMemberRights(member: TeamMember, roleRights: readonly Permiss
         onSaved();
       } catch (error) {
         reportError("team:saveMember", error);
-        toast(tr("Droits non enregistrés"), "error");
+        toast(refusalText(error, "Droits non enregistrés"), "error");
         throw error;
       } finally {
         setSaving(false);
