@@ -146,7 +146,7 @@ export class Cashier {
   }
 
   private async startOver(): Promise<void> {
-    while ((await this.page.getByRole("dialog").count()) > 0) await this.touch([tap("^(Fermer|Annuler|Retour)$")]);
+    while ((await this.page.getByRole("dialog").count()) > 0) await this.touch([tap("^(Fermer|Annuler|Retour|Abandonner)$")]);
     if (await this.page.getByRole("button", { name: "Vider" }).isVisible()) await this.touch([tap("^Vider")]);
     await this.page.waitForTimeout(1500);
   }
