@@ -3,7 +3,8 @@ import type { Messenger, Messengers } from "../kernel/api";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "../orders/desk";
-import { depositOf, isPaid, legsOf, partialOf } from "../orders/money/legs";
+import { dueOf } from "../orders/money/due";
+import { isPaid } from "../orders/money/legs";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 
@@ -28,8 +29,8 @@ function contactOf({ kinds, restaurantId }: Desk, order: OrderRecord, { SMS, EMA
 function textFor(desk: Desk, order: OrderRecord): string {
   const { store, restaurantId } = desk;
   const { currency, timeZone } = businessSettings(store, restaurantId);
-  const legs = legsOf(desk, order);
-  const due = round2(order.total + order.tip - depositOf(legs) - partialOf(legs)).toLocaleString("fr-FR", { style: "currency", currency });
+  const { left, takenAtTable } = dueOf(desk, order);
+  const due = round2(left - takenAtTable).toLocaleString("fr-FR", { style: "currency", currency });
   const day = new Date(order.createdAt).toLocaleDateString("fr-FR", { timeZone });
   return `${restaurantInfo(store, restaurantId).name} : il reste ${due} à régler pour votre commande n° ${order.displayOrderNumber} du ${day}.`;
 }
@@ -37,7 +38,8 @@ function textFor(desk: Desk, order: OrderRecord): string {
 async function remind(desk: Desk, messengers: Messengers, orderId: string): Promise<Skipped | undefined> {
   const { store, kinds, restaurantId, now } = desk;
   const order = kinds.orders.find(restaurantId, orderId);
-  if (!order || isPaid(order) || order.status === "CANCELLED") return "NOT_DUE";
+  // Whoever still sits at the table has not forgotten to pay.
+  if (!order || isPaid(order) || order.status === "CANCELLED" || dueOf(desk, order).payAt) return "NOT_DUE";
   const contact = contactOf(desk, order, messengers);
   if (!contact) return "NO_CHANNEL";
   const last = remindersIn(store).find(restaurantId, orderId);

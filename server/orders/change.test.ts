@@ -251,3 +251,24 @@ it("is the only way to write an order that exists", () => {
   const writers = files.filter((file) => /desk\.save\((?!\s*null)/i.test(readFileSync(join(folder, file), "utf8")));
   expect(writers.sort()).toEqual(["orders/change.ts", "orders/create.ts"]);
 });
+
+it("puts back into the stock what was not handed over yet, whether it is taken off or paid back", async () => {
+  const { products } = kinds(server.context.store);
+  const left = () => products.get(restaurantId, "cola").stock?.quantity;
+  const start = left();
+  const sale = async (status?: string) => {
+    const order = await make([line("cola"), line("the")]);
+    await pay(order.id);
+    if (status) await move(order.id, status);
+    return order;
+  };
+  const taken = await sale();
+  await ok(owner("PATCH", `/api/orders/${taken.id}/adjust`, { remove: [taken.items[0].id] }));
+  const refunded = await sale();
+  await ok(owner("POST", `/api/admin/orders/${refunded.id}/refund`, { itemIds: [refunded.items[0].id] }));
+  await ok(owner("POST", `/api/admin/orders/${refunded.id}/refund`, {}));
+  expect(left()).toBe(start);
+  const eaten = await sale("COMPLETED");
+  await ok(owner("POST", `/api/admin/orders/${eaten.id}/refund`, {}));
+  expect(left()).toBe((start ?? 0) - 1);
+});

@@ -44,10 +44,10 @@ function useOfLine(line: OrderLine, use: Use, which: Which): void {
   }
 }
 
-/** What an order takes out of the stock, signed. A cancelled order takes nothing. */
+/** What an order takes out of the stock, signed. A cancelled order takes nothing, nor does a dish that was paid back. */
 function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1, which: Which): void {
-  if (!order || (order.status === "CANCELLED" && !order.isFinalized)) return;
-  for (const line of order.items) useOfLine({ ...line, quantity: line.quantity * sign }, use, which);
+  if (!order || order.status === "CANCELLED") return;
+  for (const line of order.items) if (!order.refundedItemIds?.includes(line.id)) useOfLine({ ...line, quantity: line.quantity * sign }, use, which);
 }
 
 function useBetween(before: OrderRecord | null, after: OrderRecord, which: Which): Use {
@@ -79,6 +79,8 @@ export function requireStock({ catalogue, kinds, restaurantId }: Desk, before: O
 /** Brings the followed stocks in step with an order that was made, changed or cancelled. */
 export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
   const use = useBetween(before, after, "everything");
+  // What was handed over is eaten, whoever got their money back.
+  const isGone = (quantity: number) => quantity === 0 || (quantity < 0 && before?.status === "COMPLETED");
   const { kinds, restaurantId, now } = desk;
   const movement = (quantity: number) => ({
     id: randomUUID(),
@@ -92,7 +94,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   let sellableChanged = false;
   let countsChanged = false;
   for (const [id, quantity] of use.products) {
-    if (quantity === 0 || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
+    if (isGone(quantity) || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
     const product = kinds.products.find(restaurantId, id);
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
@@ -103,7 +105,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     kinds.stockMovements.put(restaurantId, { ...movement(quantity), productId: id, productName: product.name });
   }
   for (const [id, quantity] of use.ingredients) {
-    const entry = quantity === 0 ? undefined : kinds.optionCatalog.find(restaurantId, id);
+    const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
     const left = entry.stock - quantity;
     sellableChanged ||= left > 0 !== entry.stock > 0;

@@ -3,6 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { remainingDue } from "@/orders/detail/orderMoney";
+import { payAtOf } from "@/orders/detail/PaymentPlace";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { type Deposits, formatDaysAgo } from "./unpaidFigures";
@@ -61,19 +62,24 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                 <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : deposit > 0 ? formatMoney(deposit) : "—"}</td>
                 <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
                 <td className="text-end">
-                  <button
-                    type="button"
-                    aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
-                    title={tr("Relance")}
-                    disabled={isReminding}
-                    onClick={(event) => {
-                      event.stopPropagation();
-                      onRemind(order.id);
-                    }}
-                    className={cn(ds.iconButton, "-my-2")}
-                  >
-                    <BellRing aria-hidden size={18} />
-                  </button>
+                  {/* Whoever still sits at the table has not forgotten to pay. */}
+                  {payAtOf(order) ? (
+                    <span className="whitespace-nowrap text-sm text-muted">{payAtOf(order)?.tableName}</span>
+                  ) : (
+                    <button
+                      type="button"
+                      aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
+                      title={tr("Relance")}
+                      disabled={isReminding}
+                      onClick={(event) => {
+                        event.stopPropagation();
+                        onRemind(order.id);
+                      }}
+                      className={cn(ds.iconButton, "-my-2")}
+                    >
+                      <BellRing aria-hidden size={18} />
+                    </button>
+                  )}
                 </td>
               </tr>
             );

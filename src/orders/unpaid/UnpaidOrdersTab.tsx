@@ -2,6 +2,7 @@ import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
 import { remainingDue } from "@/orders/detail/orderMoney";
+import { payAtOf } from "@/orders/detail/PaymentPlace";
 import { cn, ErrorRetry, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
@@ -80,7 +81,7 @@ export function UnpaidOrdersTab() {
               </button>
             ))}
             {view === "open" && orders.length > 0 && (
-              <POSButton variant="secondary" disabled={isReminding} onClick={() => void remind(orders.map(({ id }) => id))} className="ms-auto h-11 px-4 text-sm">
+              <POSButton variant="secondary" disabled={isReminding} onClick={() => void remind(orders.flatMap((order) => (payAtOf(order) ? [] : [order.id])))} className="ms-auto h-11 px-4 text-sm">
                 {isReminding ? tr("Envoi…") : tr("Relancer tout")}
               </POSButton>
             )}
