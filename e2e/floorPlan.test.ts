@@ -89,3 +89,35 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
   expect(shape.shown).toBeCloseTo(shape.natural, 2);
   expect(errors).toEqual([]);
 });
+
+it("deletes nothing of the room before, and leaves every table in reach of a picture that is flatter than the room", async () => {
+  const page = await openEditor();
+  await page.locator("#table-table-1").click();
+  await page.getByText("Editer :").waitFor();
+  // It stands there whatever is selected.
+  await page.getByRole("button", { name: /image de fond$/ }).waitFor();
+  const room = (name: string) => page.getByRole("group", { name: "Salles" }).getByRole("button", { name: new RegExp(`^${name} ?\\d`) });
+  await room("Terrasse").click();
+  await page.getByText("Editer :").waitFor({ state: "detached" });
+  await page.keyboard.press("Delete");
+  await room("Salle").click();
+  await page.locator("#table-table-1").waitFor();
+  await page.keyboard.press("Delete");
+  expect(kinds(till.server.context.store).tables.find(COMPTOIR.id, "table-1")).toBeTruthy();
+
+  const picture = await page.evaluate(() => {
+    const canvas = document.createElement("canvas");
+    [canvas.width, canvas.height] = [1600, 300];
+    canvas.getContext("2d")?.fillRect(0, 0, 1600, 300);
+    return canvas.toDataURL("image/png").split(",")[1] ?? "";
+  });
+  await page.locator('input[type="file"]').setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
+  await page.getByRole("button", { name: "Utiliser comme fond" }).click();
+  await page.getByRole("button", { name: "Terminer" }).click();
+  await page.locator('main img[src*="/uploads/"]').waitFor();
+  for (const table of ["1", "6", "10"]) {
+    await page.getByRole("main").getByRole("button", { name: new RegExp(`^${table}\\b`) }).first().click();
+    const opening = page.getByRole("dialog", { name: "Ouverture de table" });
+    await opening.getByRole("button", { name: "Annuler" }).click();
+  }
+});

@@ -59,7 +59,7 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
   const background = useBackgroundImage(room);
   const zones = useZones(room, prompt, confirm);
   const zone = room?.zones?.find(({ id }) => id === activeZoneId) ?? null;
-  const wall = useWallDrawing(handlers.handleWallDrawn);
+  const wall = useWallDrawing(room?.id, handlers.handleWallDrawn);
   useFloorEditorShortcuts({
     hasSelection: count > 0,
     isDrawingWall: wall.wallDrawingPoints !== null,
@@ -167,11 +167,16 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
             <BarButton label={tr("Zone")} icon={<Plus aria-hidden size={16} />} onClick={() => void zones.addZone()} />
           </ZoneBar>
         )}
-        {room && !zone && (room.zones?.length ?? 0) > 0 && <p className="text-sm text-muted">{tr("Déplace une zone par son nom, redimensionne-la par ses coins.")}</p>}
+        {room && <BackgroundBar room={room} tables={view.tablesInRoom} onImport={background.pickFile} onCrop={background.cropCurrent} onClear={handlers.handleClearBackground} />}
       </div>
-      {/* One row for both: the plan must not jump when something is selected. */}
+      {/* The row is always there: the plan must not jump when something is selected. */}
       <div className="flex min-h-15 shrink-0 flex-col justify-center">
-        {selectionBar() ?? (room && <BackgroundBar room={room} tables={view.tablesInRoom} onImport={background.pickFile} onCrop={background.cropCurrent} onClear={handlers.handleClearBackground} />)}
+        {selectionBar() ?? (
+          <p className="text-sm text-muted">
+            {tr("Fond du plan : importe le plan de la salle puis place les tables dessus.")}
+            {room && !zone && (room.zones?.length ?? 0) > 0 && ` ${tr("Déplace une zone par son nom, redimensionne-la par ses coins.")}`}
+          </p>
+        )}
       </div>
       <div className="flex min-h-0 flex-1 gap-3">
         <aside aria-label={tr("Decor et tables")} className="w-56 shrink-0 overflow-y-auto max-lg:hidden">

@@ -9,7 +9,7 @@ import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
 import { decorOf, moveItem, moveItems, pushAdded, removalOf, removeSelection, removeTables, tableOf, updateDecor, updateTable } from "./history/edits";
 import type { UndoToast } from "./history/useUndoToast";
-import { afterTap, NOTHING, type Selection } from "./useSelection";
+import { afterTap, NOTHING, type Selection, useIsNewRoom } from "./useSelection";
 
 export interface EditorTools extends Pick<UndoToast, "showUndo" | "showUndoWithHistory"> {
   room: FloorRoom | undefined;
@@ -23,6 +23,9 @@ const store = () => tableStore.getState();
 /** What the editor does, each with its way back. */
 export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUndo, showUndoWithHistory }: EditorTools) {
   const [chosen, setSelection] = useState<Selection>(NOTHING);
+  const isNewRoom = useIsNewRoom(room?.id);
+  // What nobody sees any more must not be deleted from here.
+  if (isNewRoom && chosen !== NOTHING) setSelection(NOTHING);
   // An id changes when the server answers: what is selected stays selected.
   const selection: Selection = { tableIds: chosen.tableIds.map(store().currentFloorId), decorIds: chosen.decorIds.map(store().currentFloorId) };
 

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { tableStore } from "@/tables/store/tableStore";
 
 export interface Selection {
   tableIds: readonly string[];
@@ -13,6 +14,14 @@ const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.
 /** What a tap makes of the selection: alone, or added to it and taken from it. */
 export function afterTap(selection: Selection, kind: keyof Selection, id: string, isAdditive: boolean): Selection {
   return isAdditive ? { ...selection, [kind]: toggled(selection[kind], id) } : { ...NOTHING, [kind]: [id] };
+}
+
+/** Whether another room is shown than at the last render. A room that gets its id from the server stays the same. */
+export function useIsNewRoom(roomId: string | undefined): boolean {
+  const [shown, setShown] = useState(roomId);
+  if (shown === roomId) return false;
+  setShown(roomId);
+  return shown === undefined || tableStore.getState().currentFloorId(shown) !== roomId;
 }
 
 /** The item that was just added or found, with a ring around it for a moment. */

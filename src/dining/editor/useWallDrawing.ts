@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Point } from "@/tables/floor/geometry";
 import { isBusyElsewhere } from "./keyboard";
+import { useIsNewRoom } from "./useSelection";
 
 export interface WallDrawing {
   /** The corners placed so far; null while no wall is drawn. */
@@ -12,8 +13,10 @@ export interface WallDrawing {
 }
 
 /** A wall drawn corner by corner. Fewer than two make none. */
-export function useWallDrawing(onDrawn: (points: readonly Point[]) => void): WallDrawing {
+export function useWallDrawing(roomId: string | undefined, onDrawn: (points: readonly Point[]) => void): WallDrawing {
   const [points, setPoints] = useState<readonly Point[] | null>(null);
+  // Its corners are places in the room that it was begun in.
+  if (useIsNewRoom(roomId) && points) setPoints(null);
   const finish = () => {
     if (points && points.length >= 2) onDrawn(points);
     setPoints(null);

@@ -1,10 +1,12 @@
-import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { isSameJson } from "@/core/lib/json";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { DateField, TimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import type { NewReservation, Reservation, ReservationSource } from "./reservation";
 import { MAX_PARTY, type ReservationForm, reservationFormDefaults, reservationInput } from "./reservationForm";
 import { RESERVATION_SOURCES } from "./reservationTexts";
@@ -54,7 +56,9 @@ function TableOptions({ chosen }: { chosen: string }) {
 
 export function ReservationDialog({ edited, onClose, onSave }: ReservationDialogProps) {
   const id = useId();
-  const [form, setForm] = useState(() => reservationFormDefaults(edited));
+  const [before] = useState(() => reservationFormDefaults(edited));
+  const [form, setForm] = useState(before);
+  const fields = useRef<HTMLFormElement>(null);
   const [isSaving, setSaving] = useState(false);
   const set = (changes: Partial<ReservationForm>) => setForm((current) => ({ ...current, ...changes }));
   const field = (name: "customerName" | "phone" | "email" | "partySize" | "notes") => ({
@@ -64,24 +68,30 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
     onChange: (event: { target: { value: string } }) => set({ [name]: event.target.value }),
   });
 
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
+  /** False when it was not saved: the dialog stays, and says what it lacks. */
+  const save = async (): Promise<boolean> => {
     const input = reservationInput(form);
-    if (!input || isSaving) return;
+    if (!input || isSaving) {
+      fields.current?.reportValidity();
+      return false;
+    }
     setSaving(true);
     try {
       await onSave(input);
+      return true;
     } catch {
       // Whoever saves has said why.
       setSaving(false);
+      return false;
     }
   };
+  useUnsavedGuard(!isSameJson(form, before), save);
 
   return (
     <ModalShell
       title={tr(edited ? "Modifier la reservation" : "Nouvelle reservation")}
       onClose={onClose}
-      onEscape={onClose}
+      onEscape={() => guardedNavigate(onClose)}
       maxWidth="max-w-xl"
       footer={
         <div className={ds.dialogActions}>
@@ -94,7 +104,15 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
         </div>
       }
     >
-      <form id={`${id}form`} onSubmit={(event) => void submit(event)} className="grid gap-4 sm:grid-cols-2">
+      <form
+        ref={fields}
+        id={`${id}form`}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void save();
+        }}
+        className="grid gap-4 sm:grid-cols-2"
+      >
         <div className="sm:col-span-2">
           <Labelled id={`${id}customerName`} label={tr("Nom du client *")}>
             <input {...field("customerName")} required maxLength={200} placeholder="Jean Dupont" className={ds.form.input} />

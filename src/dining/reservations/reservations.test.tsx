@@ -7,6 +7,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { todayKey } from "@/ui/date";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import type { NewReservation } from "./reservation";
@@ -113,4 +114,31 @@ it("shows the chosen day's list, whichever answer comes last", async () => {
   answer = () => undefined;
   fireEvent.click(await screen.findByRole("button", { name: "Reessayer" }));
   await screen.findByText("Aujourd'hui");
+});
+
+it("asks before Escape throws away what was filled in", async () => {
+  render(
+    <>
+      <ReservationsPage />
+      <UnsavedChangesDialog />
+    </>,
+  );
+  const dialog = () => screen.queryByRole("dialog", { name: "Nouvelle reservation" });
+  const open = () => fireEvent.click(screen.getByRole("button", { name: "Nouvelle reservation" }));
+  const escape = () => fireEvent.keyDown(dialog() ?? document.body, { key: "Escape" });
+  open();
+  escape();
+  await waitFor(() => expect(dialog()).toBeNull());
+
+  open();
+  fireEvent.change(screen.getByLabelText("Notes"), { target: { value: "Fenêtre" } });
+  escape();
+  // It cannot be saved without a name: the dialog stays.
+  fireEvent.click(await screen.findByRole("button", { name: "Enregistrer et continuer" }));
+  await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
+  expect((screen.getByLabelText("Notes") as HTMLTextAreaElement).value).toBe("Fenêtre");
+  fireEvent.change(screen.getByLabelText("Nom du client *"), { target: { value: "Martin" } });
+  escape();
+  fireEvent.click(await screen.findByRole("button", { name: "Enregistrer et continuer" }));
+  await waitFor(() => expect([dialog(), stored().map(({ customerName }) => customerName)]).toEqual([null, ["Martin"]]));
 });

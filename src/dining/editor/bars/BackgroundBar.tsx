@@ -22,7 +22,6 @@ export function BackgroundBar({ room, tables, onImport, onCrop, onClear }: Backg
   };
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-2 text-sm">
-      <p className="min-w-0 text-muted max-lg:hidden">{tr("Fond du plan : importe le plan de la salle puis place les tables dessus.")}</p>
       <BarButton label={tr(room.backgroundUrl ? "Changer l'image de fond" : "Importer une image de fond")} icon={<ImagePlus aria-hidden size={18} />} onClick={onImport} />
       {room.backgroundUrl && (
         <>
