@@ -33,7 +33,7 @@ function answer(id: number, { name, question, now: asked }: Asked): void {
   moment = asked;
   // All figures of one answer are of one moment, whatever is sold meanwhile.
   const found = store.reading(() => api.read(name, question));
-  if (!(found instanceof Download)) return tell({ id, json: JSON.stringify(found ?? {}) });
+  if (!(found instanceof Download)) return tell({ id, json: JSON.stringify(found ?? null) });
   const { parts } = found;
   files.set(id, Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator]());
   tell({ id, file: { name: found.name, type: found.type } });

@@ -6,7 +6,8 @@ import { LOYALTY_SCHEMA } from "./orders/money/loyalty";
 import { UNPAID_SCHEMA } from "./orders/money/unpaid";
 import { ORDER_SEARCH_SCHEMA } from "./orders/search";
 import { STATISTICS_SCHEMA } from "./stats/ledger";
+import { VISITS_SCHEMA } from "./stats/visits";
 import { TRACES_SCHEMA } from "./team/activity";
 
 /** The tables and indexes of all subjects, made at the start: whoever looked at something first would otherwise wait until its index is made. */
-export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA];
+export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA, VISITS_SCHEMA];

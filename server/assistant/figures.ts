@@ -7,6 +7,7 @@ import { businessSettings } from "../settings/business";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
 import { RestaurantClock } from "../stats/period";
+import { visitsOf } from "../stats/visits";
 
 export interface ProposedAction {
   type: string;
@@ -97,10 +98,8 @@ function bestGuests(asked: Asked): Answer {
   const { asked: period, name } = periodOf(asked);
   const { start, end } = new RestaurantClock(store, restaurantId).spanOf(period);
   const spent = new Map<string, number>();
-  const { orders, customers } = kinds(store);
-  for (const { customerId, isFinalized, total, refundedAmount = 0 } of orders.list(restaurantId, { from: new Date(start).toISOString(), to: new Date(end).toISOString() })) {
-    if (customerId && isFinalized) spent.set(customerId, (spent.get(customerId) ?? 0) + total - refundedAmount);
-  }
+  const { customers } = kinds(store);
+  for (const { customerId, kept } of visitsOf(store, restaurantId, new Date(start).toISOString(), new Date(end).toISOString())) spent.set(customerId, (spent.get(customerId) ?? 0) + kept);
   const best = [...spent].sort(([, one], [, other]) => other - one).slice(0, 5);
   if (best.length === 0) return only(`${name}, aucun client identifié n'a commandé.`);
   return only(`${name}, les meilleurs clients :\n${best.map(([id, amount], index) => `${index + 1}. ${customers.find(restaurantId, id)?.name ?? "Client supprimé"} : ${money(amount, currency)}`).join("\n")}`);

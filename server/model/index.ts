@@ -3,6 +3,7 @@ import type { Store } from "../kernel/store";
 import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
 import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, SupplierRecord, UpsellRuleRecord } from "./menu";
+import { recordVisit } from "../stats/visits";
 import { type CreditNoteRecord, type DeliveryZoneRecord, type OrderRecord, type PaymentRecord, soldAt, type TraceRecord } from "./orders";
 import type { ReservationRecord } from "./reservations";
 
@@ -44,7 +45,7 @@ export function kinds(store: Store) {
     loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", { ref: (account) => phoneDigits(account.phone), label: "Compte fidélité" }),
     loyaltyTransactions: store.kind<LoyaltyTransactionRecord>("loyalty-transaction", { state: (transaction) => transaction.accountId }),
     /** Found again by the key of their creation; listed by status. */
-    orders: store.kind<OrderRecord>("order", { ref: (order) => order.idempotencyKey, state: (order) => order.status, label: "Commande" }),
+    orders: store.kind<OrderRecord>("order", { ref: (order) => order.idempotencyKey, state: (order) => order.status, label: "Commande", written: (restaurantId, order) => recordVisit(store, restaurantId, order) }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */
     payments: store.kind<PaymentRecord>("payment", { state: (leg) => leg.orderId, at: soldAt }),
     creditNotes: store.kind<CreditNoteRecord>("credit-note", { ref: (note) => note.code, state: (note) => note.status, label: "Avoir" }),

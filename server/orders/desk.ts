@@ -70,7 +70,7 @@ export class Desk {
     this.menu = parts.catalogue;
   }
 
-  static of({ restaurantId, now, session, emit, request }: Pick<Call, "restaurantId" | "now" | "session" | "emit" | "request">, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
+  static of({ restaurantId, now, session, emit, request }: Pick<Call, "restaurantId" | "now" | "session" | "emit"> & Partial<Pick<Call, "request">>, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
     const asActor = ({ id, name, email, role }: Account, can: Actor["can"]): Actor => ({ id, name: name || email, role, can });
     return new Desk({
       store,
@@ -79,8 +79,7 @@ export class Desk {
       now,
       actor: asActor(session.account, (key) => sessions.can(session, key)),
       emit,
-      isPrintedAtTill: isPrintedAtTill(request),
-      tableSaid: tableSaidBy(request),
+      ...(request ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request) } : {}),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
       hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
       hasBeenHere: (id, since) => session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),

@@ -88,13 +88,22 @@ const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] =>
   return row ? [JSON.parse(String(row.body)) as OrderRecord] : [];
 };
 
+/** So many are sorted in a moment. */
+const FEW = 5000;
+
 /** One page of the orders that match, newest first. */
 export function findOrders(store: Store, restaurantId: string, query: OrderSearch, part: Page) {
   const db = store.withSchema(ORDER_SEARCH_SCHEMA);
   const { where, values } = conditions(restaurantId, query);
+  if (query.search?.trim()) {
+    // To read all texts of all years takes a moment, so what is rare is counted, sorted and shown from one reading.
+    const found = db.prepare(`SELECT id, at FROM order_index WHERE ${where} LIMIT ${FEW}`).all(...values) as Array<{ id: string; at: string }>;
+    const ids = found.sort((a, b) => (a.at === b.at ? (a.id < b.id ? 1 : -1) : a.at < b.at ? 1 : -1)).slice(part.offset, part.offset + part.limit);
+    if (found.length < FEW) return { orders: ids.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(found.length, part) };
+  }
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
-  // The few open orders are found by their state: in the order of time the whole history would be read for them.
-  const moment = query.status && query.status !== "ALL" ? "+at" : "at";
+  // In the order of time the whole history would be read for a few orders, such as the open ones.
+  const moment = total < FEW ? "+at" : "at";
   const rows = db.prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`).all(...values, part.limit, part.offset) as Row[];
   return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }

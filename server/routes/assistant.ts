@@ -16,6 +16,13 @@ interface Conversation {
   createdAt: string;
 }
 
+interface Question {
+  restaurantId: string;
+  message: string;
+  now: Date;
+  seesCustomers: boolean;
+}
+
 /** What the model is told of a conversation: enough to follow it, and never a day's worth. */
 const REMEMBERED = 20;
 const QUESTIONS_AN_HOUR = 60;
@@ -32,6 +39,8 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
   const questions = new Map<string, number[]>();
   const conversations = store.kind<Conversation>("assistant-conversation", { state: ({ memberId }) => memberId });
 
+  const answerOf = api.question("assistant", ({ restaurantId, message, now, seesCustomers }: Question) => answerFromFigures(store, restaurantId, message, now, seesCustomers) ?? null);
+
   api.waiting("POST", "/api/admin/assistant/chat", { permission: "access_stats", body: z.object({ message: text(4000).min(1), conversationId: z.string().max(100).optional(), pageContext: text(200).optional() }) }, async (call) => {
     const { restaurantId, session, body, now } = call;
     if (!isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
@@ -44,7 +53,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
     const conversation = known?.memberId === session.account.id ? known : { id: randomUUID(), memberId: session.account.id, said: [], createdAt: now.toISOString() };
     const question: Said = { role: "user", content: body.message };
 
-    const figures = answerFromFigures(store, restaurantId, body.message, now, sessions.can(session, "view_customers"));
+    const figures = await answerOf({ restaurantId, message: body.message, now, seesCustomers: sessions.can(session, "view_customers") });
     const model = languageModel();
     const answer = model
       ? await askLanguageModel(model, [

@@ -6,6 +6,7 @@ import { type ImportedReport, satisfaction } from "../stats/imported";
 import { catchUpStatistics } from "../stats/ledger";
 import { offerStatistics } from "../stats/offers";
 import { readQuestion } from "../stats/period";
+import { recordOldVisits } from "../stats/visits";
 
 const MOST_PRODUCTS = 1000;
 const SEES = { permission: "access_stats" } as const;
@@ -13,7 +14,10 @@ const SEES = { permission: "access_stats" } as const;
 /** What the restaurant earned, and how. */
 export const statsRoutes: RouteFamily = (api, { store }) => {
   const reports = store.kind<ImportedReport>("imported-report", { at: (report) => report.periodFrom });
-  api.atStart(() => catchUpStatistics(store));
+  api.atStart(() => {
+    catchUpStatistics(store);
+    recordOldVisits(store);
+  });
 
   const figures = (path: string, read: (statistics: SalesStatistics, asked: ReturnType<typeof readQuestion>, query: Readonly<Record<string, string | undefined>>) => unknown) =>
     api.longGet(`/api/admin/stats/${path}`, SEES, ({ restaurantId, query }) => ({ data: read(new SalesStatistics(store, restaurantId), readQuestion(query), query) }));

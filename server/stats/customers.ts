@@ -1,10 +1,11 @@
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, shiftDateKey } from "@/core/time";
+import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import type { Row } from "../kernel/database";
 import type { Store } from "../kernel/store";
-import { type CustomerRecord, kinds, type OrderRecord, phoneDigits } from "../model";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 import { distanceKm, placeOf } from "./places";
+import { countVisits, type Visit, visitsOf } from "./visits";
 
 const SEGMENTS = ["new", "occasional", "regular"] as const;
 type Segment = (typeof SEGMENTS)[number];
@@ -12,12 +13,35 @@ const segmentOf = (orders: number): Segment => (orders >= 3 ? "regular" : orders
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 100) : 0);
 
-interface Visits {
-  customer: CustomerRecord;
-  orders: OrderRecord[];
+interface Guest {
+  postalCode: string | null;
+  city: string | null;
+  orderCount: number;
+  isAnonymous: boolean;
+  digits: string;
 }
 
-function zonesOf(customers: readonly CustomerRecord[], address: string) {
+interface Visits {
+  customer: Guest;
+  orders: Visit[];
+}
+
+/** What the figures need of every customer. */
+function customersOf(store: Store, restaurantId: string): Map<string, Guest> {
+  const value = (name: string) => `json_extract(body, '$.${name}')`;
+  const rows = store.db
+    .prepare(`SELECT id, ref, ${value("postalCode")} AS code, ${value("city")} AS city, ${value("orderCount")} AS orders, ${value("anonymizedAt")} AS forgotten FROM records WHERE restaurant_id = ? AND kind = 'customer' ORDER BY at, id`)
+    .all(restaurantId) as Row[];
+  const text = (field: unknown) => (field === null ? null : String(field));
+  return new Map(rows.map((row) => [String(row.id), { postalCode: text(row.code), city: text(row.city), orderCount: Number(row.orders), isAnonymous: row.forgotten !== null, digits: text(row.ref) ?? "" }]));
+}
+
+function pointsByNumber(store: Store, restaurantId: string): Map<string, number> {
+  const rows = store.db.prepare("SELECT ref, json_extract(body, '$.points') AS points FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account' AND ref IS NOT NULL").all(restaurantId) as Row[];
+  return new Map(rows.map(({ ref, points }) => [String(ref), Number(points)]));
+}
+
+function zonesOf(customers: readonly Guest[], address: string) {
   const homeCode = /\b\d{5}\b/.exec(address)?.[0];
   const home = homeCode ? placeOf(homeCode) : null;
   const counts = new Map<string, { city: string | null; customers: number }>();
@@ -43,41 +67,28 @@ function zonesOf(customers: readonly CustomerRecord[], address: string) {
 
 /** Who came in the last days, from where, and who has stopped coming. */
 export function customerStatistics(store: Store, restaurantId: string, days: number, now: Date) {
-  const { orders, customers, loyaltyAccounts } = kinds(store);
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const since = new Date(now.getTime() - days * 86_400_000).toISOString();
-  const sold = orders.list(restaurantId, { from: since }).filter((order) => order.isFinalized && order.paymentStatus !== "REFUNDED");
-  const known = new Map(customers.list(restaurantId).map((customer) => [customer.id, customer] as const));
+  const known = customersOf(store, restaurantId);
   const visits = new Map<string, Visits>();
-  for (const order of sold) {
-    const customer = order.customerId ? known.get(order.customerId) : undefined;
+  for (const order of visitsOf(store, restaurantId, since)) {
+    const customer = known.get(order.customerId);
     if (!customer) continue;
-    const visit = visits.get(customer.id) ?? { customer, orders: [] };
-    visit.orders.push(order);
-    visits.set(customer.id, visit);
+    const visit = visits.get(order.customerId);
+    if (visit) visit.orders.push(order);
+    else visits.set(order.customerId, { customer, orders: [order] });
   }
   const all = [...visits.values()];
   const segments = SEGMENTS.map((id) => {
     const members = all.filter((visit) => segmentOf(visit.orders.length) === id);
     const bought = members.flatMap((visit) => visit.orders);
-    const revenue = round2(bought.reduce((sum, order) => sum + order.total - (order.refundedAmount ?? 0), 0));
+    const revenue = round2(bought.reduce((sum, { kept }) => sum + kept, 0));
     return { id, customers: members.length, share: percent(members.length, all.length), revenue, avgBasket: bought.length > 0 ? round2(revenue / bought.length) : 0 };
   });
-  const dayOf = (order: OrderRecord) => businessDateOf(new Date(order.createdAt), timeZone, dayStartMinutes);
-  const today = businessDateOf(now, timeZone, dayStartMinutes);
-  const trend = Array.from({ length: days }, (_, index) => ({ date: shiftDateKey(today, days - 1 - index), new: 0, occasional: 0, regular: 0 }));
-  const rowOf = new Map(trend.map((row) => [row.date, row] as const));
-  for (const visit of all) {
-    for (const date of new Set(visit.orders.map(dayOf))) {
-      const row = rowOf.get(date);
-      if (row) row[segmentOf(visit.orders.length)] += 1;
-    }
-  }
-  const absent = [...known.values()].filter((customer) => !visits.has(customer.id) && customer.orderCount > 0 && !customer.anonymizedAt);
-  const points = absent.reduce((sum, { phone }) => sum + (loyaltyAccounts.findByRef(phoneDigits(phone) ?? "", restaurantId)?.record.points ?? 0), 0);
+  const absent = [...known].flatMap(([id, customer]) => (!visits.has(id) && customer.orderCount > 0 && !customer.isAnonymous ? customer : []));
+  const points = pointsByNumber(store, restaurantId);
   const [topZone] = zonesOf(absent, "").postalCodes;
   return {
-    totalOrders: sold.length,
+    totalOrders: countVisits(store, restaurantId, since),
     identifiedOrders: all.reduce((sum, visit) => sum + visit.orders.length, 0),
     identifiedCustomers: all.length,
     segments,
@@ -85,7 +96,31 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
       all.map(({ customer }) => customer),
       restaurantInfo(store, restaurantId).address,
     ),
-    trend,
-    inactive: { customers: absent.length, days, loyaltyPoints: points, topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null },
+    trend: trendOf(store, restaurantId, all, days, now),
+    inactive: { customers: absent.length, days, loyaltyPoints: absent.reduce((sum, { digits }) => sum + (points.get(digits) ?? 0), 0), topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null },
   };
+}
+
+/** How many of each kind came on each day. */
+function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], days: number, now: Date) {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const today = businessDateOf(now, timeZone, dayStartMinutes);
+  const trend = Array.from({ length: days }, (_, index) => ({ date: shiftDateKey(today, days - 1 - index), new: 0, occasional: 0, regular: 0 }));
+  // A hundred thousand looks at the clock take longer than everything else.
+  const ends = trend.map(({ date }) => businessDayBounds(date, date, timeZone, dayStartMinutes).end.toISOString());
+  const [first] = trend;
+  const start = first ? businessDayBounds(first.date, first.date, timeZone, dayStartMinutes).start.toISOString() : "";
+  for (const { orders } of visits) {
+    const segment = segmentOf(orders.length);
+    let day = 0;
+    let counted = -1;
+    for (const { at } of orders) {
+      while (day < ends.length && at >= (ends[day] ?? "")) day += 1;
+      const row = trend[day];
+      if (!row || at < start || day === counted) continue;
+      row[segment] += 1;
+      counted = day;
+    }
+  }
+  return trend;
 }

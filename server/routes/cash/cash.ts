@@ -4,7 +4,7 @@ import { joinEarlierPayments } from "../../cash/belonging";
 import { controlsJournal, deferredSummary } from "../../cash/journal";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
-import type { Call, RouteFamily } from "../../kernel/api";
+import type { Call, ReadingCall, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { wholeNumber } from "../../kernel/paging";
 import { kinds as sharedKinds } from "../../model";
@@ -40,7 +40,7 @@ const MAX_JOURNAL_DAYS = 366;
 /** The drawer of each till: its sessions, movements and closings. */
 export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
-  const deskOf = (call: Call) => Desk.of(call, context, kinds);
+  const deskOf = (call: ReadingCall) => Desk.of(call, context, kinds);
   api.atStart(() => joinEarlierPayments(context.store));
   const tillOf = (call: Call) => new Till(deskOf(call));
 
@@ -94,7 +94,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { ok: true };
   });
 
-  api.get("/api/admin/cash/report", { permission: "view_reports" }, (call) => {
+  api.longGet("/api/admin/cash/report", { permission: "view_reports" }, (call) => {
     const asked = period.safeParse({ ...call.query, level: call.query.zLevel });
     if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
     return { report: periodReport(deskOf(call), asked.data) };
@@ -114,7 +114,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { report };
   });
 
-  api.get("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => controlsJournal(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
+  api.longGet("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => controlsJournal(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
 
-  api.get("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) => deferredSummary(deskOf(call)));
+  api.longGet("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) => deferredSummary(deskOf(call)));
 };

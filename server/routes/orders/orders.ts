@@ -61,7 +61,12 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { order: answer(call, createOrder(deskOf(call), call.body)) };
   });
 
-  api.get("/api/admin/orders", {}, ({ restaurantId, query, require, session }) => {
+  const searchHistory = api.question("history", ({ restaurantId, query }: Pick<Call, "restaurantId" | "query">) => {
+    const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
+    return { ...found, orders: found.orders.map((order) => answer({ restaurantId }, order)) };
+  });
+
+  api.waiting("GET", "/api/admin/orders", {}, async ({ restaurantId, query, require, session }) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
       const owed = findUnpaidOrders(store, restaurantId, query);
@@ -69,6 +74,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
+    // A text is looked for in all orders of all years.
+    if (query.search?.trim()) return searchHistory({ restaurantId, query: { ...query } });
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
     return { ...found, orders: found.orders.map((order) => answer({ restaurantId }, order)) };
   });

@@ -87,7 +87,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
   });
 
-  api.get("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query, session }) => {
+  api.longGet("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query, session }) => {
     const member = sessions.accounts.get(restaurantId, params.id ?? "");
     const activity = memberActivity(store, restaurantId, member.id, query.from, query.to);
     return { data: sessions.can(session, "view_activity_log") ? activity : { ...activity, trace: [] } };

@@ -1,0 +1,60 @@
+import type { Row } from "../kernel/database";
+import type { Store } from "../kernel/store";
+import type { OrderRecord } from "../model/orders";
+
+// Who bought when, in narrow rows: the orders of a year are a hundred times as long.
+export const VISITS_SCHEMA = `
+CREATE TABLE IF NOT EXISTS stat_visit (
+  restaurant_id TEXT NOT NULL,
+  at TEXT NOT NULL,
+  order_id TEXT NOT NULL,
+  customer_id TEXT,
+  is_refunded INTEGER NOT NULL,
+  total REAL NOT NULL,
+  refunded REAL NOT NULL,
+  PRIMARY KEY (restaurant_id, at, order_id)
+) WITHOUT ROWID;
+`;
+
+export interface Visit {
+  at: string;
+  customerId: string;
+  /** What the customer paid and did not get back. */
+  kept: number;
+}
+
+const visitsDb = (store: Store) => store.withSchema(VISITS_SCHEMA);
+
+/** Told of each order that is written down. It counts from its payment on. */
+export function recordVisit(store: Store, restaurantId: string, { id, createdAt, customerId, isFinalized, paymentStatus, total, refundedAmount = 0 }: OrderRecord): void {
+  if (!isFinalized) return;
+  visitsDb(store)
+    .prepare("INSERT OR REPLACE INTO stat_visit (restaurant_id, at, order_id, customer_id, is_refunded, total, refunded) VALUES (?, ?, ?, ?, ?, ?, ?)")
+    .run(restaurantId, createdAt, id, customerId ?? null, paymentStatus === "REFUNDED" ? 1 : 0, total, refundedAmount);
+}
+
+/** For data files that were written before there were such rows. */
+export function recordOldVisits(store: Store): void {
+  const db = visitsDb(store);
+  if (db.prepare("SELECT 1 FROM stat_visit LIMIT 1").get()) return;
+  const value = (name: string) => `json_extract(body, '$.${name}')`;
+  db.exec(`
+    INSERT INTO stat_visit (restaurant_id, at, order_id, customer_id, is_refunded, total, refunded)
+    SELECT restaurant_id, at, id, ${value("customerId")}, ${value("paymentStatus")} = 'REFUNDED', ${value("total")}, COALESCE(${value("refundedAmount")}, 0)
+    FROM records WHERE kind = 'order' AND ${value("isFinalized")} = 1
+  `);
+}
+
+const SINCE = "FROM stat_visit WHERE restaurant_id = ? AND at >= ? AND at < ?";
+
+/** The orders of known customers that were not given back as a whole, oldest first. */
+export const visitsOf = (store: Store, restaurantId: string, from: string, to = "~"): Visit[] =>
+  (visitsDb(store).prepare(`SELECT at, customer_id, total, refunded ${SINCE} AND is_refunded = 0 AND customer_id IS NOT NULL ORDER BY at, order_id`).all(restaurantId, from, to) as Row[]).map((row) => ({
+    at: String(row.at),
+    customerId: String(row.customer_id),
+    kept: Number(row.total) - Number(row.refunded),
+  }));
+
+/** All of them, whoever ordered. */
+export const countVisits = (store: Store, restaurantId: string, from: string): number =>
+  Number((visitsDb(store).prepare(`SELECT COUNT(*) AS n ${SINCE} AND is_refunded = 0`).get(restaurantId, from, "~") as Row).n);
