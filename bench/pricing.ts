@@ -1,6 +1,6 @@
 import { type Figures, percentile } from "./figures";
 import type { CartLine } from "@/pricing/cartLine";
-import type { Formula, FormulaGroup } from "@/pricing/formulas";
+import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "@/pricing/orderTotals";
 
 const LINES = 60;

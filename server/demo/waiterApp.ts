@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { type DemoCommand, plain, signInToDemo } from "./commands";
 
 /**

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../kernel/errors";
-import type { DeviceRecord } from "../routes/devices";
+import type { DeviceRecord } from "../model/devices";
 import type { Desk } from "./desk";
 
 const id = z.string().min(1).max(200);

@@ -1,7 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
-import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine, type FormulaResult } from "@/pricing/formulas";
+import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine } from "@/pricing/formulas";
+import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
 import { ApiError } from "../kernel/errors";

@@ -1,24 +1,10 @@
 import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import type { DeviceRecord } from "../model/devices";
 import { nextOfDay } from "../orders/numbers";
 import { availableUpdate } from "../settings/appUpdate";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
-
-export interface DeviceRecord {
-  id: string;
-  /** The device's own stable name for itself, sent with everything it does. */
-  identifier: string;
-  type: string;
-  name: string;
-  hardwareId?: string;
-  platform: string;
-  appVersion: string;
-  systemInfo: unknown;
-  active: boolean;
-  lastHeartbeat: string;
-  createdAt: string;
-}
 
 const text = z.string().max(500);
 const heartbeat = z.object({

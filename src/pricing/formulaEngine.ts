@@ -1,5 +1,47 @@
 import { round2 } from "@/core/lib/money";
-import type { Formula, FormulaGroup } from "./formulas";
+
+export type FormulaKind = "FIXED_PRICE" | "BUY_X_GET_Y" | "PERCENT";
+
+export interface FormulaGroup {
+  /** COMPONENT: a step of a set, or what a buy-and-get deal is about. TRIGGER: must be bought. TARGET: gets the percentage. */
+  role: "COMPONENT" | "TRIGGER" | "TARGET";
+  name: string;
+  quantity: number;
+  optional?: boolean;
+  /** What an article of an optional step costs inside the set. */
+  addOnPrice?: number | null;
+  productIds: string[];
+  /** With everything below them. */
+  categoryIds: string[];
+}
+
+/** A deal that applies by itself to the articles of an order. */
+export interface Formula {
+  id: string;
+  name: string;
+  description?: string | null;
+  image?: string | null;
+  kind: FormulaKind;
+  price?: number | null;
+  buyQuantity?: number | null;
+  getQuantity?: number | null;
+  /** Absent: the further articles are free. */
+  getPercent?: number | null;
+  percent?: number | null;
+  /** Whether it holds beside a discount on the whole order. */
+  stackable: boolean;
+  autoApply: boolean;
+  active: boolean;
+  /** "HH:MM" in the restaurant's time zone. */
+  availableFrom?: string | null;
+  availableTo?: string | null;
+  /** 0 is Sunday; empty means every day. */
+  availableDays: number[];
+  /** The category that shows its tile. */
+  categoryId?: string | null;
+  order?: number;
+  groups: FormulaGroup[];
+}
 
 export interface FormulaLineInput {
   /** The line's identity, given back in the result. */

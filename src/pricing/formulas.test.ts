@@ -1,8 +1,8 @@
 import fc from "fast-check";
 import { describe, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { type FormulaLineInput, type FormulaResult, runFormulaEngine, spreadFormulaSaving } from "./formulaEngine";
-import { eligibleFormulas, type Formula, type FormulaGroup, isFormulaAvailableAt, zonedDayTime } from "./formulas";
+import { type Formula, type FormulaGroup, type FormulaLineInput, type FormulaResult, runFormulaEngine, spreadFormulaSaving } from "./formulaEngine";
+import { eligibleFormulas, isFormulaAvailableAt, zonedDayTime } from "./formulas";
 
 const group = (categoryId: string, changes: Partial<FormulaGroup> = {}): FormulaGroup => ({ role: "COMPONENT", name: "", quantity: 1, productIds: [], categoryIds: [categoryId], ...changes });
 const formula = (changes: Partial<Formula>): Formula => ({

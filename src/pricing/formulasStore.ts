@@ -4,7 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import type { Formula } from "./formulas";
+import type { Formula } from "./formulaEngine";
 import { parseFormula } from "./parseFormula";
 
 interface FormulasState {

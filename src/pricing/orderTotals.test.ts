@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import { describe, expect, it } from "vitest";
 import type { CartLine } from "./cartLine";
-import type { Formula } from "./formulas";
+import type { Formula } from "./formulaEngine";
 import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "./orderTotals";
 
 const line = (id: string, price: number, changes: Partial<CartLine> = {}): CartLine => ({ cartId: id, menuItemId: id, name: id, price, quantity: 1, image: null, ...changes });

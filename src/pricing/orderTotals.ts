@@ -2,7 +2,8 @@ import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
 import { type CartLine, cartLineTotal } from "./cartLine";
-import { type CategoryIndex, computeCartFormulas, EMPTY_FORMULA_RESULT, eligibleFormulas, type Formula, type FormulaMoment, type FormulaResult } from "./formulas";
+import { type CategoryIndex, computeCartFormulas, eligibleFormulas, type FormulaMoment } from "./formulas";
+import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "./formulaEngine";
 import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
 import type { LoyaltyCartContext } from "./loyalty";
 

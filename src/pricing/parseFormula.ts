@@ -1,5 +1,5 @@
 import { asList, asText, isRecord } from "@/core/lib/json";
-import type { Formula, FormulaGroup } from "./formulas";
+import type { Formula, FormulaGroup } from "./formulaEngine";
 
 const texts = (value: unknown): string[] => asList(value).filter((entry) => typeof entry === "string");
 

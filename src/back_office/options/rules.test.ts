@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import type { FormulaGroup } from "@/pricing/formulas";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { FORMULA_DEFAULTS, type FormulaDraft, normalizeFormulaPayload, parseDecimalInput, summarizeFormula, validateFormula } from "./formulas/formulaForm";
 import { productsOfGroup, visiblePickerCategories } from "./formulas/groupArticles";
 import { attachmentLabel, offeringProductIds } from "./groups/attachments";

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { cn, ds } from "@/ui/kit";
 import { type AddressSuggestion, useSuggestAddress } from "../client/customerApiClient";
 import { customerTranslate } from "../i18n";
-import type { CustomerDraft } from "./CustomerCreation";
+import type { CustomerDraft } from "./customerDraft";
 import { list, listButton } from "./pickerStyles";
 import { useAddressSuggestions } from "./useAddressSuggestions";
 

@@ -10,20 +10,8 @@ import { createCustomer, type NewCustomer } from "../customerService";
 import { customerTranslate } from "../i18n";
 import type { Customer } from "../records";
 import { AddressFields } from "./AddressFields";
+import type { CustomerDraft } from "./customerDraft";
 import { ownDirection, type PickerSize } from "./pickerStyles";
-
-export interface CustomerDraft {
-  name: string;
-  phone: string;
-  email: string;
-  addressLine1: string;
-  addressLine2: string;
-  postalCode: string;
-  city: string;
-  consentGiven: boolean;
-}
-
-export const EMPTY_CUSTOMER_DRAFT: Readonly<CustomerDraft> = { name: "", phone: "", email: "", addressLine1: "", addressLine2: "", postalCode: "", city: "", consentGiven: false };
 
 export interface CustomerCreationProps {
   draft: CustomerDraft;

@@ -3,7 +3,8 @@ import { useState } from "react";
 import { cn, ds } from "@/ui/kit";
 import { customerTranslate } from "../i18n";
 import { type Customer, type CustomerRef, toCustomerRef } from "../records";
-import { CustomerCreation, type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./CustomerCreation";
+import { CustomerCreation } from "./CustomerCreation";
+import { type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./customerDraft";
 import { CustomerSearch } from "./CustomerSearch";
 
 export interface CustomerSelectProps {

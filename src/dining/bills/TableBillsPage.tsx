@@ -6,7 +6,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { type ExternalBillMethod, NO_TABLE_TO_COLLECT, resolveBillTable, TABLES_TO_COLLECT_TITLE, unadoptedBills, unpaidBillOrders } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { OtherTillDialog, type OtherTillDialogProps } from "../plan/OtherTillDialog";

@@ -2,7 +2,7 @@ import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { EXTERNAL_BILL_PAYMENT_METHODS, type ExternalBillMethod, externalBillSummary, isPartiallyPaid } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView } from "./tablesToCollect";
 import { BillHandoffList, WaiterBillLines } from "./WaiterBillDetails";

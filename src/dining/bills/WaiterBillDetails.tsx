@@ -1,6 +1,6 @@
 import { formatMoney, tr } from "@/i18n";
 import { describeTableEvent } from "@/tables/rules/events";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { cn } from "@/ui/kit";
 
 /** What was ordered on a bill. What is paid already is struck through. */

@@ -10,7 +10,8 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { confirmExternalBillOrders, type ExternalBillMethod, unpaidBillOrders } from "@/tables/sync/externalBills";
-import { registerTableBillPayments, settleTableBill, type TableBill } from "@/tables/sync/tableBills";
+import { registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { reapplyTablePricing } from "../settlement/service/tablePricing";
 

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { fetchBillRequestedTableBills, type TableBill } from "@/tables/sync/tableBills";
+import { fetchBillRequestedTableBills } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 
 const BILL_POLL_INTERVAL_MS = 10_000;
 

@@ -11,7 +11,7 @@ import { otherTillsStore, watchOtherTills } from "@/tables/holds/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { isBillToCollect, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";

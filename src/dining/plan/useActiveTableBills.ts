@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { fetchActiveTableBills, type TableBill } from "@/tables/sync/tableBills";
+import { fetchActiveTableBills } from "@/tables/sync/tableBills";
+import type { TableBill } from "@/tables/store/billData";
 
 const POLL_MS = 10_000;
 

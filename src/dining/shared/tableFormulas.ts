@@ -1,7 +1,8 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { computeOrderFormulas, EMPTY_FORMULA_RESULT, type CategoryIndex, type Formula, type FormulaResult } from "@/pricing/formulas";
+import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
+import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";

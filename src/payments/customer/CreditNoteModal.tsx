@@ -4,16 +4,10 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";
 import { CreditNoteIssue } from "./CreditNoteIssue";
-import { CreditNoteRedeem } from "./CreditNoteRedeem";
-
-export interface CreditNoteModalProps {
-  /** Takes what the credit note can still pay, and its code. False refuses it. The dialog closes itself. */
-  onApply: (available: number, code: string) => boolean | Promise<boolean>;
-  onClose: () => void;
-}
+import { CreditNoteRedeem, type CreditNoteUse } from "./CreditNoteRedeem";
 
 /** Pays with a credit note, or issues one for an order that was paid. */
-export function CreditNoteModal({ onApply, onClose }: CreditNoteModalProps) {
+export function CreditNoteModal({ onApply, onClose }: CreditNoteUse) {
   const { can } = usePermissions();
   const canRedeem = can("process_payment");
   const [isIssuing, setIsIssuing] = useState(!canRedeem);

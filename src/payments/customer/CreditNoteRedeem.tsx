@@ -5,7 +5,6 @@ import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { validateCreditNote } from "../credits/creditNotes";
-import type { CreditNoteModalProps } from "./CreditNoteModal";
 
 const MAX_CODE_LENGTH = 10;
 
@@ -26,7 +25,13 @@ async function check(code: string): Promise<ValidNote | string> {
   }
 }
 
-interface CreditNoteRedeemProps extends CreditNoteModalProps {
+export interface CreditNoteUse {
+  /** Takes what the credit note can still pay, and its code. False refuses it. The dialog closes itself. */
+  onApply: (available: number, code: string) => boolean | Promise<boolean>;
+  onClose: () => void;
+}
+
+interface CreditNoteRedeemProps extends CreditNoteUse {
   code: string;
   onCodeChange: (code: string) => void;
 }

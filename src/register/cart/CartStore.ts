@@ -17,24 +17,11 @@ import { formulasStore } from "@/pricing/formulasStore";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
-import { type CartCustomerGroup, type CartDraft, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
+import { type CartCreditNote, type CartCustomerGroup, type CartDraft, type CartState, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { heldPricesStore } from "./heldPrices";
 import { originOf, withoutSold } from "./soldCart";
-
-/** The credit note that the cashier attached. */
-export interface CartCreditNote {
-  code: string;
-  available: number;
-}
-
-export interface CartState extends CartDraft {
-  guestName: string;
-  creditNote: CartCreditNote | null;
-  /** The loyalty discount that the order under edit was already given. */
-  lockedLoyaltyDiscount: number;
-}
 
 /** What a line's price changes by; null leaves the line alone. */
 export type LineDelta = (line: CartLine) => number | null;

@@ -34,6 +34,19 @@ export interface CartDraft {
   editedOrder: EditedOrder | null;
 }
 
+/** The credit note that the cashier attached. */
+export interface CartCreditNote {
+  code: string;
+  available: number;
+}
+
+export interface CartState extends CartDraft {
+  guestName: string;
+  creditNote: CartCreditNote | null;
+  /** The loyalty discount that the order under edit was already given. */
+  lockedLoyaltyDiscount: number;
+}
+
 const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone, as earlier versions kept them. */
 const ITEMS_KEY = CART_KEY;

@@ -1,6 +1,6 @@
 import { businessStore } from "@/core/business/businessStore";
 import { computeOrderTotals, type OrderTotals } from "@/pricing/orderTotals";
-import type { CartState } from "./CartStore";
+import type { CartState } from "./cartDraft";
 import { currentPrices } from "./heldPrices";
 
 const MINUTE_MS = 60_000;

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
 import type { OrderTotals } from "@/pricing/orderTotals";
-import type { CartState } from "./CartStore";
+import type { CartState } from "./cartDraft";
 import { totalsOf } from "./cartTotals";
 
 /**

@@ -1,5 +1,5 @@
 import type { CartLine } from "@/pricing/cartLine";
-import type { CartState } from "./CartStore";
+import type { CartState } from "./cartDraft";
 
 /** The line that a part was split off from, for a discount: it is still that line. */
 export const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");

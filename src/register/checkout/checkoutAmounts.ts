@@ -5,7 +5,8 @@ import { owedFor } from "@/core/orders/owedFor";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { type CartCreditNote, CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
+import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
+import type { CartCreditNote } from "../cart/cartDraft";
 import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
 
 export interface CheckoutAmounts {

@@ -6,7 +6,7 @@ import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import type { Formula, FormulaGroup } from "@/pricing/formulas";
+import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
 import { type FormulaCatalog, type FormulaPicks, formulaPickPrice, isFormulaGroupComplete, pickedProducts, pickProduct, unpickProduct } from "./formulaPicks";
 

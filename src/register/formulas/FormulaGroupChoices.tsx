@@ -3,7 +3,7 @@ import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
 import { ClearableSearchInput } from "../catalog/panel/ClearableSearchInput";
-import type { FormulaGroup } from "@/pricing/formulas";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { FormulaChoiceTile } from "./FormulaChoiceTile";
 import { type FormulaCatalog, foldSearchText, formulaGroupCandidates } from "./formulaPicks";
 

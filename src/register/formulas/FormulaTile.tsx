@@ -5,7 +5,7 @@ import { hapticLight } from "@/core/platform/haptics";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DealTile } from "../catalog/panel/DealTile";
-import type { Formula } from "@/pricing/formulas";
+import type { Formula } from "@/pricing/formulaEngine";
 
 export interface FormulaTileProps {
   formula: Formula;

@@ -4,15 +4,8 @@ import type { MenuCategory, Product } from "@/core/menu/menu";
 import { flattenCategories } from "../catalog/menuSelection";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
-import {
-  type CategoryIndex,
-  computeCartFormulas,
-  type Formula,
-  formulaClock,
-  type FormulaGroup,
-  isFormulaAvailableAt,
-  matchesFormulaGroup,
-} from "@/pricing/formulas";
+import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";
+import { type Formula, type FormulaGroup, matchesFormulaGroup } from "@/pricing/formulaEngine";
 
 /** What formulas are composed from. */
 export interface FormulaCatalog {

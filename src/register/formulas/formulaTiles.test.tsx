@@ -11,7 +11,7 @@ import { CartStore, cartTotals } from "../cart/CartStore";
 import { OptionsModal } from "../options/OptionsModal";
 import { RegisterCatalog } from "../page/RegisterCatalog";
 import { useProductPicker } from "../page/useProductPicker";
-import type { Formula } from "@/pricing/formulas";
+import type { Formula } from "@/pricing/formulaEngine";
 import { visibleFormulaTiles } from "./formulaPicks";
 import { formulasStore } from "@/pricing/formulasStore";
 

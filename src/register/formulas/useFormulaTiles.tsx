@@ -2,7 +2,7 @@ import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from "
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import type { Formula } from "@/pricing/formulas";
+import type { Formula } from "@/pricing/formulaEngine";
 import { FormulaComposer } from "./FormulaComposer";
 import { FormulaTile } from "./FormulaTile";
 import { catalogIndexes } from "./catalogIndexes";

@@ -7,14 +7,8 @@ import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import type { PayAt } from "../store/billData";
 import { TABLE_HOLDS, tellTables } from "./tellTables";
-
-/** The table that has an order open, as the server names it. */
-export interface PayAt {
-  tableId: string;
-  tableName: string;
-  deviceId: string | null;
-}
 
 /** Where an order that is open at a table is paid. */
 export interface PayPlace {

@@ -2,7 +2,7 @@ import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { TableDiscount, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
-import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/sync/tableBills";
+import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
 import { mergeHandoffs } from "./events";
 import { EXTERNAL_ITEM_PREFIX, isExternalLine } from "./lines";
 

@@ -1,7 +1,7 @@
 import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
 import { discountFromBill, reconcileExternalLines, withAdoptedBill } from "@/tables/rules/externalLines";
-import type { TableBill } from "@/tables/sync/tableBills";
+import type { TableBill } from "./billData";
 import type { StateAccess } from "./stateAccess";
 import type { CancelledItem } from "./tableData";
 

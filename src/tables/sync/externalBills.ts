@@ -2,7 +2,7 @@ import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import type { TableBill, TableBillOrder } from "./tableBills";
+import type { TableBill, TableBillOrder } from "../store/billData";
 
 /** Rules about the bills of the waiters' app. Pure. */
 

@@ -11,7 +11,8 @@ import { tableStore } from "@/tables/store/tableStore";
 import { pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, type ExternalCancellation, externalBillCancellations, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
-import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBills, postTableBillEvent, type TableBill } from "./tableBills";
+import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBills, postTableBillEvent } from "./tableBills";
+import type { TableBill } from "../store/billData";
 
 const ORDER_RECHECK_MS = 60_000;
 /** The waiters hear only of who took their table over: the rest is the till's own business. */

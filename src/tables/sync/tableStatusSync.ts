@@ -2,7 +2,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { forgetDrafts } from "./billPushes";
 import { reconcileTableBills } from "./reconcileBills";
 import { cancelPush, forgetStatuses, schedulePush } from "./statusPush";
-import type { TableBill } from "./tableBills";
+import type { TableBill } from "../store/billData";
 
 export { reconcileTableBills };
 

@@ -11,7 +11,8 @@ import { kinds } from "../../../server/model";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
 import { resolveBillTable } from "./externalBills";
 import { pushTableStatuses } from "./statusPush";
-import { fetchActiveTableBills, fetchBillRequestedTableBills, requestTableBills, settleTableBill, type TableBill } from "./tableBills";
+import { fetchActiveTableBills, fetchBillRequestedTableBills, requestTableBills, settleTableBill } from "./tableBills";
+import type { TableBill } from "../store/billData";
 import { adoptExternalBill, reconcileTableBills, startTableStatusSync } from "./tableStatusSync";
 
 let backEnd: BackEnd;

@@ -2,7 +2,7 @@ import { Flame, Leaf, type LucideIcon, Sprout, WheatOff } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { ALLERGENS } from "../../shared/allergens";
-import type { ProductTabProps } from "./ItemSidePanel";
+import type { ProductTabProps } from "./productForm";
 
 const DIET_FLAGS = [
   { field: "isVegetarian", label: () => tr("Vegetarien"), icon: Leaf },

@@ -5,7 +5,7 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds, ToggleSwitch } from "@/ui/kit";
 import { AdditionalCategoriesPicker } from "./AdditionalCategoriesPicker";
 import { CategoryCombobox } from "./CategoryCombobox";
-import type { ProductTabProps } from "./ItemSidePanel";
+import type { ProductTabProps } from "./productForm";
 
 const VISIBILITY_CHANNELS = [
   { field: "visibleOnKiosk", label: () => tr("Borne") },

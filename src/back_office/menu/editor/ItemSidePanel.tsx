@@ -12,18 +12,10 @@ import { useUnsavedGuard } from "@/ui/unsaved";
 import { DietTab } from "./DietTab";
 import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
-import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, buildPayload, type ProductTab, REQUIRED_PRODUCT_FIELDS, type RequiredProductField, validateProductForm } from "./productForm";
+import { buildPayload, PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, type ProductTab, type ProductTabProps, REQUIRED_PRODUCT_FIELDS, validateProductForm } from "./productForm";
 import { ProductOptionsTab } from "./ProductOptionsTab";
 import { ProductStockTab } from "./ProductStockTab";
 import type { ProductSave } from "./saveProduct";
-
-/** What every tab of the editor is given. */
-export interface ProductTabProps {
-  form: ProductFormState;
-  set: <Field extends keyof ProductFormState>(field: Field, value: ProductFormState[Field]) => void;
-  /** The required fields to mark, once a save was refused for them. */
-  missing: readonly RequiredProductField[];
-}
 
 export interface ItemSidePanelProps {
   /** None for a new product. */

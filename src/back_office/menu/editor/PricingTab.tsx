@@ -4,7 +4,7 @@ import { missingFrame } from "@/back_office/shared/Field";
 import { parseOptionalPrice, parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
-import type { ProductTabProps } from "./ItemSidePanel";
+import type { ProductTabProps } from "./productForm";
 import { MenuPricesSection } from "./MenuPricesSection";
 
 interface PriceRow {

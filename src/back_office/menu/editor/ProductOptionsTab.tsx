@@ -6,7 +6,7 @@ import { matchesSearch } from "@/back_office/shared/catalogue/search";
 import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
 import { tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
-import type { ProductTabProps } from "./ItemSidePanel";
+import type { ProductTabProps } from "./productForm";
 
 function GroupSummary({ group }: { group: AdminOptionGroup }) {
   const Icon = OPTION_TYPE_ICONS[group.type];

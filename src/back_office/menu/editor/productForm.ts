@@ -2,6 +2,14 @@ import { parseOptionalPrice, parsePrice, parsePriceInput } from "@/back_office/s
 import type { NewProduct, ProductChanges } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
 
+/** What every tab of the editor is given. */
+export interface ProductTabProps {
+  form: ProductFormState;
+  set: <Field extends keyof ProductFormState>(field: Field, value: ProductFormState[Field]) => void;
+  /** The required fields to mark, once a save was refused for them. */
+  missing: readonly RequiredProductField[];
+}
+
 /** A product while it is edited: texts are exactly what was typed. */
 export interface ProductFormState {
   name: string;

@@ -8,7 +8,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { categoryLabel, type MenuCatalogue } from "../shared/catalogueTree";
 import { NumberField } from "../shared/NumberField";
-import { FORMULA_KIND_LABELS, type FormulaDraft, type FormulaField, isGroupFaulty, summarizeFormula, validateFormula } from "./formulaForm";
+import { FORMULA_KIND_LABELS, type FormulaDraft, type FormulaField, type FormulaPartProps, isGroupFaulty, summarizeFormula, validateFormula } from "./formulaForm";
 import { FormulaScheduleTab, FormulaSettingsTab } from "./FormulaOtherTabs";
 import { FormulaStepsTab } from "./FormulaStepsTab";
 import { KIND_ICONS } from "./kindIcons";
@@ -24,11 +24,6 @@ interface FormulaEditorProps {
 }
 
 type EditorTab = "steps" | "schedule" | "settings";
-
-export interface FormulaPartProps {
-  draft: FormulaDraft;
-  set: (changes: Partial<FormulaDraft>) => void;
-}
 
 /** The name and the numbers of the deal, always in view. */
 function FormulaHead({ draft, set, catalogue, errorOf, onUploading }: FormulaPartProps & { catalogue: MenuCatalogue; errorOf: (field: FormulaField) => string | false; onUploading: (isUploading: boolean) => void }) {

@@ -3,7 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { tr } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
 import { cn, ds } from "@/ui/kit";
-import type { FormulaPartProps } from "./FormulaEditor";
+import type { FormulaPartProps } from "./formulaForm";
 
 export const FormulaScheduleTab = ({ draft, set }: FormulaPartProps) => (
   <div className="flex max-w-lg flex-col gap-4">

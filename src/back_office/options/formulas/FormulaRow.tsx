@@ -1,6 +1,6 @@
 import { Clock, Pencil, Trash2 } from "lucide-react";
 import { tr } from "@/i18n";
-import type { Formula } from "@/pricing/formulas";
+import type { Formula } from "@/pricing/formulaEngine";
 import { cn, ds, ToggleSwitch } from "@/ui/kit";
 import { type CategoryOption, categoryLabel } from "../shared/catalogueTree";
 import { RowPicture } from "../shared/RowPicture";

@@ -6,7 +6,7 @@ import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { failedAnswer } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { dateLocale, tr } from "@/i18n";
-import type { Formula, FormulaKind } from "@/pricing/formulas";
+import type { Formula, FormulaKind } from "@/pricing/formulaEngine";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";

@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, ChevronDown, Minus, Plus, Trash2, X } from "lucide-
 import { useId } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { currencySymbol, tr, trPlural } from "@/i18n";
-import type { FormulaGroup } from "@/pricing/formulas";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { categoryLabel, type MenuCatalogue } from "../shared/catalogueTree";
 import { NumberField } from "../shared/NumberField";

@@ -1,10 +1,9 @@
 import { Plus } from "lucide-react";
 import { tr } from "@/i18n";
-import type { FormulaGroup } from "@/pricing/formulas";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { cn, ds } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";
-import type { FormulaPartProps } from "./FormulaEditor";
-import { newGroup, summarizeFormula } from "./formulaForm";
+import { type FormulaPartProps, newGroup, summarizeFormula } from "./formulaForm";
 import { FormulaStepCard } from "./FormulaStepCard";
 import { FormulaTillPreview } from "./FormulaTillPreview";
 

@@ -1,5 +1,10 @@
 import { currencySymbol, tr } from "@/i18n";
-import type { Formula, FormulaGroup, FormulaKind } from "@/pricing/formulas";
+import type { Formula, FormulaGroup, FormulaKind } from "@/pricing/formulaEngine";
+
+export interface FormulaPartProps {
+  draft: FormulaDraft;
+  set: (changes: Partial<FormulaDraft>) => void;
+}
 
 /** A formula under edit. What the server keeps beside these fields goes with it. */
 export type FormulaDraft = Omit<Formula, "id">;

@@ -1,6 +1,6 @@
 import { getClient } from "@/core/http/client";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
-import type { Formula } from "@/pricing/formulas";
+import type { Formula } from "@/pricing/formulaEngine";
 import { parseFormula } from "@/pricing/parseFormula";
 import type { FormulaDraft } from "./formulaForm";
 

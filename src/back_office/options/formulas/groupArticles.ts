@@ -1,5 +1,5 @@
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import type { FormulaGroup } from "@/pricing/formulas";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { type CategoryOption, chainOf, type MenuCatalogue } from "../shared/catalogueTree";
 
 /** The articles that a group covers: those it names, and all below its categories. */

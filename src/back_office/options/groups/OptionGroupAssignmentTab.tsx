@@ -11,7 +11,7 @@ import { categoryOptions } from "../shared/catalogueTree";
 import { mergedSelection } from "../shared/mergedSelection";
 import { type CategoryTreeRow, categoryTreeRows, toggleAll } from "./assignment";
 import { offeringProductIds } from "./attachments";
-import type { GroupTabProps } from "./OptionGroupDetailPanel";
+import type { GroupTabProps } from "./groupTab";
 
 interface OptionGroupAssignmentTabProps extends GroupTabProps {
   categories: readonly AdminCategory[];

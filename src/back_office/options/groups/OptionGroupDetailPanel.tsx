@@ -1,21 +1,17 @@
 import { ArrowLeft, Copy, EllipsisVertical, Info, ListChecks, Package, Scale, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { type AdminCategory, type AdminOptionGroup, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
+import { type AdminCategory, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { tr } from "@/i18n";
 import { cn, ds, ModuleTabs } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
+import type { GroupTabProps } from "./groupTab";
 import { OptionsItemsView } from "./items/OptionsItemsView";
 import { OptionGroupAssignmentTab } from "./OptionGroupAssignmentTab";
 import { OptionGroupInfosTab } from "./OptionGroupInfosTab";
 import { OptionGroupRulesTab } from "./OptionGroupRulesTab";
 
 export type GroupView = "main" | "options" | "assignment" | "rules";
-
-export interface GroupTabProps {
-  group: AdminOptionGroup;
-  onReload: () => Promise<void>;
-}
 
 interface OptionGroupDetailPanelProps extends GroupTabProps {
   categories: readonly AdminCategory[];

@@ -9,7 +9,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { groupAttachments } from "./attachments";
-import type { GroupTabProps } from "./OptionGroupDetailPanel";
+import type { GroupTabProps } from "./groupTab";
 
 interface OptionGroupUsageCardProps {
   group: AdminOptionGroup;

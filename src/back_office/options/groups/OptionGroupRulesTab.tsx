@@ -7,7 +7,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
 import { groupRules, OPTION_TYPE_CHOICES, type RulesForm, rulesForm } from "./groupRules";
-import type { GroupTabProps } from "./OptionGroupDetailPanel";
+import type { GroupTabProps } from "./groupTab";
 
 /** How people choose within the group. */
 export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {

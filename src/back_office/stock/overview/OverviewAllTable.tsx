@@ -9,7 +9,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState } from "@/ui/kit";
 import { byName, filterStockRows, itemRow, productRow, type StatusFilter, type StockOverviewRow, summarizeStock } from "../stockRows";
-import type { OverviewViewProps } from "./OverviewTab";
+import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { StockAlertBanner, StockSummaryCards } from "./StockSummary";
 import { StockTable } from "./StockTable";

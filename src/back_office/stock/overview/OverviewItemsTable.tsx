@@ -7,7 +7,7 @@ import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState, AdminToolbar } from "@/ui/kit";
 import { CountField } from "../panels/CountField";
 import { filterStockRows, itemRow, sortStockItems, type StatusFilter, type StockOverviewRow, type StockSortKey, summarizeStock } from "../stockRows";
-import type { OverviewViewProps } from "./OverviewTab";
+import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { StockSummaryCards } from "./StockSummary";
 import { StockTable } from "./StockTable";

@@ -9,7 +9,7 @@ import { tr, trPlural } from "@/i18n";
 import { useBarcodeScanner } from "@/register/barcode/useBarcodeScanner";
 import { AdminEmptyState, AdminToolbar, cn, ds } from "@/ui/kit";
 import { buildReorderSuggestions, filterStockRows, groupRowsByCategory, productRow, sortStockProducts, type StatusFilter, type StockOverviewRow, type StockSortKey, summarizeStock } from "../stockRows";
-import type { OverviewViewProps } from "./OverviewTab";
+import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { notice, StockAlertBanner, StockSummaryCards } from "./StockSummary";
 import { StockTable, type TableEntry } from "./StockTable";

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { tr } from "@/i18n";
 import { SearchInput } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -6,20 +6,10 @@ import { type OpenedStock, StockPanel } from "../StockPanel";
 import type { StockSubTab } from "../stockPlace";
 import { StockWhenLoaded } from "../StockWhenLoaded";
 import { SubTabs } from "../SubTabs";
-import type { Stock, StockLists } from "../useStock";
+import type { Stock } from "../useStock";
 import { OverviewAllTable } from "./OverviewAllTable";
 import { OverviewItemsTable } from "./OverviewItemsTable";
 import { OverviewProductsTable } from "./OverviewProductsTable";
-
-export interface OverviewViewProps {
-  stock: Stock;
-  lists: StockLists;
-  search: string;
-  onSearch: (search: string) => void;
-  opened: OpenedStock | undefined;
-  onOpen: (row: OpenedStock) => void;
-  scroller: RefObject<HTMLElement | null>;
-}
 
 interface OverviewTabProps {
   stock: Stock;

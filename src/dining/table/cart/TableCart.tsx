@@ -5,7 +5,7 @@ import type { Product } from "@/core/menu/menu";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import type { FormulaResult } from "@/pricing/formulas";
+import type { FormulaResult } from "@/pricing/formulaEngine";
 import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";

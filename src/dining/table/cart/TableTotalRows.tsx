@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import type { FormulaResult } from "@/pricing/formulas";
+import type { FormulaResult } from "@/pricing/formulaEngine";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { listTablePaymentRecords, recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";

@@ -12,7 +12,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import type { GroupTabProps } from "../OptionGroupDetailPanel";
+import type { GroupTabProps } from "../groupTab";
 import { AdHocOptionRow } from "./AdHocOptionRow";
 import { OptionItemRow, type OptionSubTab } from "./OptionItemRow";
 import { OptionItemSearchPanel } from "./OptionItemSearchPanel";
