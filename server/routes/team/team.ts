@@ -110,7 +110,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   api.get("/api/admin/employees", { permission: ["manage_employees", "manage_roles"] }, ({ restaurantId }) => ({
     data: sessions.accounts
       .list(restaurantId)
-      .filter((account) => !isOwnerRole(account.role))
+      .filter(({ role }) => role !== "SUPER_ADMIN")
       .map(employeeAnswer),
   }));
 

@@ -49,7 +49,7 @@ export function MorePage() {
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 px-4 py-8 md:px-6">
         <header>
           <h1 className="font-display text-3xl font-bold text-main">{tr("Modules")}</h1>
-          <Today />
+          {can("view_history") && <Today />}
         </header>
         {offered.length > 0 && (
           <Panel className="grid grid-cols-2 gap-2 md:grid-cols-4">

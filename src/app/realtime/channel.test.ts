@@ -4,8 +4,10 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
+import type { RestaurantInfo } from "@/core/session/user";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -54,6 +56,24 @@ async function otherClient() {
   return (method: string, path: string, body: unknown) =>
     fetch(`${backEnd.url}${path}`, { method, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
 }
+
+it("prints what the restaurant is called now, and holds the member to changed rights at once", async () => {
+  authStore.getState().setRestaurantInfo({ name: "Ancien nom", address: "", phone: "" } as RestaurantInfo);
+  channel.close();
+  const send = await otherClient();
+  await send("PUT", "/api/admin/settings/restaurant-info", { name: "Chez Ana", siret: "123" });
+  await open();
+  await vi.waitFor(() => expect(authStore.getState().restaurantInfo).toMatchObject({ name: "Chez Ana", siret: "123" }));
+
+  const id = backEnd.addMember(RESTAURANT, "bob@example.com", "CASHIER");
+  const { token, user } = await loginWithPassword("", "bob@example.com", PASSWORD);
+  channel.close();
+  authStore.getState().setAuth(token, user, "");
+  await open();
+  expect(getPermissions().can("refund")).toBe(false);
+  await send("PUT", `/api/admin/team/members/${id}/permissions`, { granted: [], revoked: ["void_item"], role: "MANAGER" });
+  await vi.waitFor(() => expect([getPermissions().can("refund"), getPermissions().can("void_item"), getPermissions().role]).toEqual([true, false, "MANAGER"]));
+});
 
 it("shows within a second what another till does", async () => {
   const send = await otherClient();

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { DEFAULT_ROLE_PERMISSIONS, type PermissionKey } from "@/core/permissions/catalogue";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
@@ -110,6 +111,31 @@ it("tells a member that does not exist from a server that does not answer", asyn
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
   expect(await screen.findByText("Membre introuvable.", {})).toBeTruthy();
+});
+
+it("opens on what somebody with the rights' right alone may read, without a word of error", async () => {
+  const id = backEnd.addMember("bistro", "ines@bistro.test", "CASHIER");
+  accounts().patch("bistro", id, { overrides: { granted: ["manage_roles"], revoked: [...DEFAULT_ROLE_PERMISSIONS.CASHIER] } });
+  await signIn("ines@bistro.test");
+  await permissionsStore.getState().load();
+  open("/team");
+  expect(await screen.findByText("max")).toBeTruthy();
+  expect(screen.queryByText("Ajouter un caissier")).toBeNull();
+  // The manager is above them.
+  expect([screen.queryByRole("button", { name: /max/ }), screen.queryByRole("button", { name: /ines/ })]).toMatchObject([null, {}]);
+  cleanup();
+  open(`/team/members/${id}`);
+  expect(await screen.findByRole("heading", { name: "Droits de ines" })).toBeTruthy();
+  expect(said()).toEqual([]);
+  permissionsStore.setState({ mine: null });
+});
+
+it("lets the only owner name another one", async () => {
+  const id = backEnd.addMember("bistro", "eve@bistro.test", "MANAGER");
+  open(`/team/members/${id}?tab=rights`);
+  fireEvent.click(await screen.findByRole("button", { name: "Patron" }));
+  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await vi.waitFor(() => expect(accounts().get("bistro", id).role).toBe("ADMIN"));
 });
 
 it("sends no PIN of three digits, and lets nobody leave as if it were saved", async () => {

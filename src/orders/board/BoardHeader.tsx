@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { toast } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { currencySymbol, tr, trPlural } from "@/i18n";
 import { ModuleSettingsLink, ToggleSwitch } from "@/ui/kit";
 import { useTodayStats } from "../useTodayStats";
@@ -46,6 +47,9 @@ function Today() {
   );
 }
 
+/** The orders of the day are the history's. */
+const TodayForThoseWhoMay = () => usePermissions().can("view_history") && <Today />;
+
 /** What today brought so far, and how the kitchen gets its orders. */
 export const BoardHeader = () => (
   <header className="flex shrink-0 flex-wrap items-center gap-x-6 gap-y-1 border-b border-border bg-surface px-4 py-1.5 md:px-6">
@@ -60,7 +64,7 @@ export const BoardHeader = () => (
         {tr("Suivi des commandes")}
       </h1>
     </nav>
-    <Today />
+    <TodayForThoseWhoMay />
     <div className="ms-auto flex items-center gap-3">
       <AutoPreparation />
       <span className="max-sm:hidden">

@@ -7,7 +7,8 @@ interface EmployeeCardProps {
   name: string | null | undefined;
   email: string;
   role: UserRole;
-  sales: PersonSales;
+  /** Nothing for who may not see figures. */
+  sales: PersonSales | undefined;
   active?: boolean;
   onSelect?: () => void;
 }
@@ -31,8 +32,8 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
       </span>
       <span className="mt-4 grid w-full grid-cols-[auto_1fr_auto] gap-3 text-sm">
         {[
-          [tr("Cmds auj."), String(sales.orders)],
-          [tr("CA auj."), formatMoney(sales.revenue)],
+          [tr("Cmds auj."), sales ? String(sales.orders) : "—"],
+          [tr("CA auj."), sales ? formatMoney(sales.revenue) : "—"],
         ].map(([label, value]) => (
           <span key={label} className="min-w-0">
             <span className="block truncate text-xs text-muted">{label}</span>

@@ -3,6 +3,7 @@ import { Plus, UserPlus } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { isRoleAbove } from "@/core/permissions/catalogue";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -17,7 +18,9 @@ export function EmployeesTab() {
   const navigate = useNavigate();
   const user = useStore(authStore, (state) => state.user);
   const { employees, visible, error, loading, load, sales, search, setSearch } = useEmployees();
-  const mayAdd = usePermissions().can("manage_employees");
+  const { can, role } = usePermissions();
+  const mayAdd = can("manage_employees");
+  const salesOf = (person: Parameters<typeof employeeSales>[1]) => (can("access_stats") ? employeeSales(sales, person) : undefined);
   const [isAdding, setAdding] = useState(false);
   const own = user && employees && !employees.some(({ email }) => email === user.email) ? user : undefined;
   const { owner, manager, cashier } = countRoles([...(employees ?? []).map(({ role }) => role), ...(own ? [own.role] : [])]);
@@ -45,7 +48,7 @@ export function EmployeesTab() {
             <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
               {own && (
                 <li>
-                  <EmployeeCard name={own.name} email={own.email} role={own.role} sales={employeeSales(sales, own)} />
+                  <EmployeeCard name={own.name} email={own.email} role={own.role} sales={salesOf(own)} />
                 </li>
               )}
               {visible.map((employee) => (
@@ -55,8 +58,8 @@ export function EmployeesTab() {
                     email={employee.email}
                     role={employee.role}
                     active={employee.active}
-                    sales={employeeSales(sales, employee)}
-                    onSelect={() => void navigate(`/team/members/${encodeURIComponent(employee.id)}`)}
+                    sales={salesOf(employee)}
+                    {...(mayAdd || !isRoleAbove(employee.role, role) ? { onSelect: () => void navigate(`/team/members/${encodeURIComponent(employee.id)}`) } : {})}
                   />
                 </li>
               ))}

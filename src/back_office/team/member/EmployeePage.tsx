@@ -91,7 +91,7 @@ export function EmployeePage() {
   const tabs = memberTabs().filter(({ id }) => {
     if (id === "rights") return person !== undefined && role !== "ADMIN" && !isAbove && can("manage_roles");
     if (!can("manage_employees")) return false;
-    if (id === "settings" || id === "access") return employee !== undefined && !isAbove;
+    if (id === "settings" || id === "access") return employee !== undefined && role !== "ADMIN" && !isAbove;
     return id !== "trace" || can("view_activity_log");
   });
   const active = (tabs.find(({ id }) => id === query.get("tab")) ?? tabs[0])?.id;
