@@ -6,6 +6,7 @@ import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "../orders/desk";
+import type { DeviceRecord } from "../routes/devices";
 import { businessSettings } from "../settings/business";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";
@@ -131,6 +132,9 @@ const NOT_OVER: Record<ZLevel, string> = {
   YEARLY: "Cette année n'est pas terminée : son Z se fige à partir du 1er janvier suivant.",
 };
 
+/** A tablet that broke with its drawer open cannot be closed any more: it must not keep the year from being declared. */
+const LOST_AFTER_MS = DAY_MS;
+
 /**
  * Each period is frozen once: what is sold in it afterwards, or is in a till that is still open, would be declared
  * nowhere. Whoever has closed all tills after midnight need not wait until the next business day begins.
@@ -141,9 +145,11 @@ function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; e
   const overAt = level === "DAILY" ? end.getTime() - dayStartMinutes * 60_000 : end.getTime();
   if (now.getTime() < overAt) throw new ApiError(409, "PERIOD_NOT_OVER", NOT_OVER[level]);
   const { sessions, openSessions } = cashKinds(store);
-  const isLeft = ({ sessionId }: { sessionId: string }) => {
+  const devices = store.kind<DeviceRecord>("device");
+  const isLeft = ({ id: deviceId, sessionId }: { id: string; sessionId: string }) => {
     const openedAt = sessions.find(restaurantId, sessionId)?.openedAt ?? "";
-    return openedAt >= start.toISOString() && openedAt < end.toISOString();
+    const heardAt = devices.findByRef(deviceId, restaurantId)?.record.lastHeartbeat;
+    return openedAt >= start.toISOString() && openedAt < end.toISOString() && !(heardAt && now.getTime() - Date.parse(heardAt) > LOST_AFTER_MS);
   };
   if (openSessions.list(restaurantId).some(isLeft)) throw new ApiError(409, "TILL_OPEN", "Une caisse ouverte pendant cette période n'est pas clôturée : clôturez-la avant de figer ce Z.");
 }
