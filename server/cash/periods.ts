@@ -6,7 +6,7 @@ import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "../orders/desk";
-import type { DeviceRecord } from "../routes/devices";
+import type { DeviceRecord } from "../model/devices";
 import { businessSettings } from "../settings/business";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";
