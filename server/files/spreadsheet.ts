@@ -3,7 +3,7 @@ import { zip } from "./zip";
 export type Cell = string | number | null;
 export interface Sheet {
   name: string;
-  rows: readonly (readonly Cell[])[];
+  rows: Iterable<readonly Cell[]>;
 }
 
 export const XLSX_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
@@ -34,13 +34,34 @@ function cellXml(value: Cell, reference: string, isHeader: boolean): string {
 }
 
 const MAX_WIDTH = 60;
+/** A tenth of a second of work, after which others are answered. */
+const PART_LENGTH = 128 * 1024;
 
-function sheetXml({ rows }: Sheet): string {
-  const columns = rows.reduce((most, row) => Math.max(most, row.length), 0);
-  const widths = Array.from({ length: columns }, (_, column) => Math.min(MAX_WIDTH, 2 + rows.reduce((widest, row) => Math.max(widest, String(row[column] ?? "").length), 8)));
+/** The columns are as wide as these rows need: nobody waits for the last of a hundred thousand. */
+const LOOKED_AT = 500;
+
+function* sheetXml({ rows }: Sheet): Generator<string> {
+  const rest = rows[Symbol.iterator]();
+  const first: Array<readonly Cell[]> = [];
+  for (let row = rest.next(); !row.done; row = rest.next()) {
+    first.push(row.value);
+    if (first.length === LOOKED_AT) break;
+  }
+  const columns = first.reduce((most, row) => Math.max(most, row.length), 0);
+  const widths = Array.from({ length: columns }, (_, column) => Math.min(MAX_WIDTH, 2 + first.reduce((widest, row) => Math.max(widest, String(row[column] ?? "").length), 8)));
   const cols = widths.map((width, column) => `<col min="${column + 1}" max="${column + 1}" width="${width}" customWidth="1"/>`).join("");
-  const data = rows.map((row, y) => `<row r="${y + 1}">${row.map((value, x) => cellXml(value, `${columnName(x)}${y + 1}`, y === 0)).join("")}</row>`).join("");
-  return `${HEAD}<worksheet xmlns="${MAIN}">${cols && `<cols>${cols}</cols>`}<sheetData>${data}</sheetData></worksheet>`;
+  const names = widths.map((_, column) => columnName(column));
+  const rowXml = (row: readonly Cell[], y: number) => `<row r="${y + 1}">${row.map((value, x) => cellXml(value, `${names[x] ?? columnName(x)}${y + 1}`, y === 0)).join("")}</row>`;
+  let part = `${HEAD}<worksheet xmlns="${MAIN}">${cols && `<cols>${cols}</cols>`}<sheetData>${first.map(rowXml).join("")}`;
+  let y = first.length;
+  for (let row = rest.next(); !row.done; row = rest.next()) {
+    part += rowXml(row.value, y);
+    y += 1;
+    if (part.length < PART_LENGTH) continue;
+    yield part;
+    part = "";
+  }
+  yield `${part}</sheetData></worksheet>`;
 }
 
 /** Sheet names: 31 letters, without the signs that spreadsheets use in formulas, none twice. */
@@ -54,8 +75,8 @@ function sheetNames(sheets: readonly Sheet[]): string[] {
   });
 }
 
-/** A spreadsheet file; the first row of each sheet is its heading. */
-export function spreadsheet(sheets: readonly Sheet[]): Buffer {
+/** A spreadsheet file, piece by piece; the first row of each sheet is its heading. */
+export function spreadsheet(sheets: readonly Sheet[]): Generator<Buffer> {
   const numbers = sheets.map((_, index) => index + 1);
   const names = sheetNames(sheets);
   return zip([
@@ -76,6 +97,6 @@ export function spreadsheet(sheets: readonly Sheet[]): Buffer {
       name: "xl/styles.xml",
       content: `${HEAD}<styleSheet xmlns="${MAIN}"><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="2"><xf xfId="0"/><xf xfId="0" fontId="1" applyFont="1"/></cellXfs></styleSheet>`,
     },
-    ...sheets.map((sheet, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, content: sheetXml(sheet) })),
+    ...sheets.map((sheet, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, content: Array.isArray(sheet.rows) ? [...sheetXml(sheet)].join("") : sheetXml(sheet) })),
   ]);
 }

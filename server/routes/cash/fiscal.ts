@@ -64,13 +64,13 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
 
   api.longGet("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
     const rows = salesRows(context.store, call.restaurantId, daysOf(call));
-    return call.query.format === "xlsx" ? new Download("ventes.xlsx", XLSX_TYPE, [spreadsheet([{ name: "Ventes", rows: [...rows] }])]) : new Download("ventes.csv", CSV_TYPE, csv(rows));
+    return call.query.format === "xlsx" ? new Download("ventes.xlsx", XLSX_TYPE, spreadsheet([{ name: "Ventes", rows }])) : new Download("ventes.csv", CSV_TYPE, csv(rows));
   });
 
   api.longGet("/api/admin/fiscal/fec", { permission: "fiscal_exports" }, (call) => fecFile(context.store, call.restaurantId, daysOf(call), call.now));
 
   // The till lays out its own sheets; only the file format is made here.
-  const makeFile = api.question("spreadsheet", (asked: Sheet[]) => spreadsheet(asked).toString("base64"));
+  const makeFile = api.question("spreadsheet", (asked: Sheet[]) => Buffer.concat([...spreadsheet(asked)]).toString("base64"));
   api.waiting("POST", "/api/admin/exports/xlsx", { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets }) }, async (call) => {
     const file = Buffer.from(await makeFile(call.body.sheets), "base64");
     asFile(call, `${call.body.fileName.replace(/[^\w.-]/g, "_")}.xlsx`, XLSX_TYPE);
