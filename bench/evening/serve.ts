@@ -41,7 +41,7 @@ const { url } = await startServer({
       const { store, realtime, now } = context;
       const desk = new Desk({ store, kinds: shared, restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined });
       const order = store.transaction(() => shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }));
-      realtime.emit(COMPTOIR.id, "order:created", desk.answer(order));
+      realtime.emit(COMPTOIR.id, "order:created", orderAnswer(desk, order));
       return { id: order.id };
     });
     await desktopShell({ dataDir, webDir, printerPort: 0 })(app);

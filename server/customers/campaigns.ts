@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Context, Messenger } from "../kernel/api";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import type { CustomerRecord } from "../model";

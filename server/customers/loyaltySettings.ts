@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { businessDateOf, instantOf } from "@/core/time";
 import { ApiError } from "../kernel/errors";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { id } from "../menu/fields";
 import { LOYALTY_SETTING, type LoyaltyProgramSetting } from "../model";
 import type { Desk } from "../orders/desk";

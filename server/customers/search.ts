@@ -1,5 +1,5 @@
 import { foldText } from "@/core/lib/text";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, phoneDigits } from "../model/customers";

@@ -1,6 +1,6 @@
 import { computeDayStartMinutes } from "@/core/time/openingHours";
 import type { Context } from "../kernel/api";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { digestSecret } from "../kernel/secrets";
 import { BLANK_CATEGORY } from "../menu/blankRecords";
 import { kinds, type Kinds, LOYALTY_SETTING, phoneDigits } from "../model";

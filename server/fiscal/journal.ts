@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import type { FiscalChainStatus } from "@/core/cash/cashJournal";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 

@@ -1,4 +1,4 @@
-import type { Row } from "./database";
+import type { Row } from "./row";
 import type { Store } from "./store";
 
 const COUNTER = "last-write";

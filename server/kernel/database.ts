@@ -2,9 +2,8 @@ import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import Database from "libsql";
 import { isDiskFull, StartError } from "./errors";
 import { dataFile, unwritable } from "./folder";
+import type { Row } from "./row";
 import { makeMissing, rebuildOldTables } from "./upgrade";
-
-export type Row = Record<string, unknown>;
 
 // The long records stand beside their keys, not in them (`WITHOUT ROWID`): a tree of long keys has a dozen floors, and
 // every sale and every reading climbs them.

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync, statfsSync, statSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import type { Row } from "./database";
+import type { Row } from "./row";
 import { diskFull, isDiskFull, StartError } from "./errors";
 import type { Store } from "./store";
 

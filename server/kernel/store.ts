@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type Database from "libsql";
-import type { Row } from "./database";
+import type { Row } from "./row";
 import { isDiskFull, notFound } from "./errors";
 
 /** Anything the restaurant keeps: an id and whatever its kind needs. */

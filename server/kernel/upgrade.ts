@@ -1,6 +1,6 @@
 import { statfsSync } from "node:fs";
 import type Database from "libsql";
-import type { Row } from "./database";
+import type { Row } from "./row";
 
 /* The first start of a version on the data of an earlier one. With years of sales it takes a while, so it says what it does. */
 

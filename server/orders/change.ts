@@ -5,6 +5,8 @@ import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
 import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
+import { saveOrder } from "./saveOrder";
+import { orderAnswer } from "./wire";
 
 export interface Change {
   act: OrderAct;
@@ -84,12 +86,12 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const isChanged = contentsOf(before) !== contentsOf(made);
   // Whoever sends the same again after a lost answer changes nothing: it is their own change that they have not seen.
   const isStale = change.seen !== undefined && change.seen !== (before.edition ?? 0);
-  if (isStale && isChanged) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: desk.answer(before) });
+  if (isStale && isChanged) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, before) });
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   const after = releaseUnusedPoints(desk, before, made);
-  const saved = desk.save(before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
+  const saved = saveOrder(desk, before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
   // A dish that goes to another table is still being made.
   if (change.act !== "moveItem") tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);

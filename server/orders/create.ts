@@ -13,6 +13,7 @@ import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
 import { grantedHere, requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { saveOrder } from "./saveOrder";
 import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
@@ -128,7 +129,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireOneDiscount(desk, order);
   requireShownTotal(order, request);
   if (!isPaidFor) requireStock(desk, null, order);
-  const saved = desk.save(null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
+  const saved = saveOrder(desk, null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);
   return saved;
@@ -147,7 +148,7 @@ function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, kno
   // Earlier versions of the till do not send what was paid: their sales get the prices of their hour.
   const sold = request.items.some(({ offline }) => offline !== undefined) ? draftOrder(desk, request, at, "paid") : byMenu;
   const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
-  const saved = desk.save(known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
+  const saved = saveOrder(desk, known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
   if (!known) traceCreation(desk, saved, true);
   reviewOfflineSale(desk, sender, saved, byMenu, request.offlineCreatedAt);
   return saved;

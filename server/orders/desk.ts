@@ -4,15 +4,9 @@ import type { Call, Context } from "../kernel/api";
 import type { Account } from "../kernel/sessions";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
-import { sealOrder } from "../fiscal/journal";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
-import { recordPreparation, takeBackGiven } from "../stats/ledger";
-import { isPrintedAtTill, tableSaidBy } from "./kitchenTickets";
-import { bookExchange, keepSoldVersion } from "./money/legs";
-import { indexOrder } from "./search";
-import { moveStock } from "./stock";
-import { type OrderAnswer, orderAnswer, withoutContact } from "./wire";
+import { isPrintedAtTill, tableSaidBy } from "./saidByTill";
 
 export interface Actor {
   id: string;
@@ -121,26 +115,6 @@ export class Desk {
 
   order(id: string | undefined): OrderRecord {
     return this.kinds.orders.get(this.restaurantId, id ?? "");
-  }
-
-  /** An order as tills get it, with what is owed for it. */
-  answer(order: OrderRecord): OrderAnswer {
-    return orderAnswer(this, order);
-  }
-
-  /** Only for `changeOrder` and for new orders. Writes an order down, takes what it sells out of the stock, and tells every till. */
-  save(before: OrderRecord | null, after: OrderRecord): OrderRecord {
-    const saved = { ...keepSoldVersion(before, after), updatedAt: this.now.toISOString() };
-    this.kinds.orders.put(this.restaurantId, saved);
-    indexOrder(this.store, this.restaurantId, saved);
-    sealOrder(this.store, this.restaurantId, saved);
-    moveStock(this, before, saved);
-    if ((saved.soldBefore?.length ?? 0) > (before?.soldBefore?.length ?? 0)) bookExchange(this, saved);
-    if (saved.paymentStatus === "REFUNDED" && before?.paymentStatus !== "REFUNDED") takeBackGiven(this.store, this.restaurantId, this.now.getTime(), saved);
-    if (saved.readyAt && saved.readyAt !== before?.readyAt) recordPreparation(this.store, this.restaurantId, saved);
-    const answer = this.answer(saved);
-    this.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });
-    return saved;
   }
 
   trace(action: string, order: Pick<OrderRecord, "id"> | null, more: Pick<TraceRecord, "label" | "detail"> = {}): void {

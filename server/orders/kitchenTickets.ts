@@ -3,6 +3,7 @@ import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
 import { kitchenPaper, type PaperLine } from "./kitchenPaper";
+import { leavesChanges } from "./saidByTill";
 import { whereEaten } from "./whereEaten";
 
 /** A ticket that no till prints by itself: what a waiter ordered, and every change of what the kitchen has. */
@@ -47,24 +48,6 @@ const LONGEST_MS = 30_000;
 const isPrinted = ({ claimedBy, claimedAt, printedAt }: KitchenTicketRecord): boolean => printedAt !== undefined || (claimedBy !== null && claimedAt === undefined);
 
 const ago = (now: Date, ms: number): string => new Date(now.getTime() - ms).toISOString();
-
-/** Said by tills that leave the tickets of changes to the back end, and tell it what they have printed. */
-const LEAVES_CHANGES = "x-kitchen-changes";
-/** Where tills of earlier versions print the change themselves: a second ticket would have the dish made, or left, twice. */
-const PRINTED_AT_TILL = /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/cancel)|payments\/counter\/reject)(\?|$)/;
-
-const leavesChanges = ({ headers }: Call["request"]): boolean => headers[LEAVES_CHANGES] !== undefined;
-export const isPrintedAtTill = (request: Call["request"]): boolean => !leavesChanges(request) && PRINTED_AT_TILL.test(request.url);
-
-/** What the till calls the table whose guests the change is for. */
-export function tableSaidBy({ headers }: Call["request"]): string | undefined {
-  const said = headers["x-table"];
-  try {
-    return typeof said === "string" ? decodeURIComponent(said).trim().slice(0, 200) || undefined : undefined;
-  } catch {
-    return undefined;
-  }
-}
 
 export class KitchenTickets {
   private readonly kind: Kind<KitchenTicketRecord>;

@@ -10,6 +10,7 @@ import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
+import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tableBills";
 import { requireOneDiscount, totalOrder } from "./totals";
 
@@ -70,7 +71,8 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
   const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, charging: _charging, table, ...common } = source;
-  const moved = desk.save(
+  const moved = saveOrder(
+    desk,
     null,
     totalOrder(desk, {
       ...common,

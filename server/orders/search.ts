@@ -1,6 +1,6 @@
 import { foldText } from "@/core/lib/text";
 import { readOrderSearch } from "@/core/orders/orderSearch";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { OPEN_ORDER_STATUSES, type OrderRecord } from "../model";

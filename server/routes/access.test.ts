@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { startTestServer, type TestServer } from "../testing/testServer";
 
 interface Route {

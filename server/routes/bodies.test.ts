@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { z } from "zod";
 import { PERMISSION_KEYS } from "@/core/permissions/catalogue";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import { demoClient } from "../testing/demoClient";
 import { ENDPOINT_RIGHTS } from "../testing/endpointRights";
 import { bodyWith, pathsOf, sampleBody } from "../testing/sampleBody";

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { shiftDateKey, sortHoursFromDayStart } from "@/core/time";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
 import { exchangedWith, isAdvance, orderAsOf, type SoldOrder } from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { Row } from "../kernel/database";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { wallClockOf } from "@/core/time";
 import { isOfferOn } from "@/pricing/offerDays";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { LOYALTY_ERROR_MESSAGES, type LoyaltyCartContext, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros, rewardValue } from "@/pricing/loyalty";
-import type { Row } from "../../kernel/database";
+import type { Row } from "../../kernel/row";
 import { ApiError } from "../../kernel/errors";
 import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../../model";
 import { businessSettings } from "../../settings/business";

@@ -13,6 +13,7 @@ import { spendCreditNote } from "./creditNotes";
 import { dueOf } from "./due";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
 import { closePaidBill } from "../tableBills";
+import { orderAnswer } from "../wire";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
 import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
 
@@ -82,10 +83,10 @@ function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId, devic
   const { left, toReturn, payAt } = dueOf(desk, order);
   // A till that has lost the table to another one still names it.
   const isThere = payAt?.tableId === tableId && (!deviceId || payAt?.deviceId === deviceId);
-  if (payAt && !isThere) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: desk.answer(order) });
+  if (payAt && !isThere) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: orderAnswer(desk, order) });
   if (typeof expected !== "number") return;
   if (Math.abs(left - toReturn - expected) < 0.005) return;
-  throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: desk.answer(order) });
+  throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: orderAnswer(desk, order) });
 }
 
 function withCharging(desk: Desk, { charging: _former, ...order }: OrderRecord, isCharging: boolean): OrderRecord {

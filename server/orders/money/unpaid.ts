@@ -1,5 +1,5 @@
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
-import type { Row } from "../../kernel/database";
+import type { Row } from "../../kernel/row";
 import { type PageQuery, paged } from "../../kernel/paging";
 import type { Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";

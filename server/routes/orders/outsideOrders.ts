@@ -9,6 +9,7 @@ import { isPaid } from "../../orders/money/legs";
 import { moveOrder } from "../../orders/kitchen";
 import { confirmPayment, startPayment } from "../../orders/money/payments";
 import { newOrder } from "../../orders/requests";
+import { orderAnswer } from "../../orders/wire";
 
 const outsideOrder = newOrder
   .pick({ items: true, kitchenNote: true, externalTableBillId: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
@@ -33,11 +34,11 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
     const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, { ...origin, isPaidFor: wasPaid });
-    if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: desk.answer(created) };
-    if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source))) return { order: desk.answer(moveOrder(desk, created.id, "PREPARING")) };
+    if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: orderAnswer(desk, created) };
+    if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source))) return { order: orderAnswer(desk, moveOrder(desk, created.id, "PREPARING")) };
     const opened = startPayment(desk, { orderId: created.id });
     // The guest comes to the counter with the money: the till shows what waits for it.
-    if (!wasPaid) return { order: desk.answer(opened) };
-    return { order: desk.answer(confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
+    if (!wasPaid) return { order: orderAnswer(desk, opened) };
+    return { order: orderAnswer(desk, confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
   });
 };

@@ -3,6 +3,7 @@ import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { Desk } from "../../orders/desk";
 import { cancelOrder, type Confirmation, confirmation, confirmPayment, isOfflinePayment, opening, startPayment } from "../../orders/money/payments";
+import { orderAnswer } from "../../orders/wire";
 
 const ofOrder = z.object({ orderId: z.string().min(1) });
 
@@ -21,17 +22,17 @@ export const paymentRoutes: RouteFamily = (api, context) => {
 
   api.post("/api/payments/counter", { body: opening }, (call) => {
     const desk = deskFor(call, call.body.orderId);
-    return { order: desk.answer(startPayment(desk, call.body)) };
+    return { order: orderAnswer(desk, startPayment(desk, call.body)) };
   });
 
   api.post("/api/payments/counter/confirm", { body: confirmation }, (call) => {
     const desk = deskFor(call, call.body.orderId, call.body);
     const { order, loyalty } = confirmPayment(desk, call.body);
-    return { order: desk.answer(order), loyalty };
+    return { order: orderAnswer(desk, order), loyalty };
   });
 
   api.post("/api/payments/counter/reject", { permission: "cancel_order", body: ofOrder.extend({ reason: z.string().trim().max(200).nullish() }) }, (call) => {
     const desk = Desk.of(call, context, shared);
-    return { order: desk.answer(cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT", reason: call.body.reason || undefined })) };
+    return { order: orderAnswer(desk, cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT", reason: call.body.reason || undefined })) };
   });
 };

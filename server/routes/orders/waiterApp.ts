@@ -11,6 +11,7 @@ import { cancelLine, discountOrder } from "../../orders/lines";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { requireRights, rightsForBillDiscount } from "../../orders/rights";
 import { openBill, TableBills } from "../../orders/tableBills";
+import { orderAnswer } from "../../orders/wire";
 import { announceWaiterTicket } from "./waiterTickets";
 
 const BILLS = "/api/waiter/bills";
@@ -48,7 +49,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const created = createOrder(desk, { ...call.body, restaurantId: call.restaurantId, externalTableBillId: bill.id }, "WAITER_APP");
     // The kitchen gets a repeat only once.
     if (!known) announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, covers: bill.covers, kind: "COMMANDE", lines: ticketLines(created.items) });
-    return { order: desk.answer(moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
+    return { order: orderAnswer(desk, moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
   });
 
   api.post(`${BILLS}/:id/orders/:orderId/items/:itemId/cancel`, { permission: "void_item", body: z.object({ quantity, reason: z.string().trim().max(200).default("") }) }, (call) => {
@@ -59,7 +60,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     if (!line) throw new ApiError(404, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
     const { order: changed } = cancelLine(desk, orderId, itemId, quantity, reason);
     bills.record(bills.get(id), { eventId: randomUUID(), type: "ITEM_CANCELLED", toName: line.productName, quantity, reason });
-    return { order: desk.answer(changed) };
+    return { order: orderAnswer(desk, changed) };
   });
 
   api.patch(`${BILLS}/:id`, { ...SERVES, body: z.object({ covers: z.number().int().min(1).max(999), tip: z.number().min(0).max(100_000), discount: orderDiscount.nullable() }).partial() }, (call) => {
