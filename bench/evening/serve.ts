@@ -4,6 +4,7 @@ import { kinds } from "../../server/model";
 import { createOrder } from "../../server/orders/create";
 import { Desk } from "../../server/orders/desk";
 import { newOrder } from "../../server/orders/requests";
+import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
 import { wallClock } from "./clock";

@@ -248,7 +248,7 @@ it("is the only way to write an order that exists", () => {
   const folder = join(import.meta.dirname, "..");
   const files = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".ts") && !file.endsWith(".test.ts"));
   // A new order has nothing before it; an offline sale may find the order of its first attempt.
-  const writers = files.filter((file) => /desk\.save\((?!\s*null)/i.test(readFileSync(join(folder, file), "utf8")));
+  const writers = files.filter((file) => /saveOrder\(\s*desk,(?!\s*null)/.test(readFileSync(join(folder, file), "utf8")));
   expect(writers.sort()).toEqual(["orders/change.ts", "orders/create.ts"]);
 });
 
