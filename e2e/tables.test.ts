@@ -88,3 +88,29 @@ it("serves a table for four and settles it part by part, though the last answer 
   await vi.waitFor(() => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1), 10_000);
   expect(errors.filter((error) => !/ERR_EMPTY_RESPONSE|Failed to load|Till:/.test(error))).toEqual([]);
 }, 120_000);
+
+it("goes on at another till with a table of which a part was paid, and asks only for the rest", async () => {
+  const bar = await openTill(till);
+  await bar.goto(`${till.server.url}/#/tables`);
+  await bar.locator("#table-table-6").click();
+  await bar.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+  await order(bar, "Entrées", /Soupe/i, /Terrine/i);
+  await bar.getByRole("button", { name: "Envoyer en cuisine (2)" }).click();
+  await bar.getByRole("button", { name: "Appeler l'addition" }).click();
+  const bill = bar.getByRole("dialog", { name: "Addition de la table" });
+  await bill.getByText("17,40 €", { exact: true }).waitFor();
+  await bill.getByRole("button", { name: /^.*Soupe/ }).first().click();
+  await bill.getByRole("button", { name: /^TPE externe/ }).click();
+  await bill.getByText("8,50 €", { exact: true }).first().waitFor();
+
+  const terrace = await openTill(till);
+  await terrace.goto(`${till.server.url}/#/tables`);
+  await terrace.getByRole("button", { name: /^6, Ouverte sur l’autre caisse/ }).click();
+  const dialog = terrace.getByRole("dialog", { name: "Table 6" });
+  await dialog.getByText("8,50 €").waitFor();
+  await dialog.getByRole("button", { name: "Reprendre la table 6" }).click();
+  await terrace.getByRole("button", { name: "Appeler l'addition" }).click();
+  await terrace.getByRole("dialog", { name: "Addition de la table" }).getByText("8,50 €", { exact: true }).first().waitFor();
+  // The former till is told, and takes no more money for it.
+  await bar.getByText(/^6 : la table continue sur/).waitFor();
+}, 60_000);

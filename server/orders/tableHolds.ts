@@ -186,6 +186,11 @@ export class TableHolds {
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
+    // Both tables are one now.
+    for (const joinedId of table.joinedIds) {
+      const joined = this.holds.find(this.desk.restaurantId, holdId(deviceId, joinedId));
+      if (joined && !joined.takenOverBy) this.remove(joined);
+    }
     this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }) }, snapshot);
     if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
@@ -213,6 +218,8 @@ export class TableHolds {
       return this.given(own);
     }
     if (fromDeviceId === deviceId) return this.given(from);
+    // It still shows the table as it was before it lost it, and has to hear of that first.
+    if (this.holds.find(restaurantId, holdId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
     const snapshot = this.sessionOf(from);
     this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });
     this.put({ ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 }, snapshot);

@@ -16,6 +16,12 @@ let before = new Set<string>();
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd();
+  const { setTimeout: later } = globalThis;
+  vi.stubGlobal("setTimeout", (work: () => void, delayMs?: number) => {
+    const timer = later(work, delayMs);
+    if ((delayMs ?? 0) >= 10_000) waiting.push(timer);
+    return timer;
+  });
 });
 beforeEach(() => {
   localStorage.clear();
@@ -26,12 +32,17 @@ beforeEach(() => {
 afterAll(() => backEnd.dispose());
 
 const devices = new Map<string, Record<string, string>>();
+/** What a page of before still meant to do later. */
+const waiting: Array<ReturnType<typeof setTimeout>> = [];
 let current = "";
 
 /** Goes over to another till of the restaurant: each has a storage of its own. */
 async function at(device: string) {
   // A table whose dishes are on their way to the kitchen stays where it is until they are there.
   await vi.waitFor(() => expect(localStorage.getItem("caisse_open_table_sends")).toBeNull(), 5000);
+  // Both tills share this page's storage: what the one before has asked is answered before the other one's is there.
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  for (const timer of waiting.splice(0)) clearTimeout(timer);
   if (current) devices.set(current, { ...localStorage });
   localStorage.clear();
   for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
@@ -143,3 +154,67 @@ it("follows what another till changes on an order of its table, and asks for tha
   expect(await page.payAmount(8.4, "COUNTER")).toBe("closed");
   expect(booked()).toBe(17.3);
 }, 15_000);
+
+const isOpenOn = (device: string, table: string): boolean =>
+  backEnd.context.store.kind<{ id: string; tableId: string; deviceId: string }>("table-hold").list(restaurantId, { state: "OPEN" }).some(({ tableId, deviceId }) => tableId === table && deviceId === device);
+
+/** The same evening for the same number. */
+function chanceOf(seed: number) {
+  let state = seed;
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return state / 2_147_483_648;
+  };
+}
+
+it.each([3, 8])("loses no cent and no dish while two tills take tables from each other, cut off now and then (%i)", async (seed) => {
+  const next = chanceOf(seed);
+  const tables = ["table-1", "table-2"];
+  const tills = ["bar", "terrace"] as const;
+  const ids = new Map<string, string>();
+  let keyed = 0;
+  let handedOver = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && next() < 0.3;
+  for (let step = 0; step < 16; step += 1) {
+    const name = tills[next() < 0.5 ? 0 : 1];
+    const other = tills[name === "bar" ? 1 : 0];
+    const page = await at(name);
+    ids.set(name, page.deviceId);
+    const table = tables[next() < 0.5 ? 0 : 1]!;
+    const former = ids.get(other);
+    const isTheirs = former !== undefined && isOpenOn(former, table);
+    if (isTheirs && former) await page.take(former, table);
+    else page.store().openSession(table, 2);
+    // Its answer was lost: the table comes with the next one.
+    if (!page.session(table)) continue;
+    const isCutOff = next() < 0.4;
+    if (isCutOff) await backEnd.stop();
+    page.store().addLinesToTable(table, [dish("soupe-oignon", "Soupe", 8.9, 2)]);
+    keyed += 2;
+    if (!isCutOff) await page.send(() => true, table);
+    const left = isCutOff ? 10 : await page.left(table);
+    const amount = Math.round((1 + next() * 4) * 100) / 100;
+    if (left > amount && (await page.payAmount(amount, "CASH", table)) !== "refused") handedOver += amount;
+    if (isCutOff) {
+      await page.tell();
+      await backEnd.restart();
+    }
+  }
+  backEnd.faults.dropAnswer = () => false;
+  // Everybody is back and has heard of everything, and the guests leave.
+  for (const name of [...tills, ...tills]) await at(name);
+  for (const name of [...tills, ...tills]) {
+    const page = await at(name);
+    for (const id of Object.keys(page.store().sessions)) {
+      await page.send(() => true, id);
+      const { outcome, amount } = await page.payUnits(id, () => true, "COUNTER");
+      expect(outcome).toBe("closed");
+      handedOver += amount;
+    }
+    await page.tell();
+    expect(page.rests()).toEqual([]);
+  }
+  expect(booked()).toBe(Math.round(handedOver * 100) / 100);
+  expect(orders().reduce((sum, { items }) => sum + items.reduce((count, { quantity }) => count + quantity, 0), 0)).toBe(keyed);
+  expect(orders().every(({ paymentStatus }) => paymentStatus === "SUCCEEDED")).toBe(true);
+}, 120_000);

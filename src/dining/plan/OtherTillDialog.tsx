@@ -31,7 +31,7 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
   };
   return (
     <ModalShell
-      title={tableName}
+      title={tr("Table {{p0}}", { p0: tableName.replace(/^table\s+/i, "") })}
       onClose={onClose}
       onEscape={onClose}
       maxWidth="max-w-md"

@@ -26,6 +26,7 @@ const addressOf = (tableId: string) => `/tables/${tableId}`;
 
 async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<string | null> {
   try {
+    await tellTables({ isAsked: true });
     const { data } = await getClient().post<unknown>(`${TABLE_HOLDS}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });
     const taken = asRecord(asRecord(data).data);
     const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);

@@ -15,7 +15,7 @@ import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { visitOf } from "@/tables/rules/sessions";
-import { isRestToSettle, restOf, type TableRest, tableSummary } from "@/tables/rules/takeOver";
+import { isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -98,21 +98,46 @@ const reasonsToKeep: Array<(tableId: string) => boolean> = [];
 /** For work that must end at its table before another till has it. */
 export const keepTableWhile = (isBusy: (tableId: string) => boolean): void => void reasonsToKeep.push(isBusy);
 
-/** Another till has the table: what only this one did there goes after it. False when it cannot go yet. */
-function giveUp(visit: string, by: string, before: TableSession): boolean {
-  const { tables, leaveSession } = store();
-  const session = openSessions().find((open) => visitOf(open) === visit);
-  if (session && reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
-    nextLook.in(LOOK_AGAIN_MS);
-    return false;
+/** A table that another till has taken, as it stood then. */
+interface LostTable {
+  visit: string;
+  by: string;
+  session: TableSession;
+}
+
+function giveUp(visit: string, tableName: string, rest: TableRest | null): void {
+  tableRests.put({ id: uuid(), visit, tableName, rest, isOver: false });
+  // It is not closed: should it come back here, an old word of its end must not take it away again.
+  note({ told: readNotes().told.filter((id) => id !== visit) });
+}
+
+/** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
+function leaveTables(lost: readonly LostTable[]): number {
+  const { tables, leaveSession, leaveJoined } = store();
+  let left = lost.length;
+  const unknown = new Set(lost);
+  for (const session of openSessions()) {
+    const own = lost.filter(({ visit }) => visit === visitOf(session) || session.joinedVisits?.includes(visit));
+    const [first] = own;
+    if (!first) continue;
+    for (const table of own) unknown.delete(table);
+    if (reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
+      nextLook.in(LOOK_AGAIN_MS);
+      left -= own.length;
+      continue;
+    }
+    const tableName = tables.find(({ id }) => id === session.tableId)?.name ?? "";
+    const isWhole = own.some(({ visit }) => visit === visitOf(session));
+    const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
+    own.forEach(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, session) : null));
+    // A device without room for it keeps the table: what was paid here would be known to nobody.
+    if (!tableRests.read().some(({ visit }) => visit === first.visit)) continue;
+    if (isWhole) leaveSession(session.tableId);
+    else for (const table of own) leaveJoined(session.tableId, table.session);
+    toast(tr("{{p0}} : la table continue sur {{p1}}", { p0: tableName, p1: first.by || tr("l’autre caisse") }), "info");
   }
-  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? "";
-  tableRests.put({ id: uuid(), visit, tableName, rest: session ? restOf(before, session) : null, isOver: false });
-  // A device without room for it keeps the table: what was paid here would be known to nobody.
-  if (!session || !tableRests.read().some((kept) => kept.visit === visit)) return true;
-  leaveSession(session.tableId);
-  toast(tr("{{p0}} : la table continue sur {{p1}}", { p0: tableName, p1: by || tr("l’autre caisse") }), "info");
-  return true;
+  for (const { visit } of unknown) giveUp(visit, "", null);
+  return left;
 }
 
 /** True once it is written down here. */
@@ -126,21 +151,21 @@ function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): bool
 /** Takes in what the server answered. True when there is more to tell it now. */
 function hear(answer: unknown): boolean {
   const { takenOver, yours, rests } = asRecord(asRecord(answer).data);
-  const lost = asList(takenOver).map(asRecord).filter(({ sessionId, by, session }) => giveUp(String(sessionId), asText(by) ?? "", session as TableSession));
+  const lost = leaveTables(asList(takenOver).map(asRecord).map(({ sessionId, by, session }) => ({ visit: String(sessionId), by: asText(by) ?? "", session: session as TableSession })));
   const taken = asList(yours).map(asRecord).filter(({ tableName, session }) => store().takeSession(String(tableName), session as TableSession) !== null);
   const received = asList(rests).map(asRecord).flatMap(({ id, sessionId, tableName, rest }) => {
     const kept = { id: String(id), visit: String(sessionId), tableName: String(tableName), rest: (rest ?? null) as TableRest | null };
     return receive(kept) ? [kept.id] : [];
   });
   if (received.length > 0) note({ received: [...new Set([...readNotes().received, ...received])] });
-  return lost.length + taken.length + received.length > 0;
+  return lost + taken.length + received.length > 0;
 }
 
 async function tellOnce(isAsked: boolean): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
   if (!restaurantId) return false;
   const changed = changedTables();
-  const known = openSessions().map(visitOf);
+  const known = openSessions().flatMap((session) => [visitOf(session), ...(session.joinedVisits ?? [])]);
   const notes = readNotes();
   const closed = notes.told.filter((visit) => !known.includes(visit));
   const givenUp = tableRests.read().filter(({ isOver }) => !isOver);

@@ -82,7 +82,42 @@ export function withRest(session: TableSession, restId: string, { items, paid, s
 /** A table that comes from another till to one that is open here: the dishes that both took from the same order are there once. */
 export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
   const items = taken.items.filter(({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId));
-  return { ...mergedSession(here, { ...taken, items }), receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
+  // Each dish keeps its line: should the table go on elsewhere, it is known by that.
+  return { ...mergedSession(here, { ...taken, items: [] }), items: [...here.items, ...items], receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
+}
+
+const LISTS = ["items", "backendOrderIds", "confirmedBackendOrderIds", "pendingPayments", "settledLegs", "paymentLog", "loyaltyShares", "cancelledItems"] as const;
+
+/** Tables that have become one here, and that another till took while they were several. */
+export function together([first, ...others]: readonly [TableSession, ...TableSession[]]): TableSession {
+  return others.reduce<TableSession>(
+    (all, other) => ({
+      ...all,
+      ...Object.fromEntries(LISTS.map((list) => [list, [...(all[list] ?? []), ...(other[list] ?? [])]])),
+      amountPaid: round2((all.amountPaid ?? 0) + (other.amountPaid ?? 0)),
+      tip: round2((all.tip ?? 0) + (other.tip ?? 0)),
+    }),
+    first,
+  );
+}
+
+/** A table without another one that had joined it, and with which another till goes on. What was done here since stays. */
+export function withoutJoined(session: TableSession, joined: TableSession): TableSession {
+  const visit = visitOf(joined);
+  const isTheirs = (line: TableLine) => joined.items.some(({ id }) => id === line.id);
+  return {
+    ...session,
+    items: session.items.filter((line) => !isTheirs(line)),
+    backendOrderIds: session.backendOrderIds?.filter((id) => !joined.backendOrderIds?.includes(id)) ?? [],
+    pendingPayments: added(joined.pendingPayments, session.pendingPayments),
+    settledLegs: added(joined.settledLegs, session.settledLegs),
+    paymentLog: added(joined.paymentLog, session.paymentLog),
+    loyaltyShares: added(joined.loyaltyShares, session.loyaltyShares),
+    amountPaid: grown(joined.amountPaid, session.amountPaid),
+    tip: grown(joined.tip, session.tip),
+    couverts: Math.max(1, session.couverts - joined.couverts),
+    joinedVisits: session.joinedVisits?.filter((id) => id !== visit) ?? [],
+  };
 }
 
 const isOwed = (line: TableLine) => unpaidQuantity(line) > 0;

@@ -2,7 +2,7 @@ import { uuid } from "@/core/lib/ids";
 import { findFreeTableSlot } from "@/tables/floor/geometry";
 import { currentHolderName } from "@/tables/rules/events";
 import { visitOf, withoutSession } from "@/tables/rules/sessions";
-import { type TableRest, withRest, withTakenTable } from "@/tables/rules/takeOver";
+import { type TableRest, withoutJoined, withRest, withTakenTable } from "@/tables/rules/takeOver";
 import { DEFAULT_TABLE_SIZE } from "./defaultFloor";
 import { currentStaff, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
@@ -14,6 +14,8 @@ export interface TakeOverActions {
   takeSession: (tableName: string, session: TableSession) => string | null;
   /** Another till goes on with the table: it is not closed, and its guests have not paid here. */
   leaveSession: (tableId: string) => void;
+  /** The same for a table that had joined another one here. */
+  leaveJoined: (tableId: string, joined: TableSession) => void;
   /** Adds what a former till of this visit did after it had lost the table. "later": the table is being settled. */
   joinRest: (visit: string, restId: string, rest: TableRest) => "joined" | "later" | "over";
 }
@@ -47,6 +49,7 @@ export function takeOverActions({ latest, change, changeSession }: StateAccess):
       return id;
     },
     leaveSession: (tableId) => change({ sessions: withoutSession(latest().sessions, tableId) }),
+    leaveJoined: (tableId, joined) => changeSession(tableId, (session) => withoutJoined(session, joined)),
     joinRest: (visit, restId, rest) => {
       const session = Object.values(latest().sessions).find(isOfVisit(visit));
       if (!session) return "over";
