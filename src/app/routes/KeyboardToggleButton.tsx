@@ -2,6 +2,7 @@ import { Keyboard } from "lucide-react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { cn } from "@/ui/kit";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
@@ -34,7 +35,11 @@ export function KeyboardToggleButton() {
         insetInlineEnd: `calc(${place?.end ?? "0px"} + 16px)`,
         bottom: isOverDialog ? `calc(${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)` : "var(--floating-bottom)",
       }}
-      className="caisse-floating caisse-keyboard-button focus-halo fixed z-105 flex size-(--floating-size) items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2"
+      className={cn(
+        "caisse-floating caisse-keyboard-button focus-halo fixed z-105 flex size-(--floating-size) items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2",
+        // A phone held sideways is filled by the dialog, and has a keyboard of its own.
+        isOverDialog && "sideways:hidden",
+      )}
     >
       <Keyboard aria-hidden size={22} />
     </button>

@@ -57,8 +57,8 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
             <X aria-hidden size={20} />
           </button>
         </header>
-        <div className="min-h-[220px] flex-1 overflow-y-auto overscroll-contain p-3">
-          {messages.length === 0 && !isLoading && <p className="flex min-h-[190px] items-center justify-center px-4 text-center text-sm text-muted">{greeting}</p>}
+        <div className="min-h-[220px] sideways:min-h-0 flex-1 overflow-y-auto overscroll-contain p-3">
+          {messages.length === 0 && !isLoading && <p className="flex min-h-[190px] sideways:min-h-0 items-center justify-center px-4 text-center text-sm text-muted">{greeting}</p>}
           <ol aria-live="polite" className="flex flex-col gap-3">
             {messages.map((message) => (
               <AssistantMessage key={message.id} message={message} />

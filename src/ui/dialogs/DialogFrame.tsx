@@ -39,7 +39,7 @@ const SIDE_LAYER = "fixed inset-0 z-50 flex bg-black/60 pb-(--covered-bottom) an
 
 const LAYERS = {
   content: cn(ds.overlay, "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)]"),
-  tall: cn(ds.overlay, "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)]"),
+  tall: cn(ds.overlay, "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)] sideways:px-0 sideways:pt-0 sideways:pb-(--covered-bottom)"),
   page: cn(ds.overlay, "bg-background text-main"),
   start: SIDE_LAYER,
   end: cn(SIDE_LAYER, "justify-end"),
@@ -48,7 +48,7 @@ const LAYERS = {
 
 const PANELS = {
   content: cn(ds.modal, "max-h-full"),
-  tall: cn(ds.modal, "h-full max-h-184 max-md:max-h-none max-md:rounded-none max-md:border-0"),
+  tall: cn(ds.modal, "h-full max-h-184 max-md:max-h-none max-md:rounded-none max-md:border-0 sideways:max-w-none sideways:rounded-none sideways:border-0"),
   page: "h-full",
   start: "h-full border-e border-border bg-surface text-main shadow-float",
   end: "h-full border-s border-border bg-surface text-main shadow-float",

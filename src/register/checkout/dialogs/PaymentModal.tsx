@@ -154,8 +154,11 @@ export function PaymentModal(props: PaymentModalProps) {
                 <GuestName />
               </>
             )}
-            <h3 className="mt-1 text-sm font-semibold text-muted">{tr("Comment le client va-t-il payer ?")}</h3>
-            <PaymentMethods {...props} />
+            {/* Where there is no height for all of it, the way to pay comes first. */}
+            <div className="flex flex-col gap-3 sideways:order-first">
+              <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only">{tr("Comment le client va-t-il payer ?")}</h3>
+              <PaymentMethods {...props} />
+            </div>
           </div>
         </div>
         <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
