@@ -10,7 +10,7 @@ import type { RoomLayout } from "@/tables/floor/roomLayouts";
 import { otherTillsStore, watchOtherTills } from "@/tables/holds/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
-import { isBillToCollect, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
+import { isBillToCollect, isServedElsewhere, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
@@ -78,7 +78,8 @@ export function TablePlanPage() {
   );
   const takeOver = useCallback(
     (table: FloorTable) => {
-      const bill = billByTableId.get(table.id);
+      const found = billByTableId.get(table.id);
+      const bill = found && !isServedElsewhere(found) ? found : undefined;
       if (bill) adoptExternalBill(table.id, bill);
       return bill !== undefined;
     },

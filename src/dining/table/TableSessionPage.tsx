@@ -16,7 +16,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { findExternalBillForTable } from "@/tables/sync/externalBills";
+import { findExternalBillForTable, isServedElsewhere } from "@/tables/sync/externalBills";
 import { fetchActiveTableBills, reopenTableBills, requestTableBills } from "@/tables/sync/tableBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useConfirm } from "@/ui/dialogs";
@@ -56,7 +56,7 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
       const bills = table ? await fetchActiveTableBills().catch(() => []) : [];
       if (isLeft || tableStore.getState().sessions[tableId]) return;
       const bill = table && findExternalBillForTable(bills, table, tables);
-      if (bill) adoptExternalBill(tableId, bill);
+      if (bill && !isServedElsewhere(bill)) adoptExternalBill(tableId, bill);
       else void navigate("/tables", { replace: true });
     };
     void look();

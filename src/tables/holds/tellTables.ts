@@ -13,6 +13,7 @@ import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { visitOf } from "@/tables/rules/sessions";
 import { isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
@@ -163,7 +164,8 @@ function hear(answer: unknown): boolean {
 
 async function tellOnce(isAsked: boolean): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
-  if (!restaurantId) return false;
+  // What is keyed in to learn the till concerns no other one.
+  if (!restaurantId || trainingModeStore.getState().isTraining) return false;
   const changed = changedTables();
   const known = openSessions().flatMap((session) => [visitOf(session), ...(session.joinedVisits ?? [])]);
   const notes = readNotes();

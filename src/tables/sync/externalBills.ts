@@ -41,6 +41,12 @@ export const unadoptedBills = <B extends PlacedBill>(bills: readonly B[], tables
 
 export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] => orders.filter(({ status, paymentStatus }) => paymentStatus !== "SUCCEEDED" && status !== "CANCELLED");
 
+/** Another till has all of it at its table: here there is nothing to take onto one. */
+export const isServedElsewhere = (bill: Pick<TableBill, "orders">): boolean => {
+  const unpaid = unpaidBillOrders(bill);
+  return unpaid.length > 0 && unpaid.every(({ openAt }) => openAt);
+};
+
 export const isBillToCollect = (bill: Pick<TableBill, "status" | "orders">): boolean => bill.status === "BILL_REQUESTED" && unpaidBillOrders(bill).length > 0;
 
 export const isPartiallyPaid = ({ paidAmount, remainingAmount }: Pick<TableBill, "paidAmount" | "remainingAmount">): boolean => paidAmount > 0 && remainingAmount > 0;

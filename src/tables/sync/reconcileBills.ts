@@ -9,7 +9,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { pushBillDrafts, setDraftTargets } from "./billPushes";
-import { billsForTable, type ExternalCancellation, externalBillCancellations, resolveBillTable } from "./externalBills";
+import { billsForTable, type ExternalCancellation, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
 import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBills, postTableBillEvent } from "./tableBills";
 import type { TableBill } from "../store/billData";
@@ -154,7 +154,7 @@ async function reconcileOnce(): Promise<void> {
   const onBills = new Set(active.flatMap(({ orders }) => orders.map(({ id }) => id)));
   const draftTargets = new Map<string, string>();
   for (const table of opened) {
-    const own = billsForTable(active, table, tables);
+    const own = billsForTable(active, table, tables).filter((bill) => !isServedElsewhere(bill));
     const [first] = own.length > 0 ? own : billsForTable(empty, table, tables);
     const session = store().sessions[table.id];
     if (!first || !session) continue;
