@@ -23,7 +23,7 @@ export const onOrderPaid = (listener: (paid: Order) => void): void => void liste
 
 async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Promise<void> {
   tellTrouble(collection, outcome);
-  if (outcome.state === "refused") toast(tr("TPE: {{p0}}. Commande conservee en attente paiement.", { p0: outcome.reason }), "error");
+  if (outcome.state === "refused") toast(outcome.isStale ? outcome.reason : tr("TPE: {{p0}}. Commande conservee en attente paiement.", { p0: outcome.reason }), "error");
   if (outcome.state !== "booked") return;
   for (const booking of outcome.bookings) {
     if (booking.state !== "paid") continue;

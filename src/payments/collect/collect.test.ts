@@ -36,11 +36,10 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 it("pays several orders with one card and some cash, and goes on after one that fails", async () => {
-  simulate({ seconds: 0 });
+  simulate({ seconds: 1 });
   const orders = [await open("Entrée"), await open("Plat"), await open("Dessert")] as const;
-  await confirmCounterPayment(orders[1].id, "CASH");
   const before = charges().length;
-  const outcome = await collect({
+  const running = collect({
     collector: "test",
     work,
     payments: [
@@ -50,7 +49,13 @@ it("pays several orders with one card and some cash, and goes on after one that 
     ],
     cardAmount: 12,
   });
+  await vi.waitFor(() => expect(charges().length).toBe(before + 1));
+  await confirmCounterPayment(orders[1].id, "CASH");
+  const outcome = await running;
   expect(charges().slice(before)).toMatchObject([{ amount: 1200 }]);
+  // Seen before the terminal is asked, an order that somebody has paid costs no card anything.
+  expect(await collect({ collector: "test", work, payments: [{ order: orders[1], method: "CARD" }], cardAmount: 4.5 })).toMatchObject({ state: "refused" });
+  expect(charges().length).toBe(before + 1);
   const transaction = outcome.state === "booked" ? outcome.transaction : "";
   expect(legsOf(orders[0].id)).toEqual([["CARD", 3, transaction], ["CASH", 1.5]]);
   expect(legsOf(orders[2].id)).toEqual([["CARD", 4.5, transaction]]);

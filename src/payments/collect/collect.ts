@@ -6,7 +6,7 @@ import { withWindowLock } from "@/core/lib/windowLock";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
@@ -163,8 +163,7 @@ async function holdOrders({ payments }: Collection): Promise<string | null> {
     try {
       await startCounterPayment(order.id, { ...terms, charging: true });
     } catch (error) {
-      // Paid already: the booking finds that out, and says by whom.
-      if (readFailure(error).kind === "refused" && !isOrderAlreadyConfirmed(error)) return apiErrorMessage(error, tr("Paiement refuse"));
+      if (readFailure(error).kind === "refused") return apiErrorMessage(error, tr("Paiement refuse"));
     }
   }
   return null;
@@ -177,7 +176,7 @@ function letOrdersGo({ payments }: Collection): void {
 
 async function chargeAndSettle(collection: Collection): Promise<Outcome> {
   const problem = await holdOrders(collection);
-  const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem }) : await settle(collection, await chargeCard(collection));
+  const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem, isStale: true }) : await settle(collection, await chargeCard(collection));
   if (outcome.state === "refused") letOrdersGo(collection);
   return outcome;
 }

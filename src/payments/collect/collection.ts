@@ -61,8 +61,8 @@ export type PaidBooking = Extract<Booking, { state: "paid" }>;
 export type Outcome =
   /** The money is there. One entry an order, in their order; `transaction` names the card payment. */
   | { state: "booked"; bookings: Booking[]; transaction?: string }
-  /** No card was charged, and nothing is booked. */
-  | { state: "refused"; reason: string }
+  /** No card was charged, and nothing is booked. `isStale`: not the terminal refused, the order is no longer what was on the screen. */
+  | { state: "refused"; reason: string; isStale?: true }
   /** Nobody knows whether the card was charged. The till goes on asking, and books what it paid by itself. */
   | { state: "unknown" };
 

@@ -29,7 +29,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   if (outcome.state === "refused") {
     const order = collection.payments[0]?.order;
     const p1 = order ? getDisplayOrderNumber(order) : "";
-    toast(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }), "error", order ? { about: order.id, link: "/history" } : undefined);
+    toast(outcome.isStale ? outcome.reason : tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }), "error", order ? { about: order.id, link: "/history" } : undefined);
   }
   if (outcome.state !== "booked") return clearCart();
   const [booking] = outcome.bookings;
