@@ -148,7 +148,7 @@ it("takes a discount from a colleague's name only while they have just been at t
   const signIn = (id: string, deviceId: string) => void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId);
   const from = clock;
   signIn("claire", "till-2");
-  expect((await discounted()).status, "the owner is at another till").toBe(403);
+  expect(await discounted(), "the owner is at another till").toMatchObject({ status: 403, body: { message: "Remise refusée : vous n'avez pas le droit de l'accorder." } });
   clock += 60_000;
   signIn("claire", "till-1");
   clock += 3 * 3_600_000;

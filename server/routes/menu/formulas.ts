@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
+import { notePrices } from "../../menu/priceNotes";
 import { kinds } from "../../model";
 
 const count = z.number().int().min(1).max(100).nullable().default(null);
@@ -50,10 +51,13 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
     return { data: formulas.create(restaurantId, { ...body, createdAt: now.toISOString() }) };
   });
 
-  api.put("/api/admin/formulas/:id", { ...manages, body: formula }, ({ restaurantId, params, body, now, emit }) => {
-    keepFormerPrice(store, restaurantId, "formula", formulas.get(restaurantId, params.id ?? ""), now);
+  api.put("/api/admin/formulas/:id", { ...manages, body: formula }, ({ restaurantId, params, body, now, emit, session }) => {
+    const before = formulas.get(restaurantId, params.id ?? "");
+    keepFormerPrice(store, restaurantId, "formula", before, now);
     emit("menu:updated", {});
-    return { data: formulas.patch(restaurantId, params.id ?? "", body) };
+    const changed = formulas.patch(restaurantId, before.id, body);
+    notePrices(store, { restaurantId, session, now }, before, changed);
+    return { data: changed };
   });
 
   api.delete("/api/admin/formulas/:id", manages, ({ restaurantId, params, emit }) => {

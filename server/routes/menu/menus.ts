@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
+import { notePrices } from "../../menu/priceNotes";
 import { kinds, type MenuRecord } from "../../model";
 
 const menu = z.object({
@@ -104,11 +105,13 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return menus.patch(restaurantId, id, { overrides, updatedAt: now.toISOString() });
   };
 
-  api.put("/api/admin/menus/:id/overrides", { ...manages, body: entry }, ({ restaurantId, params, body, now, emit }) => {
-    const { id, overrides } = menus.get(restaurantId, params.id ?? "");
+  api.put("/api/admin/menus/:id/overrides", { ...manages, body: entry }, ({ restaurantId, params, body, now, emit, session }) => {
+    const { id, name, overrides } = menus.get(restaurantId, params.id ?? "");
     const known = overrides.find(({ productId }) => productId === body.productId);
     const saved = { id: known?.id ?? randomUUID(), ...body };
     saveEntries(restaurantId, id, known ? overrides.map((override) => (override === known ? saved : override)) : [...overrides, saved], now);
+    const label = [products.find(restaurantId, body.productId)?.name, name].filter(Boolean).join(", ");
+    notePrices(store, { restaurantId, session, now }, { name: label, price: known?.priceOverride }, { name: label, price: saved.priceOverride });
     emit("menu:updated", {});
     return { override: entryAnswer(restaurantId, id, saved) };
   });

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { HashRouter, Navigate, Route, Routes } from "react-router";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
 import { acceptDecimalComma, keepScansOut, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
@@ -10,7 +11,6 @@ import { LazyPart } from "@/ui/page/LazyPart";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
 import { ToastContainer } from "@/ui/toasts";
-import { getOfferedFeatures } from "../layout/offeredFeatures";
 import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { LoginPage } from "../signin/LoginPage";
 import { GlobalOverlays } from "./GlobalOverlays";
@@ -20,7 +20,7 @@ import { useGuardedBack } from "./useGuardedBack";
 
 const CustomerScreen = ({ component }: { component: LazyComponent }) => <LazyPage component={component} fallback={<LoadingScreen fullScreen />} />;
 
-const canOpenLink = (link: string) => canOpen(link, getOfferedFeatures());
+const canOpenLink = (link: string) => canOpen(link, businessStore.getState().features);
 
 /** Everything that a session brings is fetched while the person types their password. */
 function SignIn() {
