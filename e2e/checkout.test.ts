@@ -106,8 +106,19 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
     await page.keyboard.press("Escape");
     await question.getByRole("button", { name: "Continuer le paiement" }).click();
   }
+  // "Back" of a phone, and a page that is loaded anew.
+  await page.goBack();
+  await split.waitFor({ state: "detached" });
+  await page.goForward();
+  await split.getByText("Paiements enregistrés (1)").waitFor();
+  await page.reload();
+  await split.getByText("Paiements enregistrés (1)").waitFor();
   await split.getByRole("button", { name: "Tout le reste" }).click();
   await split.getByRole("button", { name: /^Espèces/ }).click();
   await split.getByRole("button", { name: "Valider le paiement" }).click();
   await expect.poll(paid).toBe(before + 1);
+  // The next customer has paid nothing yet.
+  await ring("Limonade");
+  await page.keyboard.press("F12");
+  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
 });

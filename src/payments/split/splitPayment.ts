@@ -25,6 +25,14 @@ export interface RecordedPayment extends PaymentLine {
   selection?: SplitSelection;
 }
 
+/** What guests have paid or begun to pay, while it is in no book yet. */
+export interface SplitNotes {
+  payments: readonly RecordedPayment[];
+  /** Of the person being served, and what they take over. */
+  legs: readonly PaymentLine[];
+  selection: SplitSelection;
+}
+
 const CENT_TOLERANCE = 0.005;
 
 export const isMoney = (amount: number): boolean => amount > CENT_TOLERANCE;

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
@@ -17,6 +17,7 @@ import {
   selectedUnits,
   type SplitItem,
   type SplitSelection,
+  type SplitNotes,
   sumOf,
   withoutUnit,
 } from "./splitPayment";
@@ -37,6 +38,9 @@ export interface SplitPaymentInput {
    * payments are only collected. A failure records nothing; the caller says what went wrong.
    */
   onPayNow?: (payments: PaymentLine[], selection: SplitSelection | null) => Promise<unknown>;
+  /** What was noted before, and who keeps it: the page may be left or reloaded with the guests' money in the drawer. */
+  notes?: SplitNotes | null;
+  onNote?: (notes: SplitNotes | null) => void;
   /** With `onPayNow`: what is still due on the caller's side, and what a selection costs. */
   amountRemaining?: number;
   selectionAmount?: (selection: SplitSelection) => number;
@@ -46,21 +50,26 @@ export type SplitTab = "items" | "amount";
 
 /** What is shared out, what was paid, and the part of the person being served. */
 export function useSplitPayment(input: SplitPaymentInput) {
-  const { cartItems, cartTotal, onPayNow, amountRemaining, selectionAmount, integratedCardReady = true, mealVoucherReady = true } = input;
+  const { cartItems, cartTotal, onPayNow, onNote, notes, amountRemaining, selectionAmount, integratedCardReady = true, mealVoucherReady = true } = input;
   const isPayNow = onPayNow !== undefined;
   const mealVoucherCap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
 
   const [tab, setTab] = useState<SplitTab>(input.initialTab ?? "items");
-  const [payments, setPayments] = useState<readonly RecordedPayment[]>([]);
-  const [legs, setLegs] = useState<readonly PaymentLine[]>([]);
+  const [payments, setPayments] = useState<readonly RecordedPayment[]>(notes?.payments ?? []);
+  const [legs, setLegs] = useState<readonly PaymentLine[]>(notes?.legs ?? []);
   /** Null while untouched: the field then follows what the person still owes. */
   const [partText, setPartText] = useState<string | null>(null);
   const [amountText, setAmountText] = useState("");
   const [isCharging, setIsCharging] = useState(false);
   const [selection, setSelection] = useState<SplitSelection>(() => {
+    if (notes) return notes.selection;
     const first = isPayNow ? undefined : cartItems.find(({ cartId }) => cartId === input.initialSelectedId);
     return first ? { [first.cartId]: 1 } : {};
   });
+
+  useEffect(() => {
+    onNote?.(payments.length + legs.length > 0 ? { payments, legs, selection: legs.length > 0 ? selection : {} } : null);
+  }, [onNote, payments, legs, selection]);
 
   // The caller takes away what was paid: what was selected may be gone.
   const itemsKey = cartItems.map(({ cartId, quantity }) => `${cartId}x${quantity}`).join("|");

@@ -16,6 +16,7 @@ import { catalogIndexes } from "../formulas/catalogIndexes";
 import { formulasStore } from "@/pricing/formulasStore";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
+import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import { type CartCreditNote, type CartCustomerGroup, type CartDraft, type CartState, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
@@ -52,6 +53,7 @@ export interface CartActions {
   setGuestName: (guestName: string) => void;
   setLockedLoyaltyDiscount: (amount: number) => void;
   setEditedOrder: (editedOrder: EditedOrder | null) => void;
+  setSplit: (split: SplitNotes | null) => void;
   setItems: (items: CartLine[]) => void;
   clear: () => void;
   /** A sale that was set aside goes on. What was tapped meanwhile belongs to it. */
@@ -227,6 +229,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     setGuestName: (guestName) => set({ guestName }),
     setLockedLoyaltyDiscount: (amount) => set({ lockedLoyaltyDiscount: Math.max(0, amount) }),
     setEditedOrder: (editedOrder) => change({ editedOrder }),
+    setSplit: (split) => void (get().split !== split && change({ split })),
     setItems: (items) => changeAndShow({ items: dedupeCartIds(items) }),
 
     clear: () => {
@@ -262,7 +265,9 @@ onCartTaken(() => {
 setCartProbe(() => CartStore.getState().items.length > 0);
 readUnsoldTipFrom(() => CartStore.getState().tip);
 
-CartStore.subscribe(({ items }, previous) => {
+CartStore.subscribe(({ items, split, setSplit }, previous) => {
+  // Nobody has paid anything of the next customer's order.
+  if (items.length === 0 && split) setSplit(null);
   if (items.length === 0 && previous.items.length > 0) endTurn();
 });
 

@@ -5,6 +5,7 @@ import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { OrderDiscount } from "@/core/orders/order";
 import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
+import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 
 /** "manual" when it was chosen by hand, "customer" when it came with the customer. */
@@ -32,6 +33,8 @@ export interface CartDraft {
   customerGroup: CartCustomerGroup | null;
   /** Kept with the lines: without it they would be sold as a second order. */
   editedOrder: EditedOrder | null;
+  /** What guests have paid of this cart, while others have not. */
+  split: SplitNotes | null;
 }
 
 /** The credit note that the cashier attached. */
@@ -51,7 +54,7 @@ const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone, as earlier versions kept them. */
 const ITEMS_KEY = CART_KEY;
 
-export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null };
+export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null, split: null };
 
 const isAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
@@ -68,6 +71,11 @@ const isGroup = (value: unknown): value is CartCustomerGroup =>
   isRecord(value) && typeof value.id === "string" && isAmount(value.discountPercent) && Array.isArray(value.categoryIds) && Array.isArray(value.productIds);
 
 const isEditedOrder = (value: unknown): value is EditedOrder => isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
+
+const isPayment = (value: unknown): boolean => isRecord(value) && typeof value.method === "string" && isAmount(value.amount);
+
+const isSplit = (value: unknown): value is SplitNotes =>
+  isRecord(value) && [value.payments, value.legs].every((list) => Array.isArray(list) && list.every(isPayment)) && isRecord(value.selection);
 
 /** Announces this window's cart to the others. It holds the same text as the draft, and is removed at once. */
 const TAKEN_KEY = "caisse_cart_taken";
@@ -117,6 +125,7 @@ export function loadCartDraft(): CartDraft {
     customer: isCustomer(draft.customer) ? draft.customer : null,
     customerGroup: isGroup(draft.customerGroup) ? draft.customerGroup : null,
     editedOrder: isEditedOrder(draft.editedOrder) ? draft.editedOrder : null,
+    split: isSplit(draft.split) ? draft.split : null,
   };
   return latest;
 }
@@ -130,7 +139,7 @@ function lineText(line: CartLine): string {
   return text;
 }
 
-export const draftOf = ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder }: CartDraft): CartDraft => ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder });
+export const draftOf = ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split }: CartDraft): CartDraft => ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split });
 
 export function saveCartDraft(cart: CartDraft): void {
   const draft = draftOf(cart);

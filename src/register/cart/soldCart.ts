@@ -26,6 +26,8 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   customerGroup: (group) => group?.id,
   creditNote: (creditNote) => creditNote?.code,
   editedOrder: (order) => order?.id,
+  // It is over with the sale, also with one that a reloaded page has finished.
+  split: () => true,
 };
 
 function unlessSold<K extends keyof CartState>(field: K, cart: CartState, sold: CartState, empty: Readonly<CartState>): CartState[K] {
@@ -48,6 +50,7 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
     customer: kept("customer"),
     customerGroup: kept("customerGroup"),
     editedOrder: kept("editedOrder"),
+    split: kept("split"),
     guestName: kept("guestName"),
     creditNote: kept("creditNote"),
     lockedLoyaltyDiscount: kept("lockedLoyaltyDiscount"),

@@ -19,6 +19,7 @@ import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./chec
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { PaymentModal } from "./dialogs/PaymentModal";
 import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
+import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
 import { resumeSales } from "./resumeSales";
 
@@ -28,7 +29,7 @@ const REASON_LENGTH = 120;
 const run = (payment: Promise<void>): void => void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
 
 function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
-  const { items: lines, tip, setTip } = useStore(CartStore);
+  const { items: lines, tip, setTip, split, setSplit } = useStore(CartStore);
   const combos = useStore(catalogStore, (state) => state.combos);
   // Whoever pays for their own lunch is shown which one that is.
   const items = lines.map((line) => (isComboLine(line) ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) } : line));
@@ -62,8 +63,13 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           isProcessing={isProcessing}
           {...terminal}
           initialSelectedId={splitFromId}
+          notes={split}
+          onNote={setSplit}
           onConfirm={(payments) => run(confirmSplit(payments))}
-          onCancel={closeCheckoutDialogs}
+          onCancel={() => {
+            setSplit(null);
+            closeCheckoutDialogs();
+          }}
         />
       );
     case "meal-voucher":
@@ -123,7 +129,11 @@ export function CheckoutDialogs() {
 
   useOpenPayment(dialog !== null || isPayLaterOpen || isProcessing);
 
-  useEffect(() => void resumeSales(), []);
+  useEffect(() => {
+    void resumeSales();
+    // The page was left or reloaded after some of the guests had paid: the others are asked for their part.
+    if (CartStore.getState().split) openPayment();
+  }, []);
 
   return (
     <>

@@ -69,6 +69,11 @@ export function openPayment(): PaymentStep {
   const step = currentPaymentStep();
   if (step === "pay") {
     holdPrices();
+    // Some guests have paid already: a choice for the whole bill would take their money twice.
+    if (CartStore.getState().split) {
+      checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });
+      return "none";
+    }
     checkoutStore.setState({ dialog: "payment", isPayLaterOpen: false, splitFromId: null });
   }
   return step;
