@@ -279,4 +279,5 @@ export const registerTexts = {
   "Vérifier maintenant": "Check now",
   "Le client signale une erreur dans sa commande : verifiez le panier avec lui": "The customer reports a mistake in their order: check the cart with them",
   "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.": "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
+  "à annoncer en cuisine": "tell the kitchen",
 } as const satisfies Record<string, string>;

@@ -7,6 +7,7 @@ import { type Collection, defineCollector, type Outcome } from "@/payments/colle
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { CartStore } from "../cart/CartStore";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
+import { withKitchenWord } from "./kitchenWord";
 import { resetAfterOrder, type Sale } from "./sale";
 
 /** The counter's name among the collectors. */
@@ -40,7 +41,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   finishPaidSale(sale, booking);
   clearCart();
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(tr("Commande encaissee"), "success");
+  toast(sale.editedOrder ? tr("Commande encaissee") : withKitchenWord(tr("Commande encaissee")), "success");
 }
 
 defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

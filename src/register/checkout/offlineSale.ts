@@ -9,6 +9,7 @@ import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { openDrawerFor, printInBackground } from "./finishSale";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
+import { withKitchenWord } from "./kitchenWord";
 import { resetAfterOrder, type Sale } from "./sale";
 import { idempotencyKeyFor } from "./saleKey";
 
@@ -56,5 +57,5 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   openDrawerFor(order, method, payment, true);
   printInBackground(order, ({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
   resetAfterOrder(sale);
-  toast(tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", { p0: order.orderNumber }), "success");
+  toast(withKitchenWord(tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", { p0: order.orderNumber })), "success");
 }

@@ -10,6 +10,7 @@ import { formatMoney, tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { printInBackground } from "./finishSale";
+import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
 
@@ -40,7 +41,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   await sendToKitchen(order, sale);
   const { customer } = sale.cart;
   const who = customer?.name || customer?.phone || tr("le client");
-  toast(tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", { p0: getDisplayOrderNumber(order), p1: formatMoney(order.totalAmount), p2: who }), "success");
+  toast(withKitchenWord(tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", { p0: getDisplayOrderNumber(order), p1: formatMoney(order.totalAmount), p2: who })), "success");
 }
 
 /** Sends the order to the kitchen; the customer, who must be known, pays it another time. */

@@ -8,6 +8,7 @@ import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
 import { printPaidSale } from "./printRun";
 
 let backEnd: BackEnd;
@@ -38,7 +39,28 @@ it.each<[string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasB
   businessStore.setState(({ features }) => ({ features: { ...features, kds: hasBoard } }));
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: prints, printerKitchen: null, kitchenPrinterRoutes: [] });
   notifStore.setState({ notifs: [] });
+  kitchenWordStore.setState({ readers: [] });
   await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
   await new Promise((resolve) => setTimeout(resolve, 150));
   expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(isTold ? [expect.stringMatching(/^Commande #0*12 : la cuisine n'a rien reçu/)] : []);
+});
+
+it("tells it in full once, then by a word in the message of each sale, and in full again when the kitchen's screen fails", async () => {
+  const devices = backEnd.context.store.kind<{ id: string }>("device");
+  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true, printerKitchen: null, kitchenPrinterRoutes: [] });
+  kitchenWordStore.setState({ readers: [] });
+  const sell = async () => {
+    notifStore.setState({ notifs: [] });
+    const end = withKitchenWord("Commande encaissee");
+    await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    return [end, notifStore.getState().notifs.length];
+  };
+  const reminded = "Commande encaissee · à annoncer en cuisine";
+  expect([await sell(), await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0], [reminded, 0]]);
+  const screen = devices.create(COMPTOIR.id, { identifier: "kds", type: "KDS", name: "", active: true, lastHeartbeat: new Date().toISOString(), platform: "", appVersion: "" } as never);
+  expect([await sell(), await sell()]).toEqual([[reminded, 0], ["Commande encaissee", 0]]);
+  devices.remove(COMPTOIR.id, screen.id);
+  expect([await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0]]);
 });

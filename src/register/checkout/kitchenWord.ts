@@ -1,0 +1,19 @@
+import { createStore } from "zustand/vanilla";
+import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
+import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
+
+/**
+ * Who has read in full that the kitchen hears of nothing from this till. They are reminded by a word in the message of
+ * each sale: a warning that comes every time is closed unread after an hour. Empty as soon as another screen has the orders.
+ */
+export const kitchenWordStore = createStore<{ readers: readonly string[] }>()(() => ({ readers: [] }));
+
+/** Tomorrow they are told in full again. */
+export const kitchenReader = (): string => `${authStore.getState().user?.id ?? ""} ${new Date().toDateString()}`;
+
+export const isReminded = (): boolean => kitchenWordStore.getState().readers.includes(kitchenReader());
+
+/** The message that ends a sale, with what the cashier has to do where nothing tells the kitchen. */
+export const withKitchenWord = (message: string): string =>
+  isReminded() && getPrinterSettings().autoPrintKitchen && !hasKitchenPrinter() ? `${message} · ${tr("à annoncer en cuisine")}` : message;
