@@ -357,7 +357,7 @@ export const diningTexts = {
   "jamais facturé : {{p0}}": "never charged: {{p0}}",
   "L’argent a été rendu au client ou compté dans la caisse, et rien ne reste à facturer ?": "The money was given back to the guest or counted in the till, and nothing is left to charge?",
   "C’est réglé": "It is settled",
-  "{{p0}} a été encaissée sur l’autre caisse": "{{p0}} was collected on the other till",
+  "La table {{p0}} a été encaissée sur l’autre caisse": "Table {{p0}} was collected on the other till",
   "Autre caisse": "Other till",
   "Serveur injoignable : l’addition ne peut pas être encaissée.": "Server unreachable: the bill cannot be collected.",
   "{{p0}} La table ne peut pas être soldée.": "{{p0}} The table cannot be settled.",
