@@ -150,6 +150,23 @@ it("brings one dish into a menu by its price there, and nothing of its category"
   records().menus.remove(R, "soir");
 });
 
+it("does not close over a stock or a menu price that was typed beside the article's own fields", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Entrées");
+  await press(/^Terrine de campagne/);
+  fireEvent.click(await screen.findByRole("tab", { name: "Stock" }));
+  type(/^Quantite en stock/, "12");
+  fireEvent.click(screen.getByRole("tab", { name: "Prix" }));
+  await press("Ajouter un prix spécifique au menu : Sur place");
+  fireEvent.change(await screen.findByLabelText("Prix : Carte du midi"), { target: { value: "6,5" } });
+  type("Prix : Sur place", "8,80");
+  await press("Enregistrer les modifications");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }));
+  await waitFor(() => expect(screen.queryByRole("heading", { name: "Terrine de campagne" })).toBeNull());
+  expect(named("Terrine de campagne")).toMatchObject([{ price: 8.8, stock: { quantity: 12 } }]);
+  expect(records().menus.list(R).flatMap(({ overrides }) => overrides)).toContainEqual(expect.objectContaining({ productId: named("Terrine de campagne")[0]?.id, priceOverride: 6.5 }));
+});
+
 it("keeps the products of a deleted category, and the category while they cannot be read", async () => {
   records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "frais", name: "Frais", categoryIds: ["salades"], overrides: [] });
   open("/menu?section=overview");

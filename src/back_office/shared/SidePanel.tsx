@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type ReactNode, useId } from "react";
+import { type ReactNode, useEffect, useId, useRef } from "react";
 import { tr } from "@/i18n";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
@@ -23,6 +23,10 @@ interface SidePanelProps {
 }
 
 function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose, closeLabel = tr("Fermer") }: SidePanelProps & { titleId?: string }) {
+  const content = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (content.current) content.current.scrollTop = 0;
+  }, [shown]);
   return (
     <>
       <div className="shrink-0 border-b border-border bg-surface">
@@ -40,7 +44,7 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
         </div>
         {tabs}
       </div>
-      <div key={shown} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
+      <div ref={content} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
       {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
     </>
   );

@@ -5,6 +5,7 @@ import { type AdminCategory, type AdminOptionGroup, type AdminProduct, formatCre
 import type { StockRecord } from "@/back_office/shared/stock/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
+import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -43,7 +44,7 @@ const MissingMark = () => <span role="img" aria-label={tr("Champ obligatoire man
 
 /** The default rate of a new product may be known only after the form has opened. */
 function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
-  const [loaded] = useState<ProductFormState>(() => (product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) }));
+  const [loaded, setLoaded] = useState<ProductFormState>(() => (product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) }));
   const [form, setForm] = useState(loaded);
   const [lastDefaultRate, setLastDefaultRate] = useState(defaultVatRate);
   if (lastDefaultRate !== defaultVatRate) {
@@ -52,11 +53,11 @@ function useProductForm(product: AdminProduct | undefined, defaultCategoryId: st
   }
   const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
   const isDirty = JSON.stringify(product ? form : { ...form, vatRate: "" }) !== JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
-  return { form, set, loaded, isDirty };
+  return { form, set, loaded, setLoaded, isDirty };
 }
 
 function ProductEditor({ product, categories, optionGroups, isSaving, onSave, onClose, onDuplicate, onStockUpdated, defaultCategoryId = "", settings = DEFAULT_MENU_SETTINGS }: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
-  const { form, set, loaded, isDirty } = useProductForm(product, defaultCategoryId, settings.defaultVatRate);
+  const { form, set, loaded, setLoaded, isDirty } = useProductForm(product, defaultCategoryId, settings.defaultVatRate);
   const [tab, setTab] = useState<ProductTab>("info");
   const [showsMissing, setShowsMissing] = useState(false);
   const [isUploading, setUploading] = useState(false);
@@ -67,7 +68,7 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
   });
 
   const missing = showsMissing ? validateProductForm(form) : [];
-  const save = async (): Promise<boolean> => {
+  const write = async (): Promise<boolean> => {
     if (isUploading || isSaving) return false;
     const first = REQUIRED_PRODUCT_FIELDS.find(({ field }) => validateProductForm(form).includes(field));
     if (first) {
@@ -78,7 +79,17 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
     }
     return onSave({ product, fields: product ? productChanges(form, loaded) : buildPayload(form) });
   };
-  useUnsavedGuard(isDirty, save);
+  useUnsavedGuard(isDirty, async () => {
+    const isSaved = await write();
+    if (isSaved) onClose();
+    return isSaved;
+  });
+  const close = useClosingSave(onClose);
+  const save = async () => {
+    if (!(await write())) return;
+    setLoaded(form);
+    close();
+  };
 
   const tabProps: ProductTabProps = { form, set, missing };
   const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;
@@ -129,10 +140,15 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       }
     >
       {tab === "info" && <InfoTab {...tabProps} categories={categories} onUploadingChange={setUploading} />}
-      {tab === "pricing" && <PricingTab {...tabProps} productId={product?.id} vatRates={settings.vatRates} />}
+      {/* Hidden and not taken away: prices in menus and the stock are saved by themselves, and what was typed is still to be. */}
+      <div hidden={tab !== "pricing"}>
+        <PricingTab {...tabProps} productId={product?.id} vatRates={settings.vatRates} />
+      </div>
       {tab === "options" && <ProductOptionsTab {...tabProps} optionGroups={optionGroups} />}
       {tab === "diet" && <DietTab {...tabProps} />}
-      {tab === "stock" && <ProductStockTab productId={product?.id} stock={product?.stock} onStockUpdated={onStockUpdated} />}
+      <div hidden={tab !== "stock"}>
+        <ProductStockTab productId={product?.id} stock={product?.stock} onStockUpdated={onStockUpdated} />
+      </div>
       {tab === "translations" && (
         <TranslationFields
           value={form.translations}

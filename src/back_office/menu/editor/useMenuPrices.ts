@@ -4,6 +4,7 @@ import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { useUnsavedGuard } from "@/ui/unsaved";
 
 /** A product in one menu, while its price there is edited. */
 export interface MenuPriceRow {
@@ -52,18 +53,38 @@ export function useMenuPrices(productId: string | undefined) {
   }, [productId, attempt]);
 
   const change = useCallback((menuId: string, changes: Partial<MenuPriceRow>) => setRows((current) => current?.map((row) => (row.menu.id === menuId ? { ...row, ...changes } : row))), []);
-  const run = async (menuId: string, work: () => Promise<void>, context: string, failure: string) => {
-    if (!productId || writingId) return;
+  const run = async (menuId: string, work: () => Promise<void>, context: string, failure: string): Promise<boolean> => {
+    if (!productId || writingId) return false;
     setWritingId(menuId);
     try {
       await work();
+      return true;
     } catch (error) {
       reportError(context, error);
       toast(failure, "error");
+      return false;
     } finally {
       setWritingId(undefined);
     }
   };
+
+  const write = ({ menu, isAttached, price, isVisible }: MenuPriceRow) =>
+    run(
+      menu.id,
+      async () => {
+        await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
+        // What was typed meanwhile is still to be written.
+        setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, isDirty: row.price !== price || row.isVisible !== isVisible } : row)));
+        toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
+      },
+      "MenuPricesSection:upsert",
+      tr("Erreur sauvegarde prix menu"),
+    );
+  const edited = rows?.filter(({ isDirty }) => isDirty) ?? [];
+  useUnsavedGuard(edited.length > 0, async () => {
+    for (const row of edited) if (!(await write(row))) return false;
+    return true;
+  });
 
   return {
     rows,
@@ -75,18 +96,7 @@ export function useMenuPrices(productId: string | undefined) {
       setAttempt(attempt + 1);
     },
     edit: (menuId: string, changes: Partial<Pick<MenuPriceRow, "price" | "isVisible">>) => change(menuId, { ...changes, isDirty: true }),
-    write: ({ menu, isAttached, price, isVisible }: MenuPriceRow) =>
-      run(
-        menu.id,
-        async () => {
-          await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
-          // What was typed meanwhile is still to be written.
-          setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, isDirty: row.price !== price || row.isVisible !== isVisible } : row)));
-          toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
-        },
-        "MenuPricesSection:upsert",
-        tr("Erreur sauvegarde prix menu"),
-      ),
+    write,
     remove: ({ menu }: MenuPriceRow) =>
       run(
         menu.id,

@@ -25,8 +25,10 @@ export function useProductEditor(lists: CatalogueLists, confirmChoice: ConfirmCh
   const [target, setTarget] = useState<Target>();
   const close = () => setTarget(undefined);
   const { isSaving, save, duplicate } = useProductSaves(confirmChoice, (created) => {
-    close();
-    if (created) onCreated?.(created);
+    if (created) {
+      close();
+      onCreated?.(created);
+    }
     void lists.reload();
   });
   const product = target?.product && (lists.products.find(({ id }) => id === target.product?.id) ?? target.product);
@@ -46,7 +48,7 @@ export function useProductEditor(lists: CatalogueLists, confirmChoice: ConfirmCh
         isSaving={isSaving}
         onSave={save}
         onClose={close}
-        onDuplicate={(source) => guardedNavigate(() => void duplicate(source))}
+        onDuplicate={(source) => guardedNavigate(() => void duplicate(source).then((isDone) => isDone && close()))}
         onStockUpdated={(productId, stock) => lists.setProducts((products) => products.map((each) => (each.id === productId ? { ...each, stock } : each)))}
         {...(target.defaultCategoryId ? { defaultCategoryId: target.defaultCategoryId } : {})}
       />

@@ -1,16 +1,17 @@
 import { ChevronDown } from "lucide-react";
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { type AdminOptionGroup, formatCreatedAt } from "@/back_office/shared/catalogue/records";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
+import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { CatalogItemGroups } from "./CatalogItemGroups";
 import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
 import { CatalogItemStockTab } from "./CatalogItemStockTab";
@@ -67,20 +68,12 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
     if (isSaved) onClose();
     return isSaved;
   });
-  const [isDone, setDone] = useState(false);
+  const close = useClosingSave(onClose);
   const save = async () => {
     if (!(await write())) return;
     setLoaded(form);
-    setDone(true);
+    close();
   };
-  // The stock is saved by itself: what was typed there is asked for before the panel closes over it.
-  const close = useEffectEvent(() => guardedNavigate(onClose));
-  useEffect(() => {
-    if (!isDone) return;
-    void close();
-    // oxlint-disable-next-line react/set-state-in-effect -- the panel may stay, and be saved again
-    setDone(false);
-  }, [isDone]);
 
   const saveLabel = (uploading: string, saving: string, edit: string, create: string) => {
     if (isUploading) return uploading;
