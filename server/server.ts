@@ -11,6 +11,7 @@ import { closeDatabase, openDatabase } from "./kernel/database";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
 import { takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
+import { LongWorks } from "./kernel/longWork";
 import { mayCall } from "./kernel/origins";
 import { Reader } from "./kernel/reader";
 import { makeMissing } from "./kernel/upgrade";
@@ -155,7 +156,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   });
   await options.extend?.(app, context);
   const reader = new Reader(options.dataDir);
-  const api = new Api(context, { app, reader });
+  const api = new Api(context, { app, reader, works: new LongWorks(store) });
   for (const family of ROUTES) family(api, context);
   if (options.webDir && existsSync(join(options.webDir, "index.html"))) {
     leadToTill(app);

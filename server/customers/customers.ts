@@ -1,10 +1,11 @@
 import { z } from "zod";
 import { isValidCustomerEmail } from "@/customers/contact";
 import { ApiError } from "../kernel/errors";
+import type { Step } from "../kernel/longWork";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { id } from "../menu/fields";
-import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
+import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 import { moveLoyaltyPoints } from "../orders/money/loyalty";
 import { forgetInShares } from "../orders/money/tableShares";
 import { indexOrder } from "../orders/search";
@@ -45,6 +46,31 @@ const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLin
 const NEW_NUMBER = "Changement de numéro de téléphone";
 
 const ANONYMOUS = "Client anonymisé";
+
+const namesNobody = (order: OrderRecord): boolean =>
+  !order.customerName && !order.customerPhone && !order.customerEmail && !order.deliveryAddress && !order.deliveryAddressComplement && !order.deliveryInstructions && !order.loyaltyRedeem;
+
+/** A customer's orders that still say who it was. What was ordered by telephone carries the number alone. This only reads. */
+export function ordersNaming(store: Store, restaurantId: string, { id, digits }: { id: string; digits: string | null }): string[] {
+  const own = ordersOf(store, restaurantId, id).filter((order) => !namesNobody(order));
+  const byNumber = digits ? ordersWithPhone(store, restaurantId).filter(({ phone }) => phoneDigits(phone) === digits) : [];
+  return [...new Set([...own, ...byNumber].map((order) => order.id))];
+}
+
+/** Another till's sale waits for one step. */
+const ORDERS_A_STEP = 20;
+
+export async function forgetInOrders(store: Store, kinds: Kinds, restaurantId: string, ids: readonly string[], step: Step): Promise<void> {
+  for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
+    await step(() => {
+      for (const id of ids.slice(start, start + ORDERS_A_STEP)) {
+        const { customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _a, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...rest } = kinds.orders.get(restaurantId, id);
+        kinds.orders.put(restaurantId, rest);
+        indexOrder(store, restaurantId, rest);
+      }
+    });
+  }
+}
 
 /** The customers of one restaurant. */
 export class Customers {
@@ -98,23 +124,15 @@ export class Customers {
     return this.kinds.customers.put(this.restaurantId, { ...this.known(id), consentGiven, consentDate: consentGiven ? this.now.toISOString() : null });
   }
 
-  /** Forgets who it was. Orders stay for the books, without a name. */
+  /** Forgets who it was. Orders stay for the books, without a name: see `forgetInOrders`. */
   anonymize(id: string): void {
     const { kinds, restaurantId, store } = this;
     const customer = kinds.customers.get(restaurantId, id);
-    const account = kinds.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", restaurantId)?.record;
+    const digits = phoneDigits(customer.phone);
+    const account = kinds.loyaltyAccounts.findByRef(digits ?? "", restaurantId)?.record;
     if (account) {
       for (const transaction of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) kinds.loyaltyTransactions.remove(restaurantId, transaction.id);
       kinds.loyaltyAccounts.remove(restaurantId, account.id);
-    }
-    // What was ordered by telephone carries the number alone.
-    const digits = phoneDigits(customer.phone);
-    const byNumber = digits ? ordersWithPhone(store, restaurantId).filter(({ phone }) => phoneDigits(phone) === digits) : [];
-    const orders = [...ordersOf(store, restaurantId, id), ...byNumber.map((order) => kinds.orders.get(restaurantId, order.id)).filter((order) => order.customerId !== id)];
-    for (const order of orders) {
-      const { customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _a, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...rest } = order;
-      kinds.orders.put(restaurantId, rest);
-      indexOrder(store, restaurantId, rest);
     }
     if (digits) forgetInShares({ store, restaurantId }, digits);
     for (const reservation of reservationsOf(kinds, restaurantId, customer)) {

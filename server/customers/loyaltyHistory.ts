@@ -1,39 +1,65 @@
 import { round2 } from "@/core/lib/money";
 import type { LoyaltyConversionResult } from "@/customers/loyaltyService";
 import { ApiError } from "../kernel/errors";
-import { phoneDigits } from "../model";
-import type { Desk } from "../orders/desk";
+import type { Step } from "../kernel/longWork";
+import { type OrderRecord, phoneDigits } from "../model";
 import { isPaid } from "../orders/money/legs";
-import { accountOf, earnedBy, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
+import { accountOf, earnedBy, type LoyaltyDesk, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
 import { monthsBefore } from "./months";
 import { ordersWithPhone } from "./ordersOf";
 
-/** All tills wait while this runs. */
+/** What somebody waits for in one go. */
 const MOST_ORDERS = 5000;
+/** Another till's sale waits for one step. */
+const ORDERS_A_STEP = 10;
 
-/** Credits past orders to the numbers that they carry, by the rules of today. An order that ever earned something does not earn again. */
-export function convertLoyaltyHistory(desk: Desk, months: number, isDryRun: boolean): LoyaltyConversionResult {
-  const program = loyaltyProgram(desk);
-  if (!program.enabled) throw new ApiError(400, "LOYALTY_DISABLED", "Activez et enregistrez la fidélité avant de convertir l'historique.");
+/** What an order still brings to the number that it carries, by the rules of today. One that ever earned something does not earn again. */
+function pointsOf(desk: LoyaltyDesk, order: OrderRecord): number {
+  if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares) return 0;
+  if (movedByOrder(desk, order.id).some(({ type }) => type === "EARN")) return 0;
+  return earnedBy(loyaltyProgram(desk), round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0)));
+}
+
+export interface PastOrders {
+  ids: string[];
+  result: LoyaltyConversionResult;
+}
+
+/** The past orders that would earn something. This only reads. */
+export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
+  if (!loyaltyProgram(desk).enabled) throw new ApiError(400, "LOYALTY_DISABLED", "Activez et enregistrez la fidélité avant de convertir l'historique.");
   const customers = new Set<string>();
   const newcomers = new Set<string>();
-  const result = { orders: 0, points: 0, truncated: false };
+  const ids: string[] = [];
+  let points = 0;
+  let truncated = false;
   for (const { id, phone } of ordersWithPhone(desk.store, desk.restaurantId, monthsBefore(desk.now, months).toISOString())) {
     const digits = phoneDigits(phone);
-    if (!digits || movedByOrder(desk, id).some(({ type }) => type === "EARN")) continue;
-    const order = desk.order(id);
-    if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares) continue;
-    const points = earnedBy(program, round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0)));
-    if (points === 0) continue;
-    if (result.orders === MOST_ORDERS) {
-      result.truncated = true;
+    const earned = digits ? pointsOf(desk, desk.kinds.orders.get(desk.restaurantId, id)) : 0;
+    if (!digits || earned === 0) continue;
+    if (ids.length === MOST_ORDERS) {
+      truncated = true;
       break;
     }
     if (!accountOf(desk, phone)) newcomers.add(digits);
     customers.add(digits);
-    result.orders += 1;
-    result.points += points;
-    if (!isDryRun) moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique" });
+    ids.push(id);
+    points += earned;
   }
-  return { ...result, customers: customers.size, newAccounts: newcomers.size };
+  return { ids, result: { orders: ids.length, points, truncated, customers: customers.size, newAccounts: newcomers.size } };
+}
+
+/** Credits them, some at a time. Whatever was sold, refunded or credited meanwhile is looked at again. */
+export async function creditPastOrders(deskNow: () => LoyaltyDesk, ids: readonly string[], step: Step): Promise<void> {
+  for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
+    await step(() => {
+      const desk = deskNow();
+      if (!loyaltyProgram(desk).enabled) return;
+      for (const id of ids.slice(start, start + ORDERS_A_STEP)) {
+        const order = desk.kinds.orders.get(desk.restaurantId, id);
+        const points = order.customerPhone ? pointsOf(desk, order) : 0;
+        if (order.customerPhone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, order.customerPhone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique" });
+      }
+    });
+  }
 }

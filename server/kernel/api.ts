@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { ApiError, keyAlreadyUsed } from "./errors";
+import type { LongWork, LongWorks } from "./longWork";
 import type { Reader, SentFile } from "./reader";
 import type { Realtime, Restricted } from "./realtime";
 import type { Session, Sessions } from "./sessions";
@@ -122,7 +123,7 @@ export class Api {
   /** In the reading thread there is nobody to listen to, and nobody to hand a question on to. */
   constructor(
     readonly context: Context,
-    private readonly served?: { app: FastifyInstance; reader: Reader },
+    private readonly served?: { app: FastifyInstance; reader: Reader; works: LongWorks },
   ) {}
 
   /** What a family does once when the back end starts: writing, and clocks. The reading thread builds the same families without it. */
@@ -181,6 +182,12 @@ export class Api {
   question<Q, T>(name: string, handle: (question: Q) => Answer<T>): (question: Q) => Promise<T> {
     const read = this.reading(name, handle);
     return async (question) => JSON.parse(String(await read(question))) as T;
+  }
+
+  /** Writing that takes long: in small steps, gone on with after a restart. See `LongWorks`. */
+  longWork<Q, T>(name: string, work: LongWork<Q, T>): (restaurantId: string, question: Q) => Promise<T> {
+    if (this.served) return this.served.works.define(name, work);
+    return () => Promise.reject(new Error(`${name} writes`));
   }
 
   private reading<Q>(name: string, handle: (question: Q) => unknown): (question: Q) => Promise<string | SentFile> {

@@ -62,7 +62,7 @@ export class Reader {
   /** Started ahead, the first question of the day waits for no program to be loaded. */
   start(): Worker {
     if (this.thread) return this.thread;
-    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir } });
+    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir }, execArgv: [] });
     this.thread = thread;
     thread.unref();
     thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));

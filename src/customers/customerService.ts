@@ -99,7 +99,7 @@ export async function exportCustomerData(client: CustomerApiClient, id: string):
 }
 
 export async function anonymizeCustomer(client: CustomerApiClient, id: string): Promise<void> {
-  await client.delete(`${CUSTOMERS}/${id}`);
+  await client.delete(`${CUSTOMERS}/${id}`, { timeout: 0 });
 }
 
 export const setCustomerConsent = async (client: CustomerApiClient, id: string, consentGiven: boolean): Promise<Customer> =>

@@ -70,7 +70,7 @@ const count = (value: unknown): number => (typeof value === "number" && Number.i
 
 /** Credits past orders to their customers; a dry run only says what would happen. */
 export async function convertLoyaltyHistory(client: CustomerApiClient, months: number, dryRun: boolean): Promise<LoyaltyConversionResult> {
-  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun })).data);
+  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun }, { timeout: 0 })).data);
   const { orders, customers, points, newAccounts, truncated } = asRecord(answer.data);
   return { orders: count(orders), customers: count(customers), points: count(points), newAccounts: count(newAccounts), truncated: truncated === true || answer.truncated === true };
 }

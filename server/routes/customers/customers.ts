@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
-import { Customers, customerChanges, newCustomer } from "../../customers/customers";
+import { Customers, customerChanges, forgetInOrders, newCustomer, ordersNaming } from "../../customers/customers";
 import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
@@ -20,7 +20,7 @@ const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "
 
 /** The restaurant's customers. */
 export const customerRoutes: RouteFamily = (api, context) => {
-  const { store } = context;
+  const { store, now } = context;
   const shared = kinds(store);
   api.atStart(() => indexOldCustomers(store));
   api.seenThrough((answer, may) => (may("view_customers") ? answer : withoutContacts(answer)));
@@ -67,8 +67,15 @@ export const customerRoutes: RouteFamily = (api, context) => {
     return { customer: customers.shown(customers.setConsent(call.params.id ?? "", call.body.consentGiven)) };
   });
 
-  api.delete("/api/admin/customers/:id", { permission: "manage_customer_privacy" }, (call) => {
-    customersOf(call).anonymize(call.params.id ?? "");
+  const findOrders = api.question("orders-naming", ({ restaurantId, ...person }: { restaurantId: string; id: string; digits: string | null }) => ordersNaming(store, restaurantId, person));
+  const forget = api.longWork("forget-customer", async (restaurantId, person: { id: string; digits: string | null }, step) => {
+    await step(() => new Customers(store, shared, restaurantId, now()).anonymize(person.id));
+    await forgetInOrders(store, shared, restaurantId, await findOrders({ restaurantId, ...person }), step);
+  });
+
+  api.waiting("DELETE", "/api/admin/customers/:id", { permission: "manage_customer_privacy" }, async ({ restaurantId, params }) => {
+    const { id, phone } = shared.customers.get(restaurantId, params.id ?? "");
+    await forget(restaurantId, { id, digits: phoneDigits(phone) });
     return { ok: true };
   });
 

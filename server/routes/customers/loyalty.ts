@@ -2,13 +2,13 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
 import { startLoyaltyExpiry } from "../../customers/loyaltyExpiry";
-import { convertLoyaltyHistory } from "../../customers/loyaltyHistory";
+import { creditPastOrders, findPastOrders } from "../../customers/loyaltyHistory";
 import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "../../customers/loyaltySettings";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type LoyaltyAccountRecord } from "../../model";
 import { Desk } from "../../orders/desk";
-import { accountOf, loyaltyProgram, moveLoyaltyPoints } from "../../orders/money/loyalty";
+import { accountOf, type LoyaltyDesk, loyaltyProgram, moveLoyaltyPoints } from "../../orders/money/loyalty";
 
 const MAX_TRANSACTIONS = 200;
 const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000).refine((points) => points !== 0), reason: z.string().trim().min(3).max(200) });
@@ -73,7 +73,15 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
 
   api.put("/api/admin/settings/loyalty", { permission: "manage_loyalty", body: loyaltySettingsChanges }, (call) => ({ data: saveLoyaltySettings(deskOf(call), call.body) }));
 
-  api.post("/api/admin/loyalty/convert-history", { permission: "manage_loyalty", body: z.object({ months: z.int().min(1).max(24), dryRun: z.boolean() }) }, (call) => ({
-    data: convertLoyaltyHistory(deskOf(call), call.body.months, call.body.dryRun),
+  const deskNow = (restaurantId: string): LoyaltyDesk => ({ store: context.store, kinds: shared, restaurantId, now: context.now() });
+  const lookBack = api.question("past-orders", ({ restaurantId, months }: { restaurantId: string; months: number }) => findPastOrders(deskNow(restaurantId), months));
+  const convert = api.longWork("convert-loyalty", async (restaurantId, { months }: { months: number }, step) => {
+    const { ids, result } = await lookBack({ restaurantId, months });
+    await creditPastOrders(() => deskNow(restaurantId), ids, step);
+    return result;
+  });
+
+  api.waiting("POST", "/api/admin/loyalty/convert-history", { permission: "manage_loyalty", body: z.object({ months: z.int().min(1).max(24), dryRun: z.boolean() }) }, async ({ restaurantId, body: { months, dryRun } }) => ({
+    data: dryRun ? (await lookBack({ restaurantId, months })).result : await convert(restaurantId, { months }),
   }));
 };

@@ -6,6 +6,8 @@ export interface CustomerRequestOptions {
   /** Query fields; one without a value is not sent. */
   params?: Record<string, unknown>;
   responseType?: "blob";
+  /** In milliseconds, for what the server does in many small steps; 0 waits as long as it takes. */
+  timeout?: number;
   /** For a POST that adds to what is there: made again after a lost answer, it is still done once. */
   once?: MoneyEntry;
 }
