@@ -114,12 +114,19 @@ async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise
   return mutation.retries >= MAX_FAILED_PASSES;
 }
 
-/** Sends one write; `false` while the record that it is about does not exist on the server yet. */
-async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>): Promise<boolean> {
+/**
+ * Sends one write; `false` while the record that it is about does not exist on the server yet. `heldBack` names the
+ * records of earlier writes that had to wait: one that arrives in the middle of a pass must not get the last write first.
+ */
+async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>, heldBack: Set<string>): Promise<boolean> {
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
   const serverIds = await serverIdsOf(ids);
-  if (ids.some((id) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id)))) return false;
+  const isMissing = (id: string) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id));
+  if (ids.some((id) => heldBack.has(id) || isMissing(id))) {
+    for (const id of ids) if (id !== mutation.tempId) heldBack.add(id);
+    return false;
+  }
   const data = await withUploadedPhotos(client, mutation.data);
   if (data !== mutation.data) {
     // The next try must not upload the same photos again.
@@ -154,13 +161,12 @@ async function replayAll(mutations: readonly AdminMutation[], isHeld: () => bool
   const restaurantId = authStore.getState().user?.restaurantId;
   const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
   const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
-  let hasHeldBack = false;
+  const heldBack = new Set<string>();
   for (const mutation of mutations.filter(isWaiting)) {
     if (!isOurs() || !isHeld()) return undefined;
     try {
-      const isSent = await replayOne(mutation, creating);
-      if (!isSent) hasHeldBack = true;
-      else if (mutation.tempId && creating.delete(mutation.tempId) && hasHeldBack) isPassWanted = true;
+      const isSent = await replayOne(mutation, creating, heldBack);
+      if (isSent && mutation.tempId && creating.delete(mutation.tempId) && heldBack.size > 0) isPassWanted = true;
     } catch (error) {
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;
