@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { inflateRawSync } from "node:zlib";
+import { strFromU8, unzipSync } from "fflate";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
@@ -74,11 +74,7 @@ async function download(name: string): Promise<Buffer> {
 }
 
 /** The text of one file of a spreadsheet, which is a zip. */
-function unzipped(zip: Buffer, name: string): string {
-  const start = zip.indexOf(name) - 30;
-  const packed = zip.subarray(start + 30 + zip.readUInt16LE(start + 26) + zip.readUInt16LE(start + 28)).subarray(0, zip.readUInt32LE(start + 18));
-  return (zip.readUInt16LE(start + 8) === 0 ? packed : inflateRawSync(packed)).toString("utf8");
-}
+const unzipped = (zip: Buffer, name: string): string => strFromU8(unzipSync(zip)[name] ?? new Uint8Array());
 
 it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet, and starts the next one clean", async () => {
   await tradeAllDay();

@@ -76,7 +76,7 @@ function sheetNames(sheets: readonly Sheet[]): string[] {
 }
 
 /** A spreadsheet file, piece by piece; the first row of each sheet is its heading. */
-export function spreadsheet(sheets: readonly Sheet[]): Generator<Buffer> {
+export function spreadsheet(sheets: readonly Sheet[]): Generator<Uint8Array> {
   const numbers = sheets.map((_, index) => index + 1);
   const names = sheetNames(sheets);
   return zip([
