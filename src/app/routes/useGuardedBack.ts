@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from "react";
 import { useLocation } from "react-router";
-import { guardedNavigate, mayLeave } from "@/ui/unsaved";
+import { guardedNavigate, mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 
 /** The router numbers the pages of its history; an address that was just set past it has no number yet. */
 const pageNumber = (): number | null => {
