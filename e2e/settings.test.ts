@@ -29,8 +29,8 @@ it("sets the week at one till and moves the business day of another that is open
   await page.getByText("Journée de caisse : de 03:00 à 03:00 le lendemain").waitFor();
   await page.getByRole("button", { name: "Enregistrer", exact: true }).click();
   await page.getByText("Horaires d'ouverture enregistrés").waitFor();
-  await other.getByText(/^Période analysée : .* 02:00$/).waitFor();
-  expect(await other.getByText(/^Période analysée/).textContent()).toContain("11:00");
+  await other.getByText(/^Période analysée : du .* 03:00 au .* 03:00$/).waitFor();
+  await other.getByRole("button", { name: "Heures d'ouverture : 11:00 à 02:00" }).waitFor();
 }, 60_000);
 
 it("asks what becomes of the edits on every way out, and loses nothing to a change of mind", async () => {

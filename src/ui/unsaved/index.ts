@@ -1,3 +1,3 @@
 export { UnsavedChangesDialog } from "./UnsavedChangesDialog";
-export { guardedNavigate, mayLeave, unsavedChangesStore } from "./unsavedChangesStore";
+export { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
 export { useUnsavedGuard } from "./useUnsavedGuard";
