@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, renderHook, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -12,6 +12,7 @@ import { categoryRecord, productRecord } from "../../../server/testing/menuRecor
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { useScannedProducts } from "../page/useScannedProducts";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { LineNoteEditor } from "../cart/lines/LineNoteEditor";
 import { zonedDayTime } from "@/pricing/formulas";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { sellableProduct, withTiersInPrice } from "./cartPrices";
@@ -86,14 +87,15 @@ it("sells a scanned product at the price of its tile", async () => {
   expect(await lookupBarcodeProduct("000000")).toBeNull();
 });
 
-it("sells what is scanned without the server too, also while the search has the cursor", async () => {
+it("sells what is scanned without the server too, also while the search or a line's note has the cursor", async () => {
   const sold = vi.fn();
   renderHook(() => useScannedProducts(({ id }) => sold(id), false));
   const search = document.body.appendChild(document.createElement("input"));
   search.dataset.scans = "";
   backEnd.faults.dropAnswer = () => true;
-  for (const target of [document.body, search]) for (const key of [..."3017620422003", "Enter"]) fireEvent.keyDown(target, { key });
-  await waitFor(() => expect(sold.mock.calls).toEqual([["cola"], ["cola"]]));
+  render(<LineNoteEditor note="" onChange={vi.fn()} onClose={vi.fn()} />);
+  for (const target of [document.body, search, screen.getByLabelText("Ajouter une note")]) for (const key of [..."3017620422003", "Enter"]) fireEvent.keyDown(target, { key });
+  await waitFor(() => expect(sold.mock.calls).toEqual([["cola"], ["cola"], ["cola"]]));
   backEnd.faults.dropAnswer = () => false;
   search.remove();
 });

@@ -27,9 +27,8 @@ export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps)
         value={note}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          // Enter must not also press the card behind.
-          event.stopPropagation();
-          if (event.key === "Enter") onClose();
+          // The Enter of a scan closes nothing; the page sells what was scanned.
+          if (event.key === "Enter" && !event.defaultPrevented) onClose();
         }}
         className={cn(ds.form.input, "pe-11")}
       />
