@@ -1,5 +1,6 @@
 import { FileDown, Printer } from "lucide-react";
 import type { XReport, ZReport } from "@/core/cash/reports";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatTime, tr } from "@/i18n";
 import { resolveZGrandTotal } from "@/printing/service/receiptPayload";
 import { ds, POSButton } from "@/ui/kit";
@@ -53,6 +54,7 @@ export function XReportView({ closing }: { closing: CashClosing }) {
 /** The frozen report of the session that was just closed. */
 export function ZReportView({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
   const { zReport: report } = closing;
+  const { can } = usePermissions();
   if (!report) return null;
   // On paper only French fiscal law asks for it; whoever closes wants to see it everywhere.
   const total = resolveZGrandTotal(report, closing.grandTotal, true);
@@ -88,10 +90,12 @@ export function ZReportView({ closing, onClose }: { closing: CashClosing; onClos
         <ClosingMessage text={closing.message} />
       </div>
       <footer className={footer}>
-        <POSButton variant="secondary" disabled={isExporting} onClick={() => void closing.exportSales()}>
-          <FileDown aria-hidden size={18} />
-          {isExporting ? tr("Export...") : tr("CSV")}
-        </POSButton>
+        {can("fiscal_exports") && (
+          <POSButton variant="secondary" disabled={isExporting} onClick={() => void closing.exportSales()}>
+            <FileDown aria-hidden size={18} />
+            {isExporting ? tr("Export...") : tr("CSV")}
+          </POSButton>
+        )}
         <POSButton variant="secondary" disabled={isPrinting} onClick={() => void closing.printClosing()} className="min-w-0 flex-1 px-3">
           <Printer aria-hidden size={18} className="shrink-0" />
           {isPrinting ? tr("Impression...") : tr("Imprimer ticket Z")}

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatAmount, tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { closeFiscalMonth, closeFiscalYear, fetchFiscalChainStatus, fetchFiscalClosings } from "./fiscalClosings";
@@ -95,6 +96,7 @@ export function FiscalPanel() {
   const [month, setMonth] = useState(thisMonth);
   const [year, setYear] = useState(() => String(new Date().getFullYear()));
   const { addNotif } = notifStore.getState();
+  const { can } = usePermissions();
 
   const check = useRequest(async () => setStatus(await fetchFiscalChainStatus()), () => tr("Erreur verification chaine"));
   const history = useRequest(async () => setClosings(await fetchFiscalClosings()), (error) => apiErrorMessage(error, tr("Erreur chargement clotures")));
@@ -124,22 +126,26 @@ export function FiscalPanel() {
           <Action label={tr("Vérifier la chaîne de hash")} busyLabel={tr("Vérification...")} request={check} />
           {status && <ChainResult status={status} />}
         </Card>
-        <Card
-          icon={CalendarDays}
-          title={tr("Clôture mensuelle")}
-          text={tr("Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.")}
-        >
-          <input type="month" aria-label={tr("Mois à clôturer")} value={month} onChange={(event) => setMonth(event.target.value)} className={cn(ds.form.input, "h-12")} />
-          <Action label={tr("Exécuter la clôture")} busyLabel={tr("Clôture...")} request={monthly} />
-        </Card>
-        <Card
-          icon={CalendarCheck}
-          title={tr("Clôture annuelle")}
-          text={tr("Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.")}
-        >
-          <input type="number" min={2024} max={2030} aria-label={tr("Année à clôturer")} value={year} onChange={(event) => setYear(event.target.value)} className={cn(ds.form.input, "h-12")} />
-          <Action label={tr("Exécuter la clôture annuelle")} busyLabel={tr("Clôture...")} request={annual} />
-        </Card>
+        {can("close_cash_session") && (
+          <>
+            <Card
+              icon={CalendarDays}
+              title={tr("Clôture mensuelle")}
+              text={tr("Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.")}
+            >
+              <input type="month" aria-label={tr("Mois à clôturer")} value={month} onChange={(event) => setMonth(event.target.value)} className={cn(ds.form.input, "h-12")} />
+              <Action label={tr("Exécuter la clôture")} busyLabel={tr("Clôture...")} request={monthly} />
+            </Card>
+            <Card
+              icon={CalendarCheck}
+              title={tr("Clôture annuelle")}
+              text={tr("Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.")}
+            >
+              <input type="number" min={2024} max={2030} aria-label={tr("Année à clôturer")} value={year} onChange={(event) => setYear(event.target.value)} className={cn(ds.form.input, "h-12")} />
+              <Action label={tr("Exécuter la clôture annuelle")} busyLabel={tr("Clôture...")} request={annual} />
+            </Card>
+          </>
+        )}
       </div>
       <Panel as="section">
         <div className="flex flex-wrap items-center justify-between gap-3">

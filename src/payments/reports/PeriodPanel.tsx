@@ -1,3 +1,4 @@
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { DateTimeField } from "@/ui/date";
 import { ds, Panel, POSButton, SegmentButton } from "@/ui/kit";
@@ -19,6 +20,7 @@ const choice = "h-11 min-w-0 flex-1 px-2 text-sm";
 export function PeriodPanel({ reports }: { reports: CashReports }) {
   const { level, preset, isLoading, isFreezing, hasNothingToFreeze } = reports;
   const name = zLevelName(level);
+  const { can } = usePermissions();
   return (
     <Panel className="flex flex-col gap-3">
       <div role="group" aria-label={tr("Niveau du Z")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
@@ -46,9 +48,11 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
       <POSButton variant="action" disabled={isLoading} onClick={() => void reports.load()} className="px-3">
         {tr("Consulter le Z")} {name}
       </POSButton>
-      <POSButton variant="secondary" disabled={isFreezing || isLoading || hasNothingToFreeze} onClick={() => void reports.freeze()} className="px-3">
-        {isFreezing ? tr("Cloture...") : hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name })}
-      </POSButton>
+      {can("close_cash_session") && (
+        <POSButton variant="secondary" disabled={isFreezing || isLoading || hasNothingToFreeze} onClick={() => void reports.freeze()} className="px-3">
+          {isFreezing ? tr("Cloture...") : hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name })}
+        </POSButton>
+      )}
     </Panel>
   );
 }
