@@ -113,7 +113,7 @@ export async function makeYears(folder: string): Promise<void> {
   const { store } = server.context;
   const loyalty = store.setting(COMPTOIR.id, LOYALTY_SETTING, {});
   store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { ...loyalty, enabled: false });
-  // A power cut costs nothing here but the run.
+  // Safe writing is switched off: after a power cut the measurement is simply started again.
   store.db.exec("PRAGMA synchronous = OFF; PRAGMA cache_size = -400000");
   const first = Math.floor(Date.now() / DAY_MS - DAYS) * DAY_MS + 9 * 3_600_000;
   const years = new Years(server.context);

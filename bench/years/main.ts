@@ -71,7 +71,7 @@ async function measure(name: string, work: () => Promise<unknown>): Promise<void
   console.log(`${isFine ? "ok  " : "OVER"}  ${name}: ${answer.text} (budget ${budget}); another till's longest wait ${Math.round(longest)} ms (${LONGEST_WAIT_MS} ms); ${Math.round(memory - before)} MB more (${MOST_MEMORY_MB} MB)`);
 }
 
-/** Reads the whole answer and lets it go, as a browser that writes it to the disk. */
+/** Reads the whole answer without keeping it in memory, like a browser that saves a file. */
 async function get(path: string): Promise<void> {
   const answer = await backEnd.ask("GET", path);
   if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${await answer.text()}`);

@@ -145,7 +145,7 @@ it("freezes a period once, when it is over, and says when tills were closed afte
   const forgotten = await openTill("till-1");
   clock = new Date("2026-03-10T23:10:00Z");
   expect((await freeze()).body.code).toBe("TILL_OPEN");
-  // It is switched on: only one that nobody has heard of for a day is given up.
+  // The till is switched on. Only a till that has not been heard of for a day is left out.
   const devices = store.kind<{ id: string; identifier: string; lastHeartbeat: string }>("device", { ref: (device) => device.identifier });
   devices.put(R, { id: "till-1", identifier: "till-1", lastHeartbeat: clock.toISOString() });
   expect((await freeze()).body.code).toBe("TILL_OPEN");

@@ -22,7 +22,7 @@ export function soldPart(order: OrderRecord, paid: number, itemIds?: readonly st
   const weight = all > 0 ? sum(lines) / all : 0;
   const worth = weight * (order.total - order.deliveryFee);
   const beyond = Math.max(0, round2(Math.abs(paid) - worth));
-  // More than those lines cost was given for a bad evening, not for them.
+  // More was given back than these lines cost: it was a gesture for the whole order, so it is spread over all its lines.
   if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
     const share = order.total > 0 ? paid / order.total : 1;
     return { lines: order.items, share, weight: 1, deliveryFee: share * order.deliveryFee };

@@ -37,7 +37,7 @@ export const demoPassword = (): string => process.env.DEMO_PASSWORD || "comptoir
 
 /**
  * What to tell the person who starts the program, as long as the demo accounts still have the secrets they were
- * made with. Once the owner has changed the password, this is nobody's business.
+ * made with. Once the owner has changed the password, nothing is printed: anybody can read the console.
  */
 export function demoSignIn({ sessions }: Pick<Context, "sessions">): string | null {
   const [owner] = COMPTOIR.members;

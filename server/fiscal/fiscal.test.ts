@@ -169,7 +169,7 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
 it("goes on from the last day at work while the clock of the machine has lost its battery", async () => {
   const restart = async () => {
     await server.restart();
-    // The connection that was kept to the former one.
+    // The connection was still open to the server before the restart.
     await fetch(`${server.url}/health`).catch(() => undefined);
   };
   await sell("2027-09-10T19:00:00Z", 10);

@@ -88,7 +88,7 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
   if (!schema) return body as z.infer<Schema>;
   const result = schema.safeParse(body ?? {});
   if (result.success) return result.data as z.infer<Schema>;
-  // What the schema says in words of its own is for the person; the rest, in English, helps whoever looks for a fault.
+  // A message that we wrote in the schema is shown to the person. The library's own messages are English and only help a developer.
   const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);
   const { issues } = result.error;
   throw new ApiError(400, "VALIDATION_ERROR", issues.find(isForPeople)?.message ?? "Données invalides", {
@@ -107,7 +107,7 @@ const isRepeat = (first: GivenTo, now: GivenTo): boolean =>
 
 const SECRETS = /(pin|password|secret|token|apikey|affiliatekey)$/i;
 
-/** A quick digest that holds a PIN gives it away: there are only ten thousand. So what is secret does not count; tills make a new key for another one. */
+/** Compares repeats without their secrets. There are only ten thousand PINs, so anybody could find the PIN from a quick digest of the request. A till that sends another PIN uses a new key. */
 const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null, (name, value: unknown) => (SECRETS.test(name) ? "" : value))).digest("base64url");
 
 /**

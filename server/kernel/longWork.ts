@@ -60,7 +60,7 @@ export class LongWorks {
 
   private readonly step: Step = async (work) => {
     const result = this.store.transaction(work);
-    // Two turns: in the first the others' requests are read, in the second they are answered.
+    // Wait for two turns of the event loop: in the first the requests of other tills are read, in the second they are answered.
     await new Promise((resolve) => setTimeout(resolve, 1));
     return result;
   };

@@ -103,7 +103,7 @@ export class Reader {
       },
     });
     this.waiting.set(id, (answer) => {
-      // Cut short, a file must not look like a whole one: the connection breaks off.
+      // Break the connection: otherwise the browser would save half a file as a complete one.
       if ("part" in answer) content.push(answer.part);
       else content.destroy(errorOf(answer));
     });

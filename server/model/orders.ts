@@ -153,7 +153,7 @@ export interface OrderRecord {
   askedFor?: string;
   /** When the till made the order: for an offline sale, long before the back end heard of it. */
   createdAt: string;
-  /** The moment whose deals it has, where that is another: its payment was opened then, or its dishes were ordered at another table. */
+  /** The moment whose prices and deals apply, when it is not the moment of the order itself: its payment was opened then, or its dishes were ordered at another table. */
   pricedAt?: string;
   updatedAt: string;
   /** When the back end received it. */

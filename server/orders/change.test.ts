@@ -234,7 +234,7 @@ it("lets nobody take off a dish that the kitchen has without the right, at any d
     by("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[1].id] }),
   ];
   expect((await Promise.all([...attempts(hugo), hugo("PATCH", `/api/orders/${unpaid.id}/items`, { remove: [unpaid.items[1].id] })])).map(({ status }) => status)).toEqual([403, 403, 403]);
-  // Another dish more is no matter.
+  // He may still add a dish: only taking one off needs the right.
   await ok(hugo("PATCH", `/api/orders/${unpaid.id}/items`, { add: [line("the")] }));
   await Promise.all(attempts(owner).map(ok));
   accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [] } });

@@ -46,7 +46,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
     const [old] = index < 0 ? [] : free.splice(index, 1);
     const line = withDelay(desk, order, sent, old);
     if (!old) return line;
-    // Nor is it made with other ingredients because one has run out since.
+    // A dish keeps the ingredients it was made with, even when one of them has run out since.
     const { offerUnitAmount: _now, ingredients: _left, ...plain } = line;
     const priced = { ...plain, ...definedOnly({ offerUnitAmount: old.offerUnitAmount, ingredients: old.ingredients }), grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))) };
     // Another note is news to the kitchen.

@@ -20,7 +20,7 @@ beforeAll(async () => {
 // What is changed at one moment goes on one ticket: each case has its own.
 beforeEach(() => {
   clock += 60_000;
-  // Nor does it wait for the held dishes of those before it.
+  // It does not wait for the held dishes of the orders before it either.
   const { orders } = kinds(server.context.store);
   for (const { id } of orders.list(restaurantId, { state: OPEN_ORDER_STATUSES })) orders.patch(restaurantId, id, { status: "COMPLETED" });
 });

@@ -13,7 +13,7 @@ const amount = z.number().min(0).max(10_000_000);
 const session = z.record(z.string(), z.unknown());
 
 const openTable = z.object({
-  /** Names these guests' visit for good, at whatever table and till they are. */
+  /** The id of these guests' visit. It stays the same when they change to another table or another till. */
   sessionId: id,
   /** The visits of other tables that joined this one. */
   joinedIds: ids,

@@ -158,7 +158,7 @@ it("takes a discount from a colleague's name only while they have just been at t
   expect([status, body.order.discountGrantedBy]).toEqual([200, "claire"]);
   clock += 10 * 60_000;
   expect((await discounted()).status, "the owner left twenty minutes ago").toBe(403);
-  // At a table it is collected when the guests leave.
+  // A discount at a table may be collected long after it was granted: what counts is who was here when the guests sat down.
   signIn("claire", "till-1");
   const openedAt = new Date(clock).toISOString();
   clock += 60_000;

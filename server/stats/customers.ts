@@ -106,7 +106,7 @@ function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], 
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const today = businessDateOf(now, timeZone, dayStartMinutes);
   const trend = Array.from({ length: days }, (_, index) => ({ date: shiftDateKey(today, days - 1 - index), new: 0, occasional: 0, regular: 0 }));
-  // A hundred thousand looks at the clock take longer than everything else.
+  // Working out the local day with the time-zone functions for each of a hundred thousand rows takes longer than everything else.
   const ends = trend.map(({ date }) => businessDayBounds(date, date, timeZone, dayStartMinutes).end.toISOString());
   const [first] = trend;
   const start = first ? businessDayBounds(first.date, first.date, timeZone, dayStartMinutes).start.toISOString() : "";

@@ -110,7 +110,7 @@ function portionsOf({ order, paid, itemIds }: SoldOrder, eaten?: number): Portio
   return lines.map((line) => ({ line, quantity: line.quantity * (eaten ?? moved), cents: line.subtotal * rate * moved * 100 }));
 }
 
-/** What the till's books call a movement of money is what the kitchen made for it: a change of a paid order swaps dishes, whatever is paid or given back for it. */
+/** The dishes that a movement of money stands for. When a paid order was changed, the old dishes are taken out and the new ones put in, whatever was paid or given back for the difference. */
 function portionsFor(leg: PaymentRecord, order: OrderRecord, paid: number, opensOrder: boolean): Portion[] {
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
@@ -172,7 +172,7 @@ function givenWith(order: OrderRecord): Given[] {
   return code ? [...lines, { kind: "PROMO", key: code, name: code, quantity: 1, cost, revenue }] : lines;
 }
 
-/** `sign`: -1 takes back what was given. Those rows stand below zero, beside what the order may be given in the same moment. */
+/** `sign`: -1 takes back what was given, in rows of their own with amounts below zero: the order may be given something new in the same moment. */
 function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord, sign: 1 | -1): void {
   const insert = statisticsDb(store).prepare("INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
   givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, index) => {

@@ -57,7 +57,7 @@ export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly P
     if (amount === 0) continue;
     bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
-    // What is too much is handed back, and was never sold.
+    // Money beyond the price is handed back. It never counts as turnover.
     const sold = round2(amount - toReturn);
     if (kind === "DEPOSIT" && sold > 0) bookLeg(desk, order, { kind: "SALE", method: "CASH", amount: sold, tip: Math.min(tip, sold), deviceId });
   }
@@ -72,15 +72,15 @@ export function countForCustomer(desk: Desk, customerId: string | undefined, ord
   desk.kinds.customers.put(desk.restaurantId, { ...customer, orderCount: Math.max(0, customer.orderCount + orders), totalSpent: round2(Math.max(0, customer.totalSpent + spent)) });
 }
 
-/** Whatever of an order decides on turnover, VAT and dishes sold. */
+/** The fields of an order that decide on turnover, VAT and dishes sold. */
 const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
   JSON.stringify([total, deliveryFee, items.map(({ productId, productName, quantity, subtotal, taxRate }) => [productId, productName, quantity, subtotal, taxRate])]);
 
-/** Keeps what a paid order was before it is changed: reports of then must say tomorrow what they said yesterday. */
+/** Keeps a copy of a paid order before it is changed: the reports of earlier days must go on showing what was sold then. */
 export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
   if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
   const { total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
-  // No dish of then waits for the kitchen any more.
+  // The kept copy is for reports only: none of its dishes still waits for the kitchen.
   const items = before.items.map(({ isHeld: _held, ...line }) => line);
   return { ...after, soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
 }

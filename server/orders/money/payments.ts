@@ -96,7 +96,7 @@ function withCharging(desk: Desk, { charging: _former, ...order }: OrderRecord, 
 /** Opens the payment of an order at the counter, or that of what its change costs more. */
 export function startPayment(desk: Desk, { orderId, charging, ...terms }: z.infer<typeof opening>): OrderRecord {
   const known = desk.order(orderId);
-  // The till lets the order go: whatever became of it meanwhile is no matter.
+  // The till gives the order up. Another one may have taken it since: then there is nothing to undo.
   if (charging === false && known.charging?.deviceId !== desk.deviceId) return known;
   const isBalance = isPaid(known) && (dueOf(desk, known).left > 0 || charging === false);
   return changeOrder(desk, orderId, { act: isBalance ? "payBalance" : payActOf(known) }, (order) => {

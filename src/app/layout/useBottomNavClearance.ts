@@ -3,7 +3,7 @@ import { type RefObject, useEffect } from "react";
 const MARK = "caisse-bottom-nav-overflow-clearance";
 const SCROLLERS = ".overflow-y-auto, .overflow-auto";
 const OVERLAYS = '[role="dialog"], .fixed.inset-0';
-/** The room is missed by nobody that soon, a tap's new line is: the page is looked at once things are quiet. */
+/** Wait until nothing has changed for this long: measuring the page at once would delay the drawing of what a tap adds. */
 const PAUSE_MS = 150;
 /** Pages settle their height a moment after they are drawn. */
 const LATE_LOOK_MS = 800;

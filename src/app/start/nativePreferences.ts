@@ -81,7 +81,7 @@ export function mirrorKeptValues(): void {
     const names = await known;
     if (!names.has(name)) {
       if (value === null) return;
-      // Its name first: a copy that nobody knows of is none.
+      // The name is written first: a copy whose name is not in the list can never be found again.
       await plugin.set(NAMES_KEY, JSON.stringify([...names, name]));
       names.add(name);
     }
@@ -100,7 +100,7 @@ export function mirrorKeptValues(): void {
     waiting.set(name, value);
     if (isCopying) return;
     isCopying = true;
-    // After the tap that changed it: the text of a long bill takes its time on the way to the device.
+    // Not within the tap that changed it: handing the text of a long bill to the device would delay the drawing.
     setTimeout(() => void copyWaiting());
   };
   onStorageWrite(copy);

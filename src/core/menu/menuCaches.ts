@@ -59,7 +59,7 @@ function readRecord({ key, list }: Cache): unknown {
   return record;
 }
 
-/** An older till wrote the bare list; a record of another restaurant is nobody's menu here. */
+/** The stored menu of this restaurant. Earlier versions stored the bare list, without saying whose it is. */
 function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
   const stored = readRecord(cache);
   if (Array.isArray(stored)) return stored;

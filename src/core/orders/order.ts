@@ -140,7 +140,7 @@ export interface Order {
   customerEmail: string | null;
   autoClosedAt?: string | null;
   createdAt: string;
-  /** The moment whose deals it has, where that is another. */
+  /** The moment whose prices and deals apply, when it is not the moment of the order itself. */
   pricedAt?: string;
   updatedAt: string;
   /** Who took it. */

@@ -36,7 +36,7 @@ export function pageOrigin(): string {
 /** The address in full, for whoever cannot work with a relative one (the event channel, a native request, a link). */
 export const absoluteApiUrl = (apiUrl: string): string => normalizeApiUrl(apiUrl) || pageOrigin();
 
-/** The server that belongs to the page's host; `undefined` when the host is nobody's. */
+/** The server that belongs to the page's host; `undefined` for a host that we do not know. */
 export function apiUrlForPageHost(): string | undefined {
   const host = globalThis.location?.hostname?.toLowerCase() ?? "";
   const isUnder = (domain: string) => domain !== "" && (host === domain || host.endsWith(`.${domain}`));

@@ -28,7 +28,7 @@ export interface RecordedPayment extends PaymentLine {
 /** What guests have paid or begun to pay, while it is in no book yet. */
 export interface SplitNotes {
   payments: readonly RecordedPayment[];
-  /** Of the person being served, and what they take over. */
+  /** The payments of the person who is paying now, and the dishes they pay for. */
   legs: readonly PaymentLine[];
   selection: SplitSelection;
 }

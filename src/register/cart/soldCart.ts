@@ -26,7 +26,7 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   customerGroup: (group) => group?.id,
   creditNote: (creditNote) => creditNote?.code,
   editedOrder: (order) => order?.id,
-  // It is over with the sale, also with one that a reloaded page has finished.
+  // The guests' shares end with the sale, also when a reloaded page finished it.
   split: () => true,
 };
 

@@ -2,7 +2,7 @@ import { useCallback, useRef, useState } from "react";
 
 /** Less than this below the view is not worth a button. */
 const NEAR_END_PX = 24;
-/** The way to the total is missed by nobody that soon, a tap's new line is. */
+/** Wait: measuring at once would delay the drawing of the new line. */
 const PAUSE_MS = 100;
 
 /** Watches whether the end of a scrolling element is out of sight. */

@@ -26,7 +26,7 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing:
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
 
-/** One dialog closes before the next opens or the payment begins, all in one go: only what is still closed afterwards was given up. */
+/** A dialog closes a moment before the next one opens or the payment begins. Only when nothing has followed by then has the cashier given up. */
 const releaseWhenIdle = () => {
   const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
   if (!dialog && !isPayLaterOpen && !isProcessing && heldPricesStore.getState().held) releasePrices();

@@ -60,7 +60,7 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     const { editingOrder, modeBefore, saleBefore } = get();
     const { setItems, setEditedOrder, ...cart } = CartStore.getState();
     const edit: KeptEdit = { editingOrder: order, modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
-    // Told first: the sale that is set aside keeps the key under which it may have been sent.
+    // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.
     set(edit);
     setItems([]);
     setEditedOrder(null);

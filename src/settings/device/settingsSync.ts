@@ -22,7 +22,7 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
   let revision = 0;
 
   const show = (status: DeviceSettingsSync["status"], message: string) => showStatus({ status, message, updatedAt: Date.now() });
-  /** An answer for an earlier session is nobody's: the next one has asked for itself. */
+  /** Names the session that asked. An answer that comes after somebody else has signed in is dropped: the new session asks for its own settings. */
   const sessionKey = () => {
     const { apiUrl, token } = authStore.getState();
     return [scopeKey(signedInContext()), apiUrl, token].join(" ");

@@ -51,7 +51,7 @@ const readRests = () => tableRestsStore.setState({ rests: tableRests.read() });
 tableRests.watch(readRests);
 
 interface Notes {
-  /** Never falls, not even when the device's clock does. */
+  /** Only ever grows, also when the device's clock is set back: the server drops what is older than what it has. */
   revision: number;
   /** The visits that the server may hold for this till. */
   told: string[];
@@ -71,7 +71,7 @@ const note = (changes: Partial<Notes>) => void storage.setJson(NOTES_KEY, { ...r
 const store = () => tableStore.getState();
 const openSessions = () => Object.values(store().sessions);
 
-/** Each visit as the server has it. The text tells a table that changed from one that another window only read again. */
+/** Each visit as the server has it. Comparing the texts shows whether a table really changed: a table that another window has read again is a new object with the same content. */
 const told = new Map<string, { session: TableSession; text: string }>();
 let isFirst = true;
 
@@ -108,7 +108,7 @@ interface LostTable {
 
 function giveUp(visit: string, tableName: string, rest: TableRest | null): void {
   tableRests.put({ id: uuid(), visit, tableName, rest, isOver: false });
-  // It is not closed: should it come back here, an old word of its end must not take it away again.
+  // The next call tells the server that a told visit which is missing here was closed. This one goes on at another till.
   note({ told: readNotes().told.filter((id) => id !== visit) });
 }
 
@@ -164,7 +164,7 @@ function hear(answer: unknown): boolean {
 
 async function tellOnce(isAsked: boolean): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
-  // What is keyed in to learn the till concerns no other one.
+  // Nothing is told during training: the other tills would take the practice tables for real ones.
   if (!restaurantId || trainingModeStore.getState().isTraining) return false;
   const changed = changedTables();
   const known = openSessions().flatMap((session) => [visitOf(session), ...(session.joinedVisits ?? [])]);
@@ -175,7 +175,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   if (!isNews && !isAsked && !isFirst) return false;
 
   const revision = Math.max(Date.now(), notes.revision + 1);
-  // Before the server hears of them: one that is closed meanwhile must still be taken back.
+  // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to forget it.
   if (changed.length > 0) note({ revision, told: [...new Set([...known, ...closed])] });
   const { tables } = store();
   const { data } = await getClient().put<unknown>(TABLE_HOLDS, {
@@ -208,11 +208,11 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
 async function tellAll(isAsked: boolean): Promise<void> {
   nextLook.stop();
   try {
-    // What it answers may change the tables once more, and hardly ever twice.
+    // The answer may change the tables here, and then the server is told again. The limit keeps two tills from answering each other for ever.
     for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
   } catch (error) {
     const { kind, status } = readFailure(error);
-    // A server of before knows nothing of it.
+    // A server of an earlier version does not have this endpoint.
     if (status === 404) return;
     if (kind !== "unanswered") reportError("tables:tellTables", error);
     nextLook.in(LOOK_AGAIN_MS);

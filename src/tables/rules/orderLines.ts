@@ -6,7 +6,7 @@ import { isExternalLine } from "./lines";
 
 type Option = { name: string; removed?: boolean | null; isDefault?: boolean | null };
 
-/** What was chosen, in the words of either side: defaults go without saying, and "Sans" may be in the name or beside it. */
+/** The chosen options in a form that can be compared. Table and server write them differently: default options may be left out, and "Sans" may be part of the name or a field. */
 export const choices = (options: readonly Option[] = []): string =>
   options
     .filter(({ isDefault, removed }) => !isDefault || removed)
@@ -31,7 +31,7 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
 const isSame = (line: TableLine, item: OrderItem): boolean =>
   Math.abs(line.price - item.unitPrice) < 0.005 && (line.note ?? "").trim() === (item.note ?? "").trim() && choices(line.selectedOptions) === choices(item.options);
 
-/** So many units of a dish that stands on these lines: what is paid of it stays. */
+/** Brings these lines of one dish to a new total quantity. Units that are paid already stay. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {
   let over = quantityOf(lines) - wanted;
   if (over < 0) return lines.map((line, index) => (index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line));

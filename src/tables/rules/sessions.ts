@@ -19,7 +19,7 @@ export const openedSession = (tableId: string, couverts: number, openedAt: strin
   ...(staff ? { servedBy: staff } : {}),
 });
 
-/** Names the guests' visit for good, at whatever table and on whatever till they are served. */
+/** The id of the guests' visit. It stays the same when they change to another table or another till. */
 export const visitOf = ({ visitId, tableId, openedAt }: Pick<TableSession, "visitId" | "tableId" | "openedAt">): string => visitId ?? `${tableId}@${openedAt}`;
 
 export function withoutSession(sessions: Sessions, tableId: string): Record<string, TableSession> {

@@ -122,7 +122,7 @@ export function withoutJoined(session: TableSession, joined: TableSession): Tabl
 
 const isOwed = (line: TableLine) => unpaidQuantity(line) > 0;
 
-/** What everybody may know of an open table, beside the table itself. */
+/** What other tills show of an open table without having the table itself. */
 export function tableSummary(session: TableSession) {
   const { joinedVisits = [], backendOrderIds = [], confirmedBackendOrderIds = [] } = session;
   return {
@@ -136,8 +136,8 @@ export function tableSummary(session: TableSession) {
   };
 }
 
-/** What the till holds of a rest that no table takes any more. */
+/** What was done here at a table that is closed by now, so that no table can take it in. */
 export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => heldMoney({ pendingPayments, settledLegs });
 
-/** Such a rest still concerns somebody: money in the drawer, or dishes that nobody was asked for. */
+/** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
 export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some(isOwed);

@@ -171,11 +171,11 @@ export interface TableSession {
   loyaltyShares?: TableLoyaltyShare[];
   /** All is paid, and the server may not have it yet. */
   booking?: TableBooking;
-  /** Set once these guests are not where they sat down: see `visitOf`. */
+  /** Set once these guests have changed to another table: see `visitOf`. */
   visitId?: string;
   /** The visits of other tables that joined this one. */
   joinedVisits?: string[];
-  /** What a former till of this table brought afterwards, by its id: it is added once. */
+  /** The ids of what a former till of this table sent afterwards, so that a repeat is not added twice. */
   receivedRests?: string[];
 }
 

@@ -9,7 +9,7 @@ import { isTableChanging } from "@/tables/server/lineActions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
-/** What this till changes by itself is heard of too, often before its own answer: the table must have been left alone for so long. */
+/** The server announces this till's own changes too, often before it answers them. So a table is only compared once nobody has touched it for this long. */
 const QUIET_MS = 1000;
 const MOST_LOOKS = 30;
 

@@ -14,7 +14,7 @@ export const visibleTills = (tills: readonly Device[], selected: readonly string
 /** An empty list is no restriction. */
 export const selectedTillsFromAllowed = (allowed: readonly string[], listed: readonly string[]): string[] => (allowed.length === 0 ? [...listed] : allowed.filter((identifier) => listed.includes(identifier)));
 
-/** Null for nobody's till: that would lock the member out. */
+/** Null when no till is chosen: saved like that, the member could not sign in anywhere. An empty list means every till. */
 export function allowedDeviceIdsFromSelection(selection: readonly string[], listed: readonly string[]): string[] | null {
   if (selection.length === 0) return null;
   return listed.every((identifier) => selection.includes(identifier)) ? [] : [...selection];
