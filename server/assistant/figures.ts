@@ -1,5 +1,5 @@
 import { foldText } from "@/core/lib/text";
-import { DEFAULT_LOW_STOCK_THRESHOLD } from "@/core/menu/stockRules";
+import { DEFAULT_LOW_STOCK_THRESHOLD, isAtThreshold } from "@/core/menu/stockRules";
 import { getPresetRange, type PeriodPreset } from "@/core/time";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
@@ -78,7 +78,7 @@ function products(asked: Asked): Answer {
 function stock({ store, restaurantId }: Asked): Answer {
   const low = kinds(store)
     .products.list(restaurantId)
-    .filter((product) => typeof product.stock?.quantity === "number" && product.stock.quantity <= (product.stock.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD));
+    .filter((product) => isAtThreshold(product.stock ?? {}));
   if (low.length === 0) return only("Aucun produit suivi n'est proche de la rupture.");
   return only(`Proches de la rupture :\n${low.map((product) => `• ${product.name} : ${product.stock?.quantity} (seuil ${product.stock?.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD})`).join("\n")}`);
 }

@@ -1,3 +1,4 @@
+import { isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
@@ -30,11 +31,6 @@ interface Reduction {
   badge?: string;
   offerId?: string;
 }
-
-const isShort = (until: string | null | undefined, at: Date) => !until || Number.isNaN(Date.parse(until)) || Date.parse(until) > at.getTime();
-
-export const canBeSold = (stock: StockState | undefined, at: Date): boolean =>
-  !stock || !((stock.quantity ?? 1) <= 0 || (!stock.isAvailable && isShort(stock.temporaryUnavailableUntil, at)));
 
 interface Window {
   availableFrom?: string | null;
@@ -179,12 +175,12 @@ export class Catalogue {
       this.shared ??= new Map(
         this.kinds.optionCatalog
           .list(this.restaurantId)
-          .map((entry) => [entry.id, entry.active && (entry.stock ?? 1) > 0 && (entry.isAvailable || !isShort(entry.temporaryUnavailableUntil, at))]),
+          .map(({ id, active, stock: quantity, isAvailable, temporaryUnavailableUntil }) => [id, isProductAvailable({ active, stock: { quantity, isAvailable, temporaryUnavailableUntil } }, at)]),
       );
       if (this.shared.get(item.catalogId) === false) return false;
     }
     const product = item.productId ? this.product(item.productId) : undefined;
-    return !product || canBeSold(product.stock, at);
+    return !product || isProductAvailable({ stock: product.stock }, at);
   }
 
   /** The lowest of the prices that apply at this moment, when it is below the product's own. */

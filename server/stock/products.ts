@@ -1,5 +1,5 @@
+import { isProductAvailable } from "@/core/menu/availability";
 import { DEFAULT_LOW_STOCK_THRESHOLD } from "@/core/menu/stockRules";
-import { canBeSold } from "../menu/catalogue";
 import type { Kinds, ProductRecord, SupplierRecord } from "../model";
 
 /** The products with what is left of them, as the stock screens show them. */
@@ -23,7 +23,7 @@ function stockView({ id, name, barcode, stock }: ProductRecord, categoryName: st
     name,
     categoryName: categoryName ?? "",
     quantity: stock?.quantity ?? null,
-    isAvailable: canBeSold(stock, at),
+    isAvailable: isProductAvailable({ stock }, at),
     temporaryUnavailableUntil: stock?.temporaryUnavailableUntil ?? null,
     temporaryUnavailableReason: stock?.temporaryUnavailableReason ?? null,
     lowStockThreshold: stock?.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD,

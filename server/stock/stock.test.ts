@@ -38,6 +38,12 @@ it("sells again what was restocked, unless the same edit keeps it off sale", asy
   expect(await edit({ quantity: null })).toMatchObject({ quantity: null, isAvailable: true });
 });
 
+it("sells what was off sale until a time that cannot be read, as every till does", async () => {
+  setStock({ quantity: 3, isAvailable: false, temporaryUnavailableUntil: "ce soir" });
+  const { data } = (await owner("GET", "/api/admin/stock/products")).body;
+  expect(data.find(({ id }: { id: string }) => id === "risotto")).toMatchObject({ isAvailable: true });
+});
+
 it("makes a movement once, whoever sends it again, and finds it in the journal", async () => {
   const delivery = { id: "livraison-1", reason: "Livraison du mardi" };
   const first = await move("IN", 4, delivery);

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { editedStock, MOVEMENT_TYPES, movedStock } from "@/core/menu/stockRules";
+import { editedStock, isAtThreshold, MOVEMENT_TYPES, movedStock } from "@/core/menu/stockRules";
 import type { RouteFamily } from "../../kernel/api";
 import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
@@ -47,9 +47,9 @@ export const stockRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/stock/products", COUNTS, ({ restaurantId, now }) => ({ data: stockList(shared, restaurantId, now) }));
 
   api.get("/api/admin/stock/alerts", COUNTS, ({ restaurantId, now }) => ({
-    data: stockList(shared, restaurantId, now).flatMap(({ id: productId, name: productName, quantity, lowStockThreshold }) =>
-      quantity !== null && quantity <= lowStockThreshold ? [{ productId, productName, quantity, lowStockThreshold }] : [],
-    ),
+    data: stockList(shared, restaurantId, now)
+      .filter(isAtThreshold)
+      .map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({ productId, productName, quantity, lowStockThreshold })),
   }));
 
   /** Only the fields that are named change: what was sold since the screen was read stays counted. */

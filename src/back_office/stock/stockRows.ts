@@ -2,6 +2,7 @@ import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCa
 import type { SortState } from "@/back_office/shared/SortableColumnHeader";
 import type { StockProduct } from "@/back_office/shared/stock/records";
 import { type BadgeStock, getStockBadge, type StockLevel } from "@/back_office/shared/stock/StockBadge";
+import { isAtThreshold } from "@/core/menu/stockRules";
 import { tr } from "@/i18n";
 
 /** A product or a shared option, as the tables show it. */
@@ -41,7 +42,7 @@ export type StatusFilter = "all" | "low" | "out";
 type Counted = Pick<StockOverviewRow, "quantity" | "lowStockThreshold">;
 
 const isOut = ({ quantity }: Counted) => quantity !== null && quantity <= 0;
-const isLow = ({ quantity, lowStockThreshold }: Counted) => quantity !== null && quantity > 0 && quantity <= lowStockThreshold;
+const isLow = (row: Counted) => isAtThreshold(row) && !isOut(row);
 
 export function summarizeStock(rows: readonly Counted[]) {
   const tracked = rows.filter(({ quantity }) => quantity !== null).length;
@@ -110,5 +111,5 @@ export const reorderAmount = ({ quantity, lowStockThreshold, reorderQuantity }: 
 
 export const buildReorderSuggestions = (products: readonly StockProduct[]): Array<{ product: StockProduct; suggestedQuantity: number }> =>
   products
-    .filter(({ autoReorder, quantity, lowStockThreshold }) => autoReorder && quantity !== null && quantity <= lowStockThreshold)
+    .filter((product) => product.autoReorder && isAtThreshold(product))
     .map((product) => ({ product, suggestedQuantity: reorderAmount(product) }));

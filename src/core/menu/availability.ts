@@ -6,7 +6,7 @@ export type AvailabilityStatus = "available" | "out_of_stock" | "temporary_unava
 /** What availability reads of a product. */
 export interface Stocked {
   active?: boolean;
-  stock?: Partial<ProductStock> | null;
+  stock?: Partial<ProductStock> | null | undefined;
 }
 
 /** A shortage with an end is over by itself; an end that cannot be read never keeps a product off sale. */

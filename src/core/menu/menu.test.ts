@@ -104,6 +104,7 @@ it.each([
   [{ stock: { quantity: null, isAvailable: false } }, "temporary_unavailable"],
   [{ stock: { quantity: null, isAvailable: false, temporaryUnavailableUntil: "2026-03-02T11:59:00Z" } }, "available"],
   [{ stock: { quantity: null, isAvailable: false, temporaryUnavailableUntil: "2026-03-02T12:01:00Z" } }, "temporary_unavailable"],
+  [{ stock: { quantity: null, isAvailable: false, temporaryUnavailableUntil: "ce soir" } }, "available"],
 ])("says whether %j can be sold", (product, status) => {
   expect(getAvailabilityStatus(product, new Date("2026-03-02T12:00:00Z"))).toBe(status);
 });

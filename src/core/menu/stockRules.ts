@@ -7,6 +7,16 @@ export type MovementType = (typeof MOVEMENT_TYPES)[number];
 /** At or below it a product is low, where nobody said otherwise. */
 export const DEFAULT_LOW_STOCK_THRESHOLD = 5;
 
+interface Watched {
+  /** Null: nobody counts them. */
+  quantity?: number | null | undefined;
+  lowStockThreshold?: number | null | undefined;
+}
+
+/** Whether it is time to order more: everything that is counted and at its threshold or below it, also what has run out. */
+export const isAtThreshold = <T extends Watched>(stock: T): stock is T & { quantity: number } =>
+  typeof stock.quantity === "number" && stock.quantity <= (stock.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD);
+
 export interface Moved {
   type: MovementType;
   quantity: number;

@@ -1,5 +1,6 @@
 import { Infinity as InfinityIcon } from "lucide-react";
 import { getAvailabilityStatus } from "@/core/menu/availability";
+import { isAtThreshold } from "@/core/menu/stockRules";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 
@@ -19,7 +20,7 @@ function stockLevel({ quantity, lowStockThreshold, ...sale }: BadgeStock): Stock
   if (getAvailabilityStatus({ stock: { quantity, ...sale } }) === "temporary_unavailable") return "stopped";
   if (quantity === null) return "uncounted";
   if (quantity <= 0) return "out";
-  return quantity <= lowStockThreshold ? "low" : "fine";
+  return isAtThreshold({ quantity, lowStockThreshold }) ? "low" : "fine";
 }
 
 export function getStockBadge(stock: BadgeStock) {

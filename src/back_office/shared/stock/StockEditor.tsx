@@ -3,6 +3,7 @@ import { type ReactNode, useId, useState } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { isReturnPast } from "@/back_office/shared/saleStop";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
+import { isAtThreshold } from "@/core/menu/stockRules";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -55,7 +56,7 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
       <Field label={tr("Seuil de stock bas (optionnel)")} htmlFor={`${id}-threshold`} error={threshold === undefined && tr("Seuil invalide.")}>
         <input id={`${id}-threshold`} inputMode="decimal" value={form.threshold} onChange={(event) => set({ threshold: event.target.value })} placeholder={tr("Ex: 5")} className={cn(ds.form.input, threshold === undefined && missingFrame)} />
       </Field>
-      {typeof quantity === "number" && typeof threshold === "number" && quantity <= threshold && (
+      {typeof threshold === "number" && isAtThreshold({ quantity, lowStockThreshold: threshold }) && (
         <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">{tr("Stock bas atteint (≤ {{p0}})", { p0: threshold })}</p>
       )}
       <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">

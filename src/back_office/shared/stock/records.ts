@@ -1,7 +1,7 @@
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
-import { getAvailabilityStatus } from "@/core/menu/availability";
+import { isProductAvailable } from "@/core/menu/availability";
 import type { ProductStock } from "@/core/menu/menu";
-import { DEFAULT_LOW_STOCK_THRESHOLD, type MovementType } from "@/core/menu/stockRules";
+import { DEFAULT_LOW_STOCK_THRESHOLD, isAtThreshold, type MovementType } from "@/core/menu/stockRules";
 
 export interface StockVariant {
   id: string;
@@ -88,8 +88,6 @@ function stockVariant(value: unknown): StockVariant {
   };
 }
 
-export const canBeSold = (stock: StockRecord): boolean => getAvailabilityStatus({ stock }) === "available";
-
 function stockProduct(value: unknown): StockProduct {
   const product = asRecord(value);
   const stock = asRecord(product.stock);
@@ -104,7 +102,7 @@ function stockProduct(value: unknown): StockProduct {
     name: asText(product.name) ?? "",
     categoryName: asText(asRecord(product.category).name) ?? "",
     ...sale,
-    isAvailable: canBeSold(sale),
+    isAvailable: isProductAvailable({ stock: sale }),
     temporaryUnavailableReason: textOrNull(stock.temporaryUnavailableReason),
     lowStockThreshold: numberOrNull(stock.lowStockThreshold) ?? DEFAULT_LOW_STOCK_THRESHOLD,
     barcode: textOrNull(product.barcode),
@@ -143,7 +141,7 @@ export function normalizeStockAlerts(body: unknown): StockAlert[] {
 
 /** Everything that is counted and at its threshold or below it. */
 export const computeLowStockAlerts = (products: readonly StockProduct[]): StockAlert[] =>
-  products.flatMap(({ id, name, quantity, lowStockThreshold }) => (quantity !== null && quantity <= lowStockThreshold ? [{ productId: id, productName: name, quantity, lowStockThreshold }] : []));
+  products.filter(isAtThreshold).map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({ productId, productName, quantity, lowStockThreshold }));
 
 const timeOf = ({ createdAt }: { createdAt: string }) => Date.parse(createdAt) || 0;
 
@@ -152,7 +150,7 @@ export const sortMovementsNewestFirst = <Movement extends { createdAt: string }>
 /** What the server keeps of a stock, as the screens show it. */
 export const shownStock = (stock: StockRecord) => ({
   quantity: stock.quantity ?? null,
-  isAvailable: canBeSold(stock),
+  isAvailable: isProductAvailable({ stock }),
   temporaryUnavailableUntil: stock.temporaryUnavailableUntil ?? null,
   temporaryUnavailableReason: stock.temporaryUnavailableReason ?? null,
   lowStockThreshold: stock.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
