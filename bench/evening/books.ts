@@ -9,6 +9,7 @@ import type { Evening } from "./evening";
 import { loyaltyProblems } from "./loyalty";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money, sum } from "./money";
+import { passageProblems } from "./passages";
 import { checkReports } from "./reports";
 import { stockProblems } from "./stock";
 import { tableProblems } from "./tables";
@@ -34,7 +35,10 @@ export async function disagreements(dataDir: string, evenings: readonly Evening[
     const program = loyaltyProgram({ store: server.context.store, restaurantId: COMPTOIR.id });
     const parties = evenings.flatMap((evening) => evening.parties);
     checkOrders(evenings, orders, legs, problems);
-    for (const evening of evenings) checkTickets(evening, tickets, orders, problems);
+    for (const evening of evenings) {
+      checkTickets(evening, tickets, orders, problems);
+      problems.push(...passageProblems(evening.passages, evening.kitchenTickets, orders, legs));
+    }
     await checkReports(demoClient(server), evenings, orders, legs, problems);
     return [...problems, ...loyaltyProblems(shared, program, orders, parties), ...tableProblems(parties, orders), ...stockProblems(shared, orders), ...reservationProblems(shared)];
   } finally {
@@ -47,7 +51,7 @@ function checkOrders(evenings: readonly Evening[], orders: readonly OrderRecord[
   const sales = evenings.flatMap((evening) => evening.sales);
   const parties = evenings.flatMap((evening) => evening.parties);
   const outside = evenings.flatMap((evening) => evening.outside);
-  const marks = new Set([...sales, ...parties].map(({ mark }) => mark).concat(outside));
+  const marks = new Set([...sales, ...parties, ...evenings.flatMap((evening) => evening.passages)].map(({ mark }) => mark).concat(outside));
   const ordersOf = (mark: string) => orders.filter((order) => markOfOrder(order) === mark);
   const paidFor = (order: OrderRecord) => legs.filter(({ orderId, kind }) => orderId === order.id && kind !== "REFUND");
   for (const order of orders) if (!marks.has(markOfOrder(order))) problems.push(`Nobody sold #${order.displayOrderNumber} of ${order.source}: ${order.items.map(({ productName }) => productName).join(", ")}`);

@@ -1,11 +1,14 @@
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
 import type { Calendar } from "./clock";
+import { goThroughDoors, type Passage } from "./doors";
 import { nextGuest, PAYMENTS, randomOf } from "./guests";
 import type { Manager } from "./manager";
 import { markOf } from "./marks";
+import { money } from "./money";
 import { dine, type Party } from "./parties";
 import { type Closing, closeTill, deviceIdOf, finishWork } from "./till";
+import type { Tickets } from "./tickets";
 import { type Trouble, TROUBLES } from "./troubles";
 import type { Visitors } from "./visitors";
 
@@ -15,6 +18,7 @@ export interface Restaurant {
   cashiers: readonly Cashier[];
   manager: Manager;
   visitors: Visitors;
+  tickets: Tickets;
   log: (text: string) => void;
 }
 
@@ -22,6 +26,8 @@ export interface Plan {
   seed: number;
   /** The guests of a day at the counters. */
   guests: number;
+  /** The orders of a day that go through every door of both tills, once the rush is over. */
+  passages: number;
   /** What goes wrong with which guest: "A0012". */
   troubles: Readonly<Record<string, Trouble>>;
 }
@@ -32,9 +38,11 @@ export interface Evening {
   from: Date;
   sales: Sale[];
   parties: Party[];
+  passages: Passage[];
   /** The marks of the orders that guests placed themselves. */
   outside: string[];
   closings: Closing[];
+  kitchenTickets: string[];
   /** Everything that the tills said. */
   heard: string[];
 }
@@ -51,9 +59,10 @@ const FEW = 2;
 const COMPLAINT_EVERY = 6;
 
 /** Two tills and a customer's screen sell to so many guests, and are closed. */
-export async function playEvening(restaurant: Restaurant, { seed, guests, troubles }: Plan, day: number, date: string): Promise<Evening> {
-  const { backEnd, calendar, cashiers, manager, visitors, log } = restaurant;
-  const evening: Evening = { date, from: calendar.now(), sales: [], parties: [], outside: [], closings: [], heard: [] };
+export async function playEvening(restaurant: Restaurant, { seed, guests, passages, troubles }: Plan, day: number, date: string): Promise<Evening> {
+  const { backEnd, calendar, cashiers, manager, visitors, tickets, log } = restaurant;
+  const evening: Evening = { date, from: calendar.now(), sales: [], parties: [], passages: [], outside: [], closings: [], kitchenTickets: [], heard: [] };
+  const ticketsBefore = tickets.of("cuisine").length;
   const isTroubled = Object.keys(troubles).length > 0;
   const before = cashiers.map(({ heard }) => heard.length);
   const ownGuests = Math.ceil(guests / cashiers.length);
@@ -112,10 +121,17 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, troubl
     while (party) await attend();
   };
   await Promise.all(cashiers.map(work));
+  const random = randomOf(seed + 50 + 100 * day);
+  for (let count = 0; count < passages; count += 1) {
+    const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count));
+    log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
+    evening.passages.push(passage);
+  }
 
   for (const cashier of cashiers) await finishWork(cashier);
   await collect();
   for (const cashier of cashiers) evening.closings.push(await closeTill(cashier, manager));
+  evening.kitchenTickets = tickets.of("cuisine").slice(ticketsBefore);
   evening.heard = cashiers.flatMap(({ heard }, index) => heard.slice(before[index]));
   for (const text of evening.heard) if (text.startsWith("(again)")) log(text);
   return evening;

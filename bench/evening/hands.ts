@@ -2,9 +2,9 @@ import type { BrowserContext, Page } from "playwright-core";
 
 /**
  * One thing that a cashier does on the screen. Names are regular expressions over what a control says; only the
- * dialog in front is within reach.
+ * dialog in front is within reach. With `at`, only the part of the screen that says this: a line, a card, a panel.
  */
-export type Touch =
+export type Touch = (
   /** Touches a control, as soon as it can be touched. */
   | { tap: string; times?: number }
   /** Touches a control if it can be touched now: a dish may be sold out. */
@@ -12,7 +12,8 @@ export type Touch =
   /** Writes into a field, found by its label or its hint. */
   | { write: string; text: string }
   /** Waits for a text, and notes what its first group holds. */
-  | { read: string };
+  | { read: string }
+) & { at?: string };
 
 interface Hands {
   work: (touches: readonly Touch[], patienceMs: number) => Promise<string[]>;
@@ -27,26 +28,37 @@ function growHands(): void {
   const nameOf = (element: Element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? (element instanceof HTMLInputElement ? element.placeholder : textOf(element));
   const inFront = (): Element => [...document.querySelectorAll("[role=dialog], [role=alertdialog]")].at(-1) ?? document.body;
   const isShown = (element: Element) => element.getClientRects().length > 0 && !element.closest("[aria-hidden=true]");
-  const find = (kind: string, name: string) => {
+  const PARTS = "aside, section, article, li, tr";
+  /** As it is laid out: a number does not run into what stands below it. */
+  const saidBy = (part: HTMLElement) => `${part.getAttribute("aria-label") ?? ""} ${part.innerText}`.replace(/\s+/g, " ").trim();
+  const isAt = (element: Element, at: string): boolean => {
+    const part = element.parentElement?.closest<HTMLElement>(PARTS);
+    return part ? new RegExp(at, "i").test(saidBy(part)) || isAt(part, at) : false;
+  };
+  const find = (kind: string, name: string, at?: string) => {
     const wanted = new RegExp(name, "i");
-    return [...inFront().querySelectorAll<HTMLElement>(kind)].find((element) => !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element));
+    return [...inFront().querySelectorAll<HTMLElement>(kind)].find((element) => !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element) && (!at || isAt(element, at)));
+  };
+  const textAt = (at?: string): string => {
+    if (!at) return textOf(inFront());
+    return [...inFront().querySelectorAll<HTMLElement>(PARTS)].map(saidBy).findLast((text) => new RegExp(at, "i").test(text)) ?? "";
   };
 
   const attempt = (touch: Touch): string | boolean => {
     if ("read" in touch) {
-      const found = new RegExp(touch.read, "i").exec(textOf(inFront()));
+      const found = new RegExp(touch.read, "i").exec(textAt(touch.at));
       return found ? (found[1] ?? found[0]) : false;
     }
     if ("tap" in touch) {
-      const control = find("button", touch.tap);
+      const control = find("button", touch.tap, touch.at);
       control?.click();
       return control !== undefined;
     }
     if ("try" in touch) {
-      find("button", touch.try)?.click();
+      find("button", touch.try, touch.at)?.click();
       return true;
     }
-    const field = find("input, textarea", touch.write);
+    const field = find("input, textarea", touch.write, touch.at);
     if (!field) return false;
     const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as object, "value") ?? {};
     set?.call(field, touch.text);

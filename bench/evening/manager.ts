@@ -1,15 +1,21 @@
 import { randomUUID } from "node:crypto";
+import type { OrderDue } from "@/core/orders/orderActs";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
 import type { Random } from "./guests";
 
-interface ListedOrder {
+export interface ListedOrder {
   id: string;
+  displayOrderNumber: string;
   kitchenNote?: string;
+  customerName?: string;
   status: string;
   paymentStatus: string;
   totalAmount: number;
-  items: Array<{ id: string }>;
+  refundedAmount?: number;
+  refundedItemIds?: string[];
+  due: OrderDue;
+  items: Array<{ id: string; productId?: string; quantity: number }>;
 }
 
 /** The figures of a closing that are compared with others. */
@@ -53,7 +59,8 @@ export class Manager {
     this.token = token;
   }
 
-  private async find(mark: string): Promise<ListedOrder | undefined> {
+  /** By its mark. */
+  async find(mark: string): Promise<ListedOrder | undefined> {
     const { orders } = await this.ask<{ orders: ListedOrder[] }>("/api/admin/orders?limit=100");
     return orders.find(({ kitchenNote }) => kitchenNote === mark);
   }

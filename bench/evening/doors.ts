@@ -1,0 +1,356 @@
+import { wait } from "@/core/lib/wait";
+import type { BackEnd } from "./backEnd";
+import type { Cashier } from "./cashier";
+import { CUSTOMERS, pick, type Random, tap } from "./guests";
+import { touch, type Touch } from "./hands";
+import type { ListedOrder, Manager } from "./manager";
+import { centsOf, money } from "./money";
+
+/** Dishes without choices and deals, with their prices in cents. */
+export const CARD = {
+  frites: { name: "Frites maison", category: "Accompagnements", price: 490 },
+  "soupe-oignon": { name: "Soupe", category: "Entrées", price: 890 },
+  fondant: { name: "Fondant", category: "Desserts", price: 850 },
+  "creme-brulee": { name: "Crème brûlée", category: "Desserts", price: 790 },
+  cola: { name: "Cola", category: "Boissons fraîches", price: 420 },
+} as const;
+export type Dish = keyof typeof CARD;
+export const CARD_DISHES = Object.keys(CARD) as Dish[];
+
+/** What the points that are used for an order are worth, in cents. */
+export const POINTS = { count: "160", worth: 800 };
+
+/** An order that goes through every door of both tills, as the people there saw it. */
+export interface Passage {
+  mark: string;
+  number: string;
+  /** What the guest handed over, less what came back, in cents. Credit notes aside. */
+  given: number;
+  /** The credit notes that the guest got for it, in cents. */
+  credited: number;
+  dishes: Partial<Record<Dish, number>>;
+  usesPoints: boolean;
+  customer: string;
+  state: "unpaid" | "paid" | "cancelled" | "refunded";
+  /** How often the kitchen heard of it. */
+  papers: number;
+  /** What was done with it, and where. */
+  steps: string[];
+  /** What people were told that is not so. */
+  surprises: string[];
+}
+
+type Door = "/history" | "/sales?tab=unpaid" | "/";
+
+interface Deed {
+  name: string;
+  first?: readonly Touch[];
+  /** What is pressed again when no answer came. */
+  last: readonly Touch[];
+  isDone: (order: ListedOrder) => boolean;
+}
+
+const LOOKS = 40;
+const LOOK_MS = 150;
+/** Changes of the same moment go on one ticket: people take longer. */
+const BETWEEN_MS = 2200;
+const CHANGES = /\/api\/(orders|payments|admin\/(orders|kds|credit-notes|cash\/deposits))\b/;
+const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
+
+/** One of the till's next changes of an order is made, and its answer does not come back. */
+async function loseAnswer({ device }: Cashier, spared: number): Promise<() => Promise<void>> {
+  let left = spared;
+  await device.route(CHANGES, async (route) => {
+    if (route.request().method() === "GET" || left-- !== 0) return route.fallback();
+    await route.fetch().catch(() => undefined);
+    await route.abort("connectionreset");
+  });
+  return () => device.unroute(CHANGES);
+}
+
+export interface House {
+  backEnd: BackEnd;
+  cashiers: readonly Cashier[];
+  manager: Manager;
+}
+
+/** Orders something at one till, and changes, pays and gives back whatever people may want, at whatever till stands free. */
+export async function goThroughDoors(house: House, random: Random, mark: string): Promise<Passage> {
+  const { backEnd, cashiers, manager } = house;
+  const chance = (share: number): boolean => random() < share;
+  const someone = (): Cashier => pick(random, cashiers);
+  const isDeferred = chance(0.7);
+  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, steps: [], surprises: [] };
+  const { dishes } = passage;
+  const refunded = new Set<Dish>();
+  let deposit = 0;
+
+  const ordered = () => CARD_DISHES.filter((dish) => dishes[dish]);
+  const left = () => ordered().filter((dish) => !refunded.has(dish));
+  const missing = () => CARD_DISHES.filter((dish) => !dishes[dish]);
+  const panel = () => `^Details de la commande .*#${passage.number}\\b`;
+  const inPanel = (name: string): Touch => ({ tap: name, at: panel() });
+  const addInRegister = (dish: Dish): Touch[] => [tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`)];
+  const isAsOrdered = ({ items }: ListedOrder) => CARD_DISHES.every((dish) => items.reduce((sum, { productId, quantity }) => (productId === dish ? sum + quantity : sum), 0) === (dishes[dish] ?? 0));
+  const expect = (what: string, seen: number, wanted: number) => {
+    if (seen !== wanted) passage.surprises.push(`${what}: ${money(seen)} in place of ${money(wanted)}`);
+  };
+
+  const see = async (): Promise<ListedOrder> => {
+    const order = await manager.find(mark);
+    if (!order) throw new Error(`There is no order ${mark}`);
+    return order;
+  };
+
+  const enter = async ({ page }: Cashier, door: Door): Promise<void> => {
+    const { number } = passage;
+    await page.evaluate((hash) => void (location.hash = hash), door);
+    if (door === "/") {
+      const card = page.getByRole("button", { name: `Commande #${number}`, exact: true }).first();
+      // Cards far from the screen are not drawn.
+      for (let turn = 0; turn < LOOKS && !(await card.isVisible()); turn += 1) {
+        await page.evaluate((top) => document.querySelectorAll("section > div").forEach((column) => column.scrollTo(0, top)), (turn % 10) * 400);
+        await wait(LOOK_MS);
+      }
+      await touch(page, [tap(`^Commande #${number}$`)]);
+    } else await touch(page, [...(door === "/history" ? [{ write: "N° de commande", text: number }] : []), tap(`^#${number}$`)]);
+    await touch(page, [{ read: "Total TTC", at: panel() }]);
+  };
+
+  /** Does it, presses again where no answer came, and waits until it is so. Gives what was read on the way. */
+  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, isDone }: Deed): Promise<string[]> => {
+    const { page, till, heard } = cashier;
+    const from = heard.length;
+    const isLost = chance(0.3);
+    passage.steps.push(`${name} (${till} ${door}${isLost ? ", answer lost" : ""})`);
+    try {
+      if (door !== "here") await enter(cashier, door);
+      const read = await touch(page, first);
+      const restore = isLost ? await loseAnswer(cashier, chance(0.3) ? 1 : 0) : undefined;
+      read.push(...(await touch(page, last)));
+      if (restore) {
+        await wait(1500);
+        await restore();
+        // Whoever got no answer presses again, if there is still something to press.
+        await touch(page, last, 1000).catch(() => undefined);
+      }
+      for (let looks = LOOKS; !isDone(await see()); looks -= 1) {
+        if (looks === 0) throw new Error("It is never done");
+        await wait(LOOK_MS);
+        if (looks === LOOKS / 2) await touch(page, last, 1000).catch(() => undefined);
+      }
+      return read;
+    } catch (error) {
+      throw new Error(`${mark}, ${passage.steps.join(", ")}: ${String(error)}\nSaid: ${heard.slice(from).join(" / ")}\nShown: ${await page.locator("body").innerText()}`, { cause: error });
+    }
+  };
+
+  const leave = async ({ page }: Cashier): Promise<void> => {
+    await page.evaluate(() => void (location.hash = "/manual"));
+    await wait(BETWEEN_MS);
+  };
+
+  const isInKitchen = () => isDeferred || passage.state === "paid";
+  const anyDoor = (): Door => pick(random, isDeferred && passage.state === "unpaid" ? ["/history", "/sales?tab=unpaid", "/"] : ["/history", "/"]);
+  const owed = () => Math.max(0, ordered().reduce((sum, dish) => sum + CARD[dish].price * (dishes[dish] ?? 0), 0) - (passage.usesPoints ? POINTS.worth : 0));
+
+  const begin = async () => {
+    const cashier = someone();
+    const order: Touch[] = [tap("^Sur place")];
+    for (const dish of [pick(random, ["soupe-oignon", "fondant"] as const), pick(random, ["frites", "cola", "creme-brulee"] as const)]) {
+      dishes[dish] = 1;
+      order.push(...addInRegister(dish));
+    }
+    order.push(tap("^Client$"), { write: "Nom ou telephone", text: passage.customer }, tap(`^${passage.customer}`));
+    if (passage.usesPoints) order.push({ write: "Points à utiliser", text: POINTS.count }, tap("^Utiliser$"));
+    order.push({ write: "Note pour toute la commande", text: mark });
+    if (!isDeferred) await backEnd.setTerminal("refuse");
+    const { due, said } = await cashier.serve({ mark, payment: isDeferred ? "later" : "card", order, tip: false, table: "" }, false);
+    if (!isDeferred) await backEnd.setTerminal("accept");
+    passage.steps.push(`${isDeferred ? "ordered" : "card refused"} (${cashier.till}: ${said.join(" / ")})`);
+    passage.number = (await see()).displayOrderNumber;
+    passage.papers = isDeferred ? 1 : 0;
+    expect("Ordered", due, owed());
+    await wait(BETWEEN_MS);
+  };
+
+  const takeDeposit = async () => {
+    const euros = Math.floor((owed() - deposit) / 300);
+    if (euros < 1) return;
+    const cashier = someone();
+    const wanted = deposit + euros * 100;
+    const first = [{ write: "Montant de l'acompte", text: String(euros) }];
+    await act(cashier, "/sales?tab=unpaid", { name: `deposit ${euros}`, first, last: [{ tap: "^Encaisser$", at: "^Acompte" }], isDone: ({ due }) => Math.round(due.deposit * 100) === wanted });
+    passage.given += euros * 100;
+    deposit = wanted;
+    await leave(cashier);
+  };
+
+  const returnDeposit = async () => {
+    if (deposit === 0) return;
+    const cashier = someone();
+    await act(cashier, "/sales?tab=unpaid", { name: "deposit back", last: [tap("^Rendre l'acompte")], isDone: ({ due }) => due.deposit === 0 });
+    passage.given -= deposit;
+    deposit = 0;
+    await leave(cashier);
+  };
+
+  /** Gives the touches that change the order in the register. */
+  const changeLines = (): Touch[] => {
+    const [single] = ordered().filter((dish) => dishes[dish] === 1);
+    if (single && ordered().length > 1 && chance(0.4)) {
+      delete dishes[single];
+      return [tap(`^Retirer ${CARD[single].name}`)];
+    }
+    const dish = pick(random, CARD_DISHES);
+    dishes[dish] = (dishes[dish] ?? 0) + 1;
+    return addInRegister(dish);
+  };
+  const toRegister = (): Touch[] => [inPanel("^Modifier la commande"), { read: `Modification commande #${passage.number}(?!\\d)` }, { read: "Vider" }];
+
+  const editInRegister = async () => {
+    const cashier = someone();
+    const door = anyDoor();
+    await act(cashier, door, { name: "edit", first: [...toRegister(), ...changeLines()], last: [tap("^Enregistrer sans encaisser")], isDone: isAsOrdered });
+    if (isInKitchen()) passage.papers += 1;
+    await leave(cashier);
+  };
+
+  /** Two people change the order at once: the second goes on from what the first one made of it. */
+  const editTogether = async () => {
+    const [one, other] = chance(0.5) ? cashiers : cashiers.toReversed();
+    if (!one || !other) return;
+    for (const cashier of [one, other]) {
+      await enter(cashier, anyDoor());
+      await touch(cashier.page, toRegister());
+    }
+    for (const cashier of [one, other]) {
+      const dish = pick(random, CARD_DISHES);
+      dishes[dish] = (dishes[dish] ?? 0) + 1;
+      await act(cashier, "here", { name: "edit together", first: addInRegister(dish), last: [tap("^Enregistrer sans encaisser")], isDone: isAsOrdered });
+      if (isInKitchen()) passage.papers += 1;
+      await wait(BETWEEN_MS);
+    }
+    await leave(one);
+    await leave(other);
+  };
+
+  const name = async () => {
+    const customer = pick(random, CUSTOMERS.filter((each) => each !== passage.customer));
+    const cashier = someone();
+    const first = [inPanel("^(Attribuer un client|Changer)$"), { write: "Nom ou telephone", text: customer, at: panel() }];
+    await act(cashier, anyDoor(), { name: customer, first, last: [inPanel(`^${customer}`)], isDone: ({ customerName }) => customerName === customer });
+    passage.customer = customer;
+    await leave(cashier);
+  };
+
+  const pay = async () => {
+    const cashier = someone();
+    const isDone = ({ paymentStatus }: ListedOrder) => paymentStatus === "SUCCEEDED";
+    const due = owed() - deposit;
+    const isQuick = !isDeferred && chance(0.4);
+    let asked = due;
+    if (isQuick) await act(cashier, "/", { name: "pay quickly", last: [{ tap: "^Espèces$", at: `^#${passage.number}\\b` }], isDone });
+    else if (chance(0.3)) {
+      const first = [...toRegister(), tap("^Encaisser"), { read: `À payer ?${AMOUNT}` }, tap("^Espèces")];
+      const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], isDone });
+      asked = centsOf(read.at(-1));
+    } else {
+      const sum = { read: `${deposit > 0 ? "(?:Reste dû|À rendre)" : "Total TTC"} ?${AMOUNT}`, at: panel() };
+      const isCash = chance(0.5);
+      const deed = isCash ? { first: [sum, inPanel("^Espèces")], last: [inPanel("^Confirmer — rendu")] } : { first: [sum], last: [inPanel("^Encaissement hors logiciel")] };
+      const [read] = await act(cashier, anyDoor(), { name: isCash ? "pay in cash" : "pay at the counter", ...deed, isDone });
+      asked = due < 0 ? -centsOf(read) : centsOf(read);
+    }
+    expect("Asked", asked, due);
+    passage.given += asked;
+    deposit = 0;
+    passage.state = "paid";
+    if (!isDeferred) passage.papers += 1;
+    await leave(cashier);
+  };
+
+  const collectBalance = async (cashier: Cashier, door: Door | "here") => {
+    const first = [...(door === "here" ? [] : [inPanel("^Encaisser le solde")]), { read: `Solde du : ?${AMOUNT}` }];
+    const [sum] = await act(cashier, door, { name: "collect the balance", first, last: [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}$`)], isDone: ({ due }) => due.left === 0 });
+    passage.given += centsOf(sum);
+  };
+
+  const adjust = async () => {
+    const cashier = someone();
+    const edits: Touch[] = [];
+    const [gone] = left();
+    if (gone && left().length > 1 && chance(0.6)) {
+      delete dishes[gone];
+      edits.push({ tap: "^Retirer", at: `^\\d+x ${CARD[gone].name}` });
+    }
+    const [added] = missing().filter((dish) => dish !== gone);
+    if (added && (edits.length === 0 || chance(0.4))) {
+      dishes[added] = 1;
+      edits.push({ write: "Rechercher un article", text: CARD[added].name }, tap(`^${CARD[added].name}`));
+    }
+    if (edits.length === 0) return;
+    await act(cashier, anyDoor(), { name: "change the paid order", first: [inPanel("^Modifier la commande"), ...edits], last: [tap("^Enregistrer \\(")], isDone: isAsOrdered });
+    passage.papers += 1;
+    const { due } = await see();
+    if (due.left === 0) {
+      const [outcome] = await touch(cashier.page, [{ read: `(Un avoir de ?${AMOUNT}|Total TTC)` }]);
+      if (outcome?.startsWith("Un avoir")) {
+        passage.credited += centsOf(outcome);
+        await touch(cashier.page, [tap("^Fermer$")]);
+      }
+    } else if (chance(0.5)) await collectBalance(cashier, "here");
+    else {
+      await touch(cashier.page, [tap("^Encaisser plus tard"), { read: "restent dus" }, tap("^Encaisser plus tard")]);
+      await leave(cashier);
+      const other = someone();
+      if (chance(0.3)) await name();
+      await collectBalance(other, anyDoor());
+      await leave(other);
+    }
+    await leave(cashier);
+  };
+
+  const refundDish = async () => {
+    const dish = pick(random, left());
+    if (left().length < 2) return;
+    const cashier = someone();
+    const before = [...refunded].length;
+    const first = [inPanel(`^\\d+× ${CARD[dish].name}`), { read: `Rembourser la selection \\(${AMOUNT}`, at: panel() }];
+    const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
+    refunded.add(dish);
+    passage.given -= centsOf(sum);
+    passage.papers += 1;
+    await leave(cashier);
+  };
+
+  const refundAll = async () => {
+    const cashier = someone();
+    await act(cashier, "/history", { name: "refund", last: [inPanel("^Rembourser la commande"), tap("^Confirmer$")], isDone: ({ paymentStatus }) => paymentStatus === "REFUNDED" });
+    // What is left of the money: the guest keeps the credit notes.
+    passage.given = passage.credited;
+    passage.state = "refunded";
+    passage.papers += 1;
+    await leave(cashier);
+  };
+
+  const cancel = async () => {
+    const cashier = someone();
+    await returnDeposit();
+    await act(cashier, "/history", { name: "cancel", last: [inPanel("^Annuler la commande"), tap("^Supprimer$")], isDone: ({ status }) => status === "CANCELLED" });
+    passage.state = "cancelled";
+    if (isDeferred) passage.papers += 1;
+    await leave(cashier);
+  };
+
+  await begin();
+  const beforePayment = isDeferred ? [takeDeposit, returnDeposit, editInRegister, editTogether, name] : [editInRegister, name];
+  for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, beforePayment)();
+  if (chance(0.12)) await cancel();
+  else {
+    await pay();
+    for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, [adjust, adjust, refundDish, name])();
+    if (chance(0.2)) await refundAll();
+  }
+  return passage;
+}
