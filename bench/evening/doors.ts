@@ -1,7 +1,7 @@
 import { wait } from "@/core/lib/wait";
 import type { BackEnd } from "./backEnd";
 import type { Cashier } from "./cashier";
-import { CUSTOMERS, pick, type Random, tap } from "./guests";
+import { pick, type Random, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import type { ListedOrder, Manager } from "./manager";
 import { centsOf, money } from "./money";
@@ -16,6 +16,9 @@ export const CARD = {
 } as const;
 export type Dish = keyof typeof CARD;
 export const CARD_DISHES = Object.keys(CARD) as Dish[];
+
+/** Who pays what stands on the menu. */
+const CUSTOMERS = ["Camille Roux", "Nadia Benali", "Yuki Tanaka"];
 
 /** What the points that are used for an order are worth, in cents. */
 export const POINTS = { count: "160", worth: 800 };
@@ -45,8 +48,9 @@ type Door = "/history" | "/sales?tab=unpaid" | "/";
 interface Deed {
   name: string;
   first?: readonly Touch[];
-  /** What is pressed again when no answer came. */
   last: readonly Touch[];
+  /** What is pressed when no answer came. Without it, the same again. */
+  again?: readonly Touch[];
   isDone: (order: ListedOrder) => boolean;
 }
 
@@ -118,7 +122,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
   };
 
   /** Does it, presses again where no answer came, and waits until it is so. Gives what was read on the way. */
-  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, isDone }: Deed): Promise<string[]> => {
+  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, again = last, isDone }: Deed): Promise<string[]> => {
     const { page, till, heard } = cashier;
     const from = heard.length;
     const isLost = chance(0.3);
@@ -132,12 +136,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
         await wait(1500);
         await restore();
         // Whoever got no answer presses again, if there is still something to press.
-        await touch(page, last, 1000).catch(() => undefined);
+        await touch(page, again, 1000).catch(() => undefined);
       }
       for (let looks = LOOKS; !isDone(await see()); looks -= 1) {
         if (looks === 0) throw new Error("It is never done");
         await wait(LOOK_MS);
-        if (looks === LOOKS / 2) await touch(page, last, 1000).catch(() => undefined);
+        if (looks % 10 === 0 && looks < LOOKS) await touch(page, again, 1000).catch(() => undefined);
       }
       return read;
     } catch (error) {
@@ -253,7 +257,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     if (isQuick) await act(cashier, "/", { name: "pay quickly", last: [{ tap: "^Espèces$", at: `^#${passage.number}\\b` }], isDone });
     else if (chance(0.3)) {
       const first = [...toRegister(), tap("^Encaisser"), { read: `À payer ?${AMOUNT}` }, tap("^Espèces")];
-      const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], isDone });
+      const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }], isDone });
       asked = centsOf(read.at(-1));
     } else {
       const sum = { read: `${deposit > 0 ? "(?:Reste dû|À rendre)" : "Total TTC"} ?${AMOUNT}`, at: panel() };

@@ -2,7 +2,6 @@ import { COMPTOIR } from "../../server/demo/signIn";
 import type { Kinds, OrderRecord } from "../../server/model";
 import { earnedBy, type loyaltyProgram } from "../../server/orders/money/loyalty";
 import { markOfOrder } from "./marks";
-import { cents } from "./money";
 import type { Party } from "./parties";
 
 type Program = ReturnType<typeof loyaltyProgram>;
@@ -19,14 +18,15 @@ export function loyaltyProblems(shared: Kinds, program: Program, orders: readonl
   }
   for (const order of orders) {
     const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
-    const isPartlyRefunded = refundedAmount > 0 && cents(refundedAmount) < cents(total);
-    if (isPartlyRefunded || order.hasLoyaltyShares) continue;
-    const isKept = order.status !== "CANCELLED" && refundedAmount === 0;
-    const earned = isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee) : 0;
+    if (order.hasLoyaltyShares) continue;
+    const isKept = order.status !== "CANCELLED";
+    const earned = isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee - refundedAmount) : 0;
     const expected = earned - (isKept ? loyaltyPointsRedeemed : 0);
     const own = moves.filter(({ orderId }) => orderId === order.id);
     const said = own.map(({ type, points }) => `${type} ${points}`).join(", ");
-    if (sumOf(own) !== expected) problems.push(`#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`);
+    // A part that is given back takes its share of the points along, each rounded.
+    const tolerance = own.filter(({ type }) => type === "EARN_REVERSAL").length;
+    if (Math.abs(sumOf(own) - expected) > tolerance) problems.push(`#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`);
   }
   for (const { mark, customer, customerPaid = 0 } of parties) {
     const shared = new Set(orders.flatMap((order) => (order.hasLoyaltyShares && markOfOrder(order) === mark ? [order.id] : [])));

@@ -28,7 +28,7 @@ const sha256 = (text: string): string => createHash("sha256").update(text).diges
 
 /** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
 function saleOf(order: OrderRecord): object {
-  const { status, updatedAt: _u, autoClosedAt: _a, items, customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _d, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, edition: _v, charging: _g, ...sale } = order;
+  const { status, updatedAt: _u, autoClosedAt: _a, items, customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _d, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, edition: _v, editedBy: _b, charging: _g, ...sale } = order;
   const lines = items.map(({ isHeld: _h, holdDelayMinutes: _m, firedAt: _f, ...line }) => line);
   return { ...sale, isCancelled: status === "CANCELLED", items: lines };
 }

@@ -120,6 +120,8 @@ export interface OrderRecord {
   refundedItemIds?: string[];
   /** Grows with each change of what is in the order or of what it costs. Nothing: it never changed. */
   edition?: number;
+  /** Who has changed it last, in one go from this edition on: what they have not seen is their own. */
+  editedBy?: { editId: string; from: number };
   /** The till that is charging a card for it. */
   charging?: OrderCharge;
   /** What was sold before each change of the paid order, the first one first: money of then paid for that. */

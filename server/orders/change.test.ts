@@ -126,6 +126,14 @@ describe("two people at one order", () => {
     expect([refused.status, refused.body.code, refused.body.order.items.length]).toEqual([409, "ORDER_CHANGED", 2]);
     // The answer was lost: the same again is the same edit.
     await ok(edit([line("the"), line("frites")], owner));
+    // The register names its edit: what it sends after a lost answer goes on from its own, and the same of a colleague comes on top.
+    const at = (await read(order.id)).edition;
+    const save = (editId: string, frites: number, by: DemoClient) => by("PATCH", `/api/orders/${order.id}/full-edit`, { items: [line("the"), line("frites", { quantity: frites })], seen: at, editId });
+    await ok(save("here", 2, owner));
+    await ok(save("here", 2, owner));
+    await ok(save("here", 3, owner));
+    await ok(save("here", 2, owner));
+    expect((await save("there", 2, other)).body).toMatchObject({ code: "ORDER_CHANGED", order: { items: [{}, { quantity: 2 }] } });
     // What the kitchen does is no change of what was ordered.
     const { edition } = await read(order.id);
     await move(order.id, "PREPARING");
@@ -216,6 +224,13 @@ describe("points", () => {
     expect(balances()).toEqual([camille + 26, nadia]);
     await name("nadia-benali");
     expect(balances()).toEqual([camille, nadia + 26]);
+    // What a change costs more earns its points when it is paid, whoever the customer is by then.
+    await ok(owner("PATCH", `/api/orders/${order.id}/adjust`, { add: [line("frites")] }));
+    await name("camille-roux");
+    expect(balances()).toEqual([camille + 26, nadia]);
+    await ok(owner("POST", `/api/orders/${order.id}/adjust/collect`, { method: "CASH", amount: 4.9 }));
+    const { total } = await read(order.id);
+    expect(balances()).toEqual([camille + Math.floor(total), nadia]);
     await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, {}));
     expect(balances()).toEqual([camille, nadia]);
   });

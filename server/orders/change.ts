@@ -12,6 +12,8 @@ export interface Change {
   act: OrderAct;
   /** The `edition` that the person saw. */
   seen?: number | undefined;
+  /** Names the edit that a person is at, saved once or more often. */
+  editId?: string | undefined;
   /** What the kitchen reads beside the dishes that it must leave. */
   reason?: string | undefined;
   /** How the order's history tells it; the difference in money is added. Without it nothing is told. */
@@ -75,6 +77,10 @@ function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
 /** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
 const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
 
+function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
+  return { ...order, edition: (order.edition ?? 0) + 1, ...(editId === undefined ? {} : { editedBy: { editId, from } }) };
+}
+
 /**
  * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
  * the right to take a dish off that the kitchen has, points that are no longer used, the history, the stock, the kitchen's ticket, the tills.
@@ -84,14 +90,18 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const made = work(before);
   if (made === before) return before;
   const isChanged = contentsOf(before) !== contentsOf(made);
-  // Whoever sends the same again after a lost answer changes nothing: it is their own change that they have not seen.
-  const isStale = change.seen !== undefined && change.seen !== (before.edition ?? 0);
-  if (isStale && isChanged) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, before) });
+  const { edition = 0, editedBy } = before;
+  const { seen = edition, editId } = change;
+  // The answer was lost: what they have not seen is their own change.
+  const isOwn = editId !== undefined && editedBy?.editId === editId && seen >= editedBy.from;
+  const isStale = seen !== edition && !isOwn;
+  // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be repeating its own.
+  if (isStale && (isChanged || editId !== undefined)) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, before) });
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   const after = releaseUnusedPoints(desk, before, made);
-  const saved = saveOrder(desk, before, isChanged ? { ...after, edition: (before.edition ?? 0) + 1 } : after);
+  const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
   // A dish that goes to another table is still being made.
   if (change.act !== "moveItem") tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);

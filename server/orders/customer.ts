@@ -1,9 +1,8 @@
-import { round2 } from "@/core/lib/money";
 import { definedOnly } from "../kernel/definedOnly";
 import type { OrderRecord } from "../model";
 import { changeOrder } from "./change";
 import type { Desk } from "./desk";
-import { countForCustomer, isPaid } from "./money/legs";
+import { countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
 import { earnLoyalty, takeBackEarned } from "./money/loyalty";
 
 /** Says whose order it is. What a paid order counts and earns goes from the former customer to this one. */
@@ -16,7 +15,8 @@ export function nameCustomer(desk: Desk, orderId: string | undefined, customerId
   const trace = () => ({ action: "CUSTOMER_CHANGED", label: customer.name });
   const changed = changeOrder(desk, orderId, { act: "nameCustomer", ...(isOther ? { trace } : {}) }, ({ customerPhone: _phone, customerEmail: _email, ...rest }) => ({ ...rest, customerId: customer.id, customerName: customer.name, ...contact }));
   if (isOther && isPaid(changed)) {
-    const spent = round2(changed.total - (changed.refundedAmount ?? 0));
+    // What a change of it still costs counts once it is paid.
+    const spent = keptFor(legsOf(desk, changed));
     countForCustomer(desk, former.customerId, -1, -spent);
     countForCustomer(desk, customer.id, 1, spent);
     earnLoyalty(desk, { ...changed, total: spent });

@@ -65,7 +65,7 @@ const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: l
 
 /** The order as the register sends it back. What the register does not edit (customer, note, loyalty) stays. */
 export const rewriteOrder = (desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord =>
-  changeOrder(desk, orderId, { act: "edit", seen: request.seen, trace: adjustment("ORDER_ADJUSTMENT") }, (order) => rewritten(desk, order, request));
+  changeOrder(desk, orderId, { act: "edit", seen: request.seen, editId: request.editId, trace: adjustment("ORDER_ADJUSTMENT") }, (order) => rewritten(desk, order, request));
 
 function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): OrderRecord {
   const serviceMode = request.serviceMode ?? order.serviceMode;

@@ -70,7 +70,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const now = desk.now.toISOString();
   const kitchenNote = noteForTable(source.kitchenNote, target.name);
   // The key belongs to the send that made the source; the order's own discounts stay with it.
-  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, charging: _charging, table, ...common } = source;
+  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, editedBy: _editedBy, charging: _charging, table, ...common } = source;
   const moved = saveOrder(
     desk,
     null,

@@ -78,7 +78,12 @@ const contents = {
 /** The `edition` of the order that the person saw: somebody may have changed it since. */
 const seen = optional(z.number().int().min(0));
 
-export const orderEdit = z.object({ ...contents, seen });
+export const orderEdit = z.object({
+  ...contents,
+  seen,
+  /** Names the edit for as long as the register has the order open. */
+  editId: optional(id),
+});
 export type OrderEditRequest = z.infer<typeof orderEdit>;
 
 export const newOrder = z.object({

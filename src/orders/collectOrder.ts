@@ -51,5 +51,5 @@ export interface OrderCollection {
 
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
 export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
-  // Whoever stands there presses again: the same payment is then found, not made twice.
-  collect<OrderWork>({ collector: COLLECTOR, work: { prints }, payments: [{ order, method, ...(details ? { details } : {}) }], cardAmount, attempts: 1 });
+  // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would never come.
+  collect<OrderWork>({ collector: COLLECTOR, work: { prints }, payments: [{ order, method, ...(details ? { details } : {}) }], cardAmount, attempts: 3 });

@@ -12,7 +12,7 @@ import { cacheOrder } from "@/core/orders/orderCaches";
 import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { cardAmountToCharge } from "@/core/payments/paymentRules";
+import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -270,8 +270,12 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
  */
 export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (trainingGuard()) return;
-  const { order } = await startCounterPayment(shown.id, { expected: amountToPay(shown) });
-  const printKitchen = order.status === "AWAITING_PAYMENT" && !order.paymentDeferred;
+  const { order } = await startCounterPayment(shown.id, { expected: amountToPay(shown) }).catch((error: unknown) => {
+    // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
+    if (isOrderAlreadyConfirmed(error)) return { order: shown };
+    throw error;
+  });
+  const printKitchen = (order.status === "PENDING" || order.status === "AWAITING_PAYMENT") && !order.paymentDeferred;
   await ordersStore.getState().confirmOrder(order, method, details, { printKitchen });
 }
 

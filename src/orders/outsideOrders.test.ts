@@ -9,7 +9,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
-import { ordersStore } from "./ordersStore";
+import { collectUnpaidOrder, ordersStore } from "./ordersStore";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
@@ -93,6 +93,24 @@ describe("on a till with printers", () => {
     await Promise.all([printExternalOrderKitchenTicket(order), printExternalOrderKitchenTicket(order)]);
     await sweepRecentExternalOrders([order, { ...order, id: "old", createdAt: new Date(Date.now() - 7_260_000).toISOString() }]);
     expect([shell.tickets(KITCHEN).length, isPrintedFor(order), readDonePending()]).toEqual([1, true, []]);
+  });
+
+  it.each([
+    ["once", 1],
+    ["until the cashier presses again", 3],
+  ])("does what follows the money once for an order whose payment's answer was lost %s", async (_name, times) => {
+    const order = await orderFrom("POS", `Blanquette ${times}`);
+    let lost = 0;
+    backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ < times;
+    const pay = () => collectUnpaidOrder(order, "CASH");
+    await pay().catch(() => undefined);
+    if (times > 1) {
+      expect(shell.tickets(KITCHEN)).toEqual([]);
+      await pay();
+    }
+    backEnd.faults.dropAnswer = () => false;
+    expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("tiroir"), expect.stringContaining("Blanquette")]);
+    expect(toasts().at(-1)).toBe("Paiement confirme");
   });
 
   it("leaves an order to other tills while its own printer is off, and prints it when it answers again", async () => {

@@ -172,8 +172,12 @@ export function openAccount(desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "
 export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, order.customerPhone ?? order.loyaltyRedeem?.phone);
-  const points = program.enabled && program.mode !== "STAMPS" ? pointsFor(program, spent) : 0;
-  if (account && points > 0) moveLoyaltyPoints(desk, account, "EARN", points, { orderId: order.id });
+  if (!account || !program.enabled || program.mode === "STAMPS") return;
+  const earned = countingMoves(desk, order.id).reduce((sum, { accountId, type, points }) => (accountId === account.id && (type === "EARN" || type === "EARN_REVERSAL") ? sum + points : sum), 0);
+  const ofAll = pointsFor(program, round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0))) - earned;
+  // The cents of several payments make a whole point together.
+  const points = order.hasLoyaltyShares ? pointsFor(program, spent) : Math.min(pointsFor(program, spent) + 1, ofAll);
+  if (points > 0) moveLoyaltyPoints(desk, account, "EARN", points, { orderId: order.id });
 }
 
 interface Visit {

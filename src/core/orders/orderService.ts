@@ -85,8 +85,8 @@ export async function createOrder(input: RegisterOrderInput): Promise<{ order: O
 }
 
 /** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
-export const fullEditOrder = async ({ id, edition }: Pick<Order, "id" | "edition">, input: RegisterOrderInput): Promise<{ order: Order }> => ({
-  order: await patchOrder(`/api/orders/${id}/full-edit`, { ...buildOrderEditPayload(input), ...(edition === undefined ? {} : { seen: edition }) }),
+export const fullEditOrder = async ({ id, edition }: Pick<Order, "id" | "edition">, input: RegisterOrderInput, editId?: string): Promise<{ order: Order }> => ({
+  order: await patchOrder(`/api/orders/${id}/full-edit`, { ...buildOrderEditPayload(input), ...(edition === undefined ? {} : { seen: edition }), ...(editId ? { editId } : {}) }),
 });
 
 export const fireOrderItem = (orderId: string, itemId: string): Promise<Order> => patchOrder(`/api/orders/${orderId}/items/${itemId}/fire`);

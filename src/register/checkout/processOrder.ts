@@ -23,6 +23,7 @@ import { catalogStore } from "../catalog/catalogStore";
 import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { editingOrderStore } from "../editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
@@ -52,7 +53,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
   const { editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
-    const { order } = await fullEditOrder(editedOrder, request);
+    const { order } = await fullEditOrder(editedOrder, request, editingOrderStore.getState().editId);
     void takeKitchenTickets();
     return order;
   }

@@ -16,7 +16,7 @@ import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
  * What is tapped meanwhile belongs to the next order.
  */
 export async function saveEditWithoutPayment(): Promise<boolean> {
-  const { editingOrder } = editingOrderStore.getState();
+  const { editingOrder, editId } = editingOrderStore.getState();
   const { isSavingEdit, isProcessing } = checkoutStore.getState();
   if (!editingOrder || isSavingEdit || isProcessing) return false;
   const sale = takeSale("COUNTER");
@@ -33,7 +33,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   // Neither payment nor a second order may start from these lines before the answer.
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
-    const { order } = await fullEditOrder(editingOrder, built.orderPayload);
+    const { order } = await fullEditOrder(editingOrder, built.orderPayload, editId);
     void takeKitchenTickets();
     resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");

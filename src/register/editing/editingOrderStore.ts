@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { uuid } from "@/core/lib/ids";
 import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import type { Order, ServiceMode } from "@/core/orders/order";
@@ -11,6 +12,8 @@ import { serviceModeStore } from "../serviceModeStore";
 interface EditingOrderState {
   /** The order that the register is rewriting. */
   editingOrder: Order | null;
+  /** Names this edit to the server, which tells by it a repeat from a colleague's change. */
+  editId: string;
   /** How the register was selling before: it goes on so afterwards. */
   modeBefore: ServiceMode;
   /** The sale that was being rung up then: it comes back afterwards. */
@@ -41,14 +44,14 @@ function bringAlong(order: Order) {
   setLockedLoyaltyDiscount(toNumber(order.loyaltyDiscountAmount));
 }
 
-type KeptEdit = Pick<EditingOrderState, "editingOrder" | "modeBefore" | "saleBefore">;
+type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "modeBefore" | "saleBefore">;
 
 /** The order of before a reload, if the cart still holds its lines. */
 function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
   const kept = storage.getJson(KEY);
   const isSame = editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
-  const nothing = { editingOrder: null, modeBefore: serviceModeStore.getState().mode, saleBefore: null };
+  const nothing = { editingOrder: null, editId: uuid(), modeBefore: serviceModeStore.getState().mode, saleBefore: null };
   return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 
@@ -59,7 +62,7 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     const { mode, setMode } = serviceModeStore.getState();
     const { editingOrder, modeBefore, saleBefore } = get();
     const { setItems, setEditedOrder, ...cart } = CartStore.getState();
-    const edit: KeptEdit = { editingOrder: order, modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
+    const edit: KeptEdit = { editingOrder: order, editId: uuid(), modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
     // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.
     set(edit);
     setItems([]);
