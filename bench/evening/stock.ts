@@ -6,12 +6,14 @@ const portionsOf = ({ productId, comboMenuId, quantity, selectedOptions = [] }: 
   return [...(comboMenuId ? [] : [productId]), ...chosen].flatMap((id) => (id ? [[id, quantity]] : []));
 };
 
-/** What left the cellar is what was ordered, to the portion. */
+/** What left the cellar is what was ordered and not given back, to the portion. */
 export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): string[] {
   const served = new Map<string, number>();
   for (const order of orders) {
-    if (order.status === "CANCELLED" && !order.isFinalized) continue;
-    for (const [id, quantity] of order.items.flatMap(portionsOf)) served.set(id, (served.get(id) ?? 0) + quantity);
+    if (order.status === "CANCELLED") continue;
+    // Nothing of what is paid back had been handed over.
+    const kept = order.items.filter((line) => !order.refundedItemIds?.includes(line.id));
+    for (const [id, quantity] of kept.flatMap(portionsOf)) served.set(id, (served.get(id) ?? 0) + quantity);
   }
   const movements = shared.stockMovements.list(COMPTOIR.id);
   const problems: string[] = [];

@@ -105,6 +105,27 @@ it("changes a paid order, combo or not, and lets its balance wait when asked", a
   expect(balancesOf(order)).toEqual(["CASH 8.5"]);
 });
 
+it("adds a dish to a paid order once, though the order already shows it and the answer is lost again and again", async () => {
+  const sold = await sell("expresso");
+  const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  fireEvent.click(editor.getByRole("button", { name: "Retirer cet article" }));
+  fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), { target: { value: "frites" } });
+  fireEvent.click(await editor.findByRole("button", { name: /^Frites/ }));
+  hurry = setInterval(() => void vi.advanceTimersByTime(100), 10);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/adjust");
+  fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+  await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^Erreur modification/), 5000);
+  backEnd.faults.dropAnswer = () => false;
+  const changed = await fetchOrder(sold.id);
+  rerender(<OrderDetailModal variant="inline" order={changed} onClose={cleanup} />);
+  fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+  await vi.waitFor(() => screen.getByRole("dialog", { name: "Regler l'ajustement" }), 5000);
+  expect((await fetchOrder(sold.id)).items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["frites", 1]]);
+});
+
 it("credits the discounted share of one line, once", async () => {
   const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line("saumon"), line("fondant")], discount: { type: "percent", value: 10 } });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import { adjustOrder, type OrderAdjustment } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
-import { type OrderEditDialogProps, tellEditFailure } from "./EditOrderItemsDialog";
+import type { OrderEditDialogProps } from "./EditOrderItemsDialog";
 import { OrderItemsEditor } from "./OrderItemsEditor";
 import { SettleAdjustment } from "./SettleAdjustment";
 
@@ -15,17 +15,13 @@ export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogPr
       order={order}
       onClose={onClose}
       onSave={async (edit, key) => {
-        try {
-          const saved = await adjustOrder(order.id, edit, key);
-          if (saved.deltaKind !== "NONE") {
-            setAdjustment(saved);
-            return;
-          }
-          toast(tr("Commande modifiee"), "success");
-          onSaved(saved.order);
-        } catch (error) {
-          tellEditFailure(error);
+        const saved = await adjustOrder(order.id, edit, key);
+        if (saved.deltaKind !== "NONE") {
+          setAdjustment(saved);
+          return;
         }
+        toast(tr("Commande modifiee"), "success");
+        onSaved(saved.order);
       }}
     />
   );

@@ -1,4 +1,3 @@
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/orderService";
@@ -11,9 +10,6 @@ export interface OrderEditDialogProps {
   onClose: () => void;
 }
 
-/** "Erreur modification", with what the server says of it. */
-export const tellEditFailure = (error: unknown): void => toast([tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
-
 /** Changes an order that is not paid yet and that the register cannot take back. */
 export function EditOrderItemsDialog({ order, onSaved, onClose }: OrderEditDialogProps) {
   return (
@@ -21,13 +17,9 @@ export function EditOrderItemsDialog({ order, onSaved, onClose }: OrderEditDialo
       order={order}
       onClose={onClose}
       onSave={async (edit, key) => {
-        try {
-          const changed = await updateOrderItems(order.id, edit, key);
-          toast(tr("Commande modifiee"), "success");
-          onSaved(changed);
-        } catch (error) {
-          tellEditFailure(error);
-        }
+        const changed = await updateOrderItems(order.id, edit, key);
+        toast(tr("Commande modifiee"), "success");
+        onSaved(changed);
       }}
     />
   );

@@ -1,6 +1,12 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { isRecord } from "@/core/lib/json";
+import { retry } from "@/core/lib/retry";
+import { toast } from "@/core/notify/notifStore";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -8,8 +14,19 @@ import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { ordersStore } from "../../ordersStore";
 import { itemsEditOf, newTotal, type PendingAddition, withAddition, withQuantity } from "./pendingAdditions";
 import { ProductChoice } from "./ProductChoice";
+
+const ATTEMPTS = 3;
+
+/** What was sent, as long as nobody knows whether it was done. */
+interface Attempt {
+  /** What the person had chosen then. */
+  chosen: string;
+  edit: OrderItemsEdit;
+  key: string;
+}
 
 const row = "flex items-center gap-2 py-1.5";
 const smallButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm");
@@ -68,7 +85,7 @@ function Additions({ additions, onChange }: { additions: readonly PendingAdditio
 
 interface OrderItemsEditorProps {
   order: Order;
-  /** Says what went wrong by itself; the editor then stays as it is. The same edit comes with the same key. */
+  /** When it fails, the editor says so and stays as it is. The same edit comes with the same key. */
   onSave: (edit: OrderItemsEdit, key: string) => Promise<void>;
   onClose: () => void;
 }
@@ -78,7 +95,7 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
   const [additions, setAdditions] = useState<readonly PendingAddition[]>([]);
   const [isSaving, setSaving] = useState(false);
-  const [keys] = useState(() => new Map<string, string>());
+  const [unanswered, setUnanswered] = useState<Attempt>();
   // Another till may have taken a line out meanwhile.
   const removed = new Set(order.items.filter(({ id }) => marked.has(id)).map(({ id }) => id));
   const total = formatAmount(newTotal(order, removed, additions));
@@ -86,12 +103,19 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
   const toggle = (id: string) => setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
   const save = async () => {
     if (trainingGuard()) return;
-    const edit = itemsEditOf(removed, additions);
-    const contents = JSON.stringify(edit);
-    const key = keys.get(contents) ?? uuid();
-    keys.set(contents, key);
+    const chosen = JSON.stringify([[...marked], additions]);
+    // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and add the dish again.
+    const seen = unanswered?.edit.seen ?? order.edition;
+    const attempt = unanswered?.chosen === chosen ? unanswered : { chosen, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() };
     setSaving(true);
-    await onSave(edit, key);
+    try {
+      await retry(() => onSave(attempt.edit, attempt.key), { attempts: ATTEMPTS, delayMs: (count) => 1000 * count, isWorthIt: mayHaveBeenDone });
+    } catch (error) {
+      setUnanswered(mayHaveBeenDone(error) ? attempt : undefined);
+      const { order: now } = failedAnswer(error).body;
+      if (isRecord(now)) ordersStore.getState().onOrderUpdated(normalizeOrder(now));
+      toast([tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
+    }
     setSaving(false);
   };
   return (
@@ -122,7 +146,7 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
           <POSButton variant="secondary" disabled={isSaving} onClick={onClose}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton variant="action" disabled={isSaving || (removed.size === 0 && additions.length === 0)} onClick={() => void save()}>
+          <POSButton variant="action" disabled={isSaving || (removed.size === 0 && additions.length === 0 && !unanswered)} onClick={() => void save()}>
             {isSaving ? tr("Enregistrement...") : tr("Enregistrer ({{p0}})", { p0: total })}
           </POSButton>
         </div>
