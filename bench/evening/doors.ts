@@ -319,7 +319,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     const dish = pick(random, left());
     if (left().length < 2) return;
     const cashier = someone();
-    const before = [...refunded].length;
+    const before = refunded.size;
     const first = [inPanel(`^\\d+× ${CARD[dish].name}`), { read: `Rembourser la selection \\(${AMOUNT}`, at: panel() }];
     const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
     refunded.add(dish);

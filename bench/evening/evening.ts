@@ -6,9 +6,8 @@ import { nextGuest, PAYMENTS, randomOf } from "./guests";
 import type { Manager } from "./manager";
 import { markOf } from "./marks";
 import { money } from "./money";
-import { dine, type Party } from "./parties";
+import { changeTills, dine, type Party } from "./parties";
 import { type Closing, closeTill, deviceIdOf, finishWork } from "./till";
-import type { Tickets } from "./tickets";
 import { type Trouble, TROUBLES } from "./troubles";
 import type { Visitors } from "./visitors";
 
@@ -18,7 +17,7 @@ export interface Restaurant {
   cashiers: readonly Cashier[];
   manager: Manager;
   visitors: Visitors;
-  tickets: Tickets;
+  kitchenTickets: () => string[];
   log: (text: string) => void;
 }
 
@@ -60,9 +59,9 @@ const COMPLAINT_EVERY = 6;
 
 /** Two tills and a customer's screen sell to so many guests, and are closed. */
 export async function playEvening(restaurant: Restaurant, { seed, guests, passages, troubles }: Plan, day: number, date: string): Promise<Evening> {
-  const { backEnd, calendar, cashiers, manager, visitors, tickets, log } = restaurant;
+  const { backEnd, calendar, cashiers, manager, visitors, kitchenTickets, log } = restaurant;
   const evening: Evening = { date, from: calendar.now(), sales: [], parties: [], passages: [], outside: [], closings: [], kitchenTickets: [], heard: [] };
-  const ticketsBefore = tickets.of("cuisine").length;
+  const ticketsBefore = kitchenTickets().length;
   const isTroubled = Object.keys(troubles).length > 0;
   const before = cashiers.map(({ heard }) => heard.length);
   const ownGuests = Math.ceil(guests / cashiers.length);
@@ -126,12 +125,13 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
     const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count));
     log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
     evening.passages.push(passage);
+    if (count % 2 === 1) evening.parties.push(await changeTills(cashiers, manager, random, markOf("E", day * passages + count), CORNERS[0]?.[0] ?? ""));
   }
 
   for (const cashier of cashiers) await finishWork(cashier);
   await collect();
   for (const cashier of cashiers) evening.closings.push(await closeTill(cashier, manager));
-  evening.kitchenTickets = tickets.of("cuisine").slice(ticketsBefore);
+  evening.kitchenTickets = kitchenTickets().slice(ticketsBefore);
   evening.heard = cashiers.flatMap(({ heard }, index) => heard.slice(before[index]));
   for (const text of evening.heard) if (text.startsWith("(again)")) log(text);
   return evening;

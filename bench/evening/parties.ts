@@ -1,5 +1,7 @@
+import { wait } from "@/core/lib/wait";
 import type { Cashier } from "./cashier";
 import { CUSTOMERS, pick, type Random } from "./guests";
+import type { Manager } from "./manager";
 import { TableService } from "./tableService";
 import type { Visitors } from "./visitors";
 
@@ -126,4 +128,27 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
     yield;
     return [table, other];
   }
+}
+
+/** One till breaks after a guest has paid a part: the other one goes on with the table, and asks for the rest only. */
+export async function changeTills(cashiers: readonly Cashier[], manager: Manager, random: Random, mark: string, table: string): Promise<Party> {
+  const [first, second] = random() < 0.5 ? cashiers : cashiers.toReversed();
+  if (!first || !second) throw new Error("It takes two tills");
+  const party: Party = { mark, paid: 0, sends: 1, tables: [table] };
+  const [before, after] = [new TableService(first, random, mark), new TableService(second, random, mark)];
+  await before.seat(table, "Libre");
+  await before.order(table);
+  await before.leave();
+  if (random() < 0.7) party.paid += await before.takeHalf(table);
+  // Whoever goes over to the other till takes a moment: by then the back end knows the table.
+  await wait(1500);
+  await after.takeOver(table, (await manager.find(mark))?.displayOrderNumber ?? "");
+  if (random() < 0.5) {
+    await after.look(table);
+    await after.order(table);
+    await after.leave();
+    party.sends += 1;
+  }
+  party.paid += (await after.takePayment(table, 1, () => undefined)).total;
+  return party;
 }

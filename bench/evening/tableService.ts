@@ -137,11 +137,38 @@ export class TableService {
     return centsOf(left);
   }
 
-  /** Takes the money of a table, from two guests where there are so many. */
-  async takePayment(table: string, guests: 1 | 2, beforeLast: () => void): Promise<TablePaid> {
+  private async openBill(table: string): Promise<number> {
     await this.look(table);
     await this.touch([tap(BILL)]);
-    const total = await this.until(() => this.readBill(), [tap("^Réessayer")]);
+    return this.until(() => this.readBill(), [tap("^Réessayer")]);
+  }
+
+  /** One guest pays half of it in cash and leaves. Gives what they paid. */
+  async takeHalf(table: string): Promise<number> {
+    const total = await this.openBill(table);
+    await this.touch([tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
+    const left = centsOf((await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]))[0]);
+    await this.leave();
+    return total - left;
+  }
+
+  /** Brings a table that another till serves to this one, from the floor plan or from one of its orders. */
+  async takeOver(table: string, orderNumber: string): Promise<void> {
+    const take = tap(`^Reprendre la table T?${table}`);
+    if (this.random() < 0.5) {
+      await this.look(table);
+      await this.touch([take]);
+    } else {
+      await this.go("/history");
+      await this.touch([{ write: "N° de commande", text: orderNumber }, tap(`^#${orderNumber}$`), { read: "Total TTC", at: `^Details de la commande .*#${orderNumber}\\b` }, take]);
+    }
+    await this.isAt(table);
+    await this.leave();
+  }
+
+  /** Takes the money of a table, from two guests where there are so many. */
+  async takePayment(table: string, guests: 1 | 2, beforeLast: () => void): Promise<TablePaid> {
+    const total = await this.openBill(table);
     let firstGuest = guests === 1 ? total : 0;
     let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
     if (guests === 2 && this.random() < 0.5) {

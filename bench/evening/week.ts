@@ -27,7 +27,7 @@ export async function playWeek({ days, log = () => undefined, ...plan }: WeekPla
     if (cashiers[0]) await openCustomerDisplay(cashiers[0]);
     const manager = new Manager(backEnd);
     await manager.signIn(cashiers[0] ? await deviceIdOf(cashiers[0]) : "");
-    const restaurant: Restaurant = { backEnd, calendar, cashiers, manager, visitors: new Visitors(backEnd), tickets, log };
+    const restaurant: Restaurant = { backEnd, calendar, cashiers, manager, visitors: new Visitors(backEnd), kitchenTickets: () => tickets.of("cuisine"), log };
     const evenings: Evening[] = [];
     for (let day = 0; day < days; day += 1) {
       if (day > 0) {

@@ -116,9 +116,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       await action();
     } catch (error) {
       console.error(log, error);
-      // A refusal for what somebody else did brings the order as it is now.
-      const { order } = failedAnswer(error).body;
-      if (isRecord(order)) get().onOrderUpdated(normalizeOrder(order));
+      followRefusal(error);
       toast(apiErrorMessage(error, message()), "error");
       throw error;
     }
@@ -264,6 +262,12 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   };
 });
 
+/** A refusal for what somebody else did brings the order as it is now: every screen that shows it goes on from there. */
+export function followRefusal(error: unknown): void {
+  const { order } = failedAnswer(error).body;
+  if (isRecord(order)) ordersStore.getState().onOrderUpdated(normalizeOrder(order));
+}
+
 /**
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet.
@@ -273,6 +277,7 @@ export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, d
   const { order } = await startCounterPayment(shown.id, { expected: amountToPay(shown) }).catch((error: unknown) => {
     // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
     if (isOrderAlreadyConfirmed(error)) return { order: shown };
+    followRefusal(error);
     throw error;
   });
   const printKitchen = (order.status === "PENDING" || order.status === "AWAITING_PAYMENT") && !order.paymentDeferred;

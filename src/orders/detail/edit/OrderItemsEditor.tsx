@@ -1,12 +1,10 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { isRecord } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -14,7 +12,7 @@ import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { ordersStore } from "../../ordersStore";
+import { followRefusal } from "../../ordersStore";
 import { itemsEditOf, newTotal, type PendingAddition, withAddition, withQuantity } from "./pendingAdditions";
 import { ProductChoice } from "./ProductChoice";
 
@@ -112,8 +110,7 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
       await retry(() => onSave(attempt.edit, attempt.key), { attempts: ATTEMPTS, delayMs: (count) => 1000 * count, isWorthIt: mayHaveBeenDone });
     } catch (error) {
       setUnanswered(mayHaveBeenDone(error) ? attempt : undefined);
-      const { order: now } = failedAnswer(error).body;
-      if (isRecord(now)) ordersStore.getState().onOrderUpdated(normalizeOrder(now));
+      followRefusal(error);
       toast([tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
     }
     setSaving(false);
