@@ -69,9 +69,9 @@ export function CartPanelShell(props: CartPanelShellProps) {
         <div ref={ref} className={cn("isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-40")}>
           {lines}
           <CheckoutBlock {...props} />
-          {endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-20" : undefined} />}
-          {/* A customer who wants to pay does not wait for the cashier to scroll. Where there is little height, the lines need it more. */}
-          <PayBlock {...props} className={cn("tall:sticky tall:bottom-0", endHidden && "shadow-[0_-1px_var(--color-border)]")} />
+          {endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-20 sideways-free:hidden" : undefined} />}
+          {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height for it. */}
+          <PayBlock {...props} className={cn("tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11", endHidden && "shadow-[0_-1px_var(--color-border)]")} />
         </div>
       ) : (
         <>
