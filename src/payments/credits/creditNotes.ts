@@ -1,7 +1,9 @@
 import { getClient } from "@/core/http/client";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import { retry } from "@/core/lib/retry";
 import { aboutGivenBack, fetchOrder } from "@/core/orders/orderService";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
@@ -58,10 +60,12 @@ function normalizeCreditNote(value: unknown): CreditNote {
 
 const NOTES = "/api/admin/credit-notes";
 
-/** Issues a credit note. Sent again after a lost answer, it brings the same one. */
+const ATTEMPTS = 3;
+
+/** Issues a credit note. Sent again after a lost answer, it brings the same one: the customer waits for its code. */
 export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
   const about = aboutGivenBack(body.orderId);
-  const note = normalizeCreditNote(asRecord(await bookOnce(NOTES, body, { about })).creditNote);
+  const note = normalizeCreditNote(asRecord(await retry(() => bookOnce(NOTES, body, { about }), { attempts: ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone })).creditNote);
   // Whoever issued it has seen what became of the tries before.
   endEntry(about);
   return note;

@@ -194,6 +194,15 @@ describe("a credit note", () => {
     await waitFor(() => expect(notes()).toHaveLength(3));
   });
 
+  it("has its code for the customer although the first answer was lost", async () => {
+    const order = await sell("entrecote");
+    let lost = 0;
+    backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.includes("credit-notes") && ++lost === 1;
+    const { code } = await createCreditNote({ orderId: order.id, amount: 26.5, reason: "Froid" });
+    backEnd.faults.dropAnswer = () => false;
+    expect(kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === order.id)).toMatchObject([{ code }]);
+  });
+
   it("is not given on top of money whose answer was lost, unless somebody says so", async () => {
     const order = await sell("entrecote");
     const itemId = order.items[0].id;
