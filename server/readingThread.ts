@@ -2,7 +2,7 @@ import { parentPort, workerData } from "node:worker_threads";
 import { Api, type Context } from "./kernel/api";
 import { openForReading } from "./kernel/database";
 import { ApiError } from "./kernel/errors";
-import { type Asked, Download, type FromThread, type ToThread } from "./kernel/reader";
+import { type Asked, Download, type FromThread, type ThreadData, type ToThread } from "./kernel/reader";
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
@@ -12,8 +12,15 @@ import { ROUTES } from "./routes";
 
 type Parts = Iterator<string | Uint8Array> | AsyncIterator<string | Uint8Array>;
 
-const { dataDir } = workerData as { dataDir: string };
-const store = new Store(openForReading(dataDir), true);
+const { dataDir, isEnding } = workerData as ThreadData;
+const db = openForReading(dataDir);
+const prepare = db.prepare.bind(db);
+db.prepare = ((sql: string) => {
+  // Whoever stops the server does not wait for the rest of a long question.
+  if (Atomics.load(isEnding, 0) === 1) throw new Error("The reading thread ended");
+  return prepare(sql);
+}) as typeof db.prepare;
+const store = new Store(db, true);
 let moment = new Date();
 const now = () => moment;
 const context: Context = { store, sessions: new Sessions(store, now), realtime: new Realtime(), dataDir, messengers: {}, now };
@@ -52,7 +59,10 @@ parentPort?.on("message", (told: ToThread) => {
   try {
     if ("asked" in told) answer(id, told.asked);
     else if ("next" in told) sendNext(id).catch((error: unknown) => tellFailure(id, error));
-    else {
+    else if (id === 0) {
+      db.close();
+      process.exit();
+    } else {
       const parts = files.get(id);
       files.delete(id);
       void parts?.return?.();

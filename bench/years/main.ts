@@ -94,7 +94,7 @@ try {
   isMet &&= start.isMet;
   console.log(`${start.isMet ? "ok  " : "OVER"}  start → somebody can sign in: ${start.text}`);
   await measure("first customer after the start", () => get(`/api/admin/customers/${customerId(0)}`));
-  await measure("first page of a member after the start", () => get("/api/admin/team/members/lea/activity"));
+  await measure("first page of a member after the start", () => get(`/api/admin/team/members/lea/activity?${month}`));
   await measure("search in the history that finds nothing", () => get("/api/admin/orders?search=introuvable&status=ALL"));
   await measure("the history of a month as a file", () => get(`/api/admin/orders/export?${month}`));
   await measure("the whole history as a file", () => get("/api/admin/orders/export"));

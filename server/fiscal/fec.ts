@@ -4,7 +4,7 @@ import { cashFigures } from "../cash/figures";
 import { isAdvance } from "../cash/receipts";
 import { Download } from "../kernel/reader";
 import type { Store } from "../kernel/store";
-import { kinds, type OrderRecord, type PaymentRecord } from "../model";
+import type { OrderRecord, PaymentRecord } from "../model";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 import { type Days, dailyPayments } from "./salesExport";
@@ -76,11 +76,10 @@ const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
 
 /** The file day by day. */
 function* fecParts(store: Store, restaurantId: string, days: Days): Generator<string> {
-  const { orders } = kinds(store);
   yield COLUMNS.join("\t");
-  for (const { day, legs } of dailyPayments(store, restaurantId, days)) {
+  for (const { day, legs, orderOf } of dailyPayments(store, restaurantId, days)) {
     const date = day.replaceAll("-", "");
-    const rows = postingsOf(legs, (id) => orders.find(restaurantId, id)).map(([[number, name], amount]) => {
+    const rows = postingsOf(legs, orderOf).map(([[number, name], amount]) => {
       const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
       return ["VE", "Journal des ventes", `VE${date}`, date, number, name, "", "", `Z${date}`, date, `Ventes du ${day.split("-").toReversed().join("/")}`, ...sides, "", "", date, "", ""];
     });

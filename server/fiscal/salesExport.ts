@@ -4,7 +4,7 @@ import { salesFigures } from "../cash/figures";
 import { type Receipt, receiptsOf } from "../cash/receipts";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
-import { kinds, type PaymentRecord, soldAt } from "../model";
+import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 import { businessSettings } from "../settings/business";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
@@ -13,18 +13,28 @@ export interface Days {
   to?: string;
 }
 
+interface DayOfPayments {
+  day: string;
+  legs: PaymentRecord[];
+  orderOf: (id: string) => OrderRecord | undefined;
+}
+
 /** The money of some business days, day by day: years of it never stand in memory. */
-export function* dailyPayments(store: Store, restaurantId: string, { from, to }: Days): Generator<{ day: string; legs: PaymentRecord[] }> {
+export function* dailyPayments(store: Store, restaurantId: string, { from, to }: Days): Generator<DayOfPayments> {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const { payments } = kinds(store);
+  const { payments, orders } = kinds(store);
   const dayOfThe = (order: "oldest" | "newest") => payments.list(restaurantId, { order, limit: 1 }).map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))[0];
   const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
   if (first === undefined || last === undefined) return;
   const end = to !== undefined && to < last ? to : last;
   for (let day = from !== undefined && from > first ? from : first; day <= end; day = shiftDateKey(day, -1)) {
     const bounds = businessDayBounds(day, day, timeZone, dayStartMinutes);
-    const legs = payments.list(restaurantId, { from: bounds.start.toISOString(), to: bounds.end.toISOString() });
-    if (legs.length > 0) yield { day, legs };
+    const span = { from: bounds.start.toISOString(), to: bounds.end.toISOString() };
+    const legs = payments.list(restaurantId, span);
+    if (legs.length === 0) continue;
+    // Most were ordered on the day on which they were paid: read together, they take half the time.
+    const ofDay = new Map(orders.list(restaurantId, span).map((order) => [order.id, order] as const));
+    yield { day, legs, orderOf: (id) => ofDay.get(id) ?? orders.find(restaurantId, id) };
   }
 }
 
@@ -68,9 +78,8 @@ function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[]
  */
 export function* salesRows(store: Store, restaurantId: string, days: Days): Generator<Cell[]> {
   const { timeZone } = businessSettings(store, restaurantId);
-  const { orders } = kinds(store);
   yield HEADER;
-  for (const { legs } of dailyPayments(store, restaurantId, days)) {
-    for (const receipt of receiptsOf(legs, (id) => orders.find(restaurantId, id))) yield row(receipt, timeZone);
+  for (const { legs, orderOf } of dailyPayments(store, restaurantId, days)) {
+    for (const receipt of receiptsOf(legs, orderOf)) yield row(receipt, timeZone);
   }
 }

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { fileURLToPath } from "node:url";
@@ -24,7 +25,12 @@ export interface Asked {
 /** A path, as the tests of the till have another `URL` than Node.js. */
 const THREAD = join(dirname(fileURLToPath(import.meta.url)), "../thread.js");
 
-/** What the reading thread is told. */
+export interface ThreadData {
+  dataDir: string;
+  isEnding: Int32Array<SharedArrayBuffer>;
+}
+
+/** What the reading thread is told; to stop 0 is to end. */
 export type ToThread = { id: number; asked: Asked } | { id: number; next: true } | { id: number; stop: true };
 
 /** What it answers: a text of JSON, or a file part by part. */
@@ -55,6 +61,8 @@ const errorOf = (answer: FromThread): Error | undefined => {
 export class Reader {
   private thread: Worker | undefined;
   private last = 0;
+  /** Seen by the thread in the middle of a long question too. */
+  private readonly isEnding = new Int32Array(new SharedArrayBuffer(4));
   private readonly waiting = new Map<number, (answer: FromThread) => void>();
 
   constructor(private readonly dataDir: string) {}
@@ -62,7 +70,7 @@ export class Reader {
   /** Started ahead, the first question of the day waits for no program to be loaded. */
   start(): Worker {
     if (this.thread) return this.thread;
-    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir }, execArgv: [] });
+    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData, execArgv: [] });
     this.thread = thread;
     thread.unref();
     thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));
@@ -110,8 +118,19 @@ export class Reader {
     return content;
   }
 
+  /**
+   * The thread ends by itself, between two readings: to end it from here in the middle of one takes the whole process
+   * down with it, and the last sales would not get into the data file.
+   */
   async close(): Promise<void> {
     const { thread } = this;
-    await thread?.terminate();
+    if (!thread) return;
+    // Nothing else may keep this process alive by now.
+    thread.ref();
+    const ended = once(thread, "exit");
+    Atomics.store(this.isEnding, 0, 1);
+    thread.postMessage({ id: 0, stop: true } satisfies ToThread);
+    await ended;
+    Atomics.store(this.isEnding, 0, 0);
   }
 }
