@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isValidCustomerEmail } from "@/customers/contact";
+import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
 import type { Page } from "../kernel/paging";

@@ -1,7 +1,7 @@
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { buildKitchenModificationLines } from "@/kitchen/tickets/modificationLines";
-import { ADDED_LINE_PREFIX, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "@/kitchen/tickets/ticketDiff";
+import { buildKitchenModificationLines } from "@/core/kitchen/modificationLines";
+import { ADDED_LINE_PREFIX, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "@/core/kitchen/ticketDiff";
 import type { OrderRecord, OrderStatus } from "../model";
 
 /** A line of a kitchen ticket that some till prints. Product and category decide on which printer. */

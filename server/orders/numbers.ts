@@ -1,6 +1,6 @@
 import { asRecord } from "@/core/lib/json";
 import { businessDateOf } from "@/core/time";
-import { normalizeOrderNumberSettings } from "@/settings/receipts/orderNumbers";
+import { normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
 import { businessSettings } from "../settings/business";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 import type { Desk } from "./desk";

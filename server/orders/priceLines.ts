@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
-import { menuPriceOverrides, menusInForce } from "@/register/catalog/menuSelection";
+import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
 import { definedOnly } from "../kernel/definedOnly";

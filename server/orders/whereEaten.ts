@@ -1,4 +1,4 @@
-import { readTableNote } from "@/tables/tableNote";
+import { readTableNote } from "@/core/orders/tableNote";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
 import { tableBills } from "./tableBills";

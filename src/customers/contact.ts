@@ -1,3 +1,4 @@
+import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { customerTranslate } from "./i18n";
 
 export type ContactField = "name" | "phone" | "email";
@@ -5,8 +6,6 @@ export type ContactErrors = Partial<Record<ContactField, string>>;
 
 /** Shown through the translator when the server refuses a customer with 409. */
 export const DUPLICATE_CUSTOMER_MESSAGE = "Un client avec ce telephone ou cet email existe deja";
-
-export const isValidCustomerEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 
 export const isValidCustomerPhone = (text: string): boolean => /^\+?[\d\s.()-]{6,20}$/.test(text.trim());
 

@@ -1,4 +1,4 @@
-import { readTableNote } from "./tableNote";
+import { readTableNote } from "@/core/orders/tableNote";
 
 /** What is read of the floor plan: its tables. */
 interface Floor {

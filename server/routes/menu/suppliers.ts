@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isValidCustomerEmail } from "@/customers/contact";
+import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import type { RouteFamily } from "../../kernel/api";
 import { id, text } from "../../menu/fields";
 import { kinds, type SupplierRecord } from "../../model";

@@ -1,6 +1,6 @@
 import type { Order } from "@/core/orders/order";
 import { tableStore } from "@/tables/store/tableStore";
-import { readTableNote } from "@/tables/tableNote";
+import { readTableNote } from "@/core/orders/tableNote";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
 /** Orders that customers place without a till. Every till of the restaurant hears of them; one prints them. */

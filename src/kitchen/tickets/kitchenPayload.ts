@@ -3,7 +3,7 @@ import { asText } from "@/core/lib/json";
 import type { OrderItem } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { REMOVED_LINE_PREFIX } from "./ticketDiff";
+import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { printedOptions } from "@/printing/model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";

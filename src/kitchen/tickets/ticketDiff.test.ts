@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { buildKitchenModificationLines } from "./modificationLines";
-import { type KitchenLine, kitchenLineKey } from "./ticketDiff";
+import { buildKitchenModificationLines } from "@/core/kitchen/modificationLines";
+import { type KitchenLine, kitchenLineKey } from "@/core/kitchen/ticketDiff";
 
 const line = (menuItemId: string, quantity: number, more: Partial<KitchenLine> = {}): KitchenLine => ({ menuItemId, name: menuItemId.toUpperCase(), quantity, ...more });
 const option = (name: string, more = {}) => ({ name, price: 0, ...more });

@@ -1,7 +1,7 @@
 import { isProductAvailable } from "@/core/menu/availability";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import { flattenCategories } from "./menuSelection";
-import { isWithinSchedule } from "./schedule";
+import { flattenCategories } from "@/pricing/menuSelection";
+import { isWithinSchedule } from "@/pricing/schedule";
 
 /** The hours at which a product sells, when the server sends them. */
 interface ProductSchedule {

@@ -14,7 +14,7 @@ import { buildCategoryAncestryIndex, collectDiscountedProductIds } from "@/prici
 import { buildCategoryIndex } from "@/pricing/groupDiscount";
 import { flattenCatalogItems } from "./catalogHelpers";
 import { fetchMenus, readMenusCache } from "./menus";
-import { type Menu, menuPriceOverrides, menusInForce } from "./menuSelection";
+import { type Menu, menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { type ActiveOffer, fetchActiveOffers } from "./offers";
 
 interface CatalogData {

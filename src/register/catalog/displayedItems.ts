@@ -1,7 +1,7 @@
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { uniqueById } from "./catalogHelpers";
-import { categorySubtreeIds } from "./menuSelection";
+import { categorySubtreeIds } from "@/pricing/menuSelection";
 
 export const normalizeSearch = (text: string): string => text.trim().toLowerCase();
 

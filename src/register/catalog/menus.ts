@@ -1,7 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import type { Menu, MenuProductOverride } from "./menuSelection";
+import type { Menu, MenuProductOverride } from "@/pricing/menuSelection";
 
 const CACHE_KEY = "caisse_admin_menus_cache";
 /** Menus made while the server was away have no entries there yet. */

@@ -8,7 +8,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
-import { activeMenuCategories } from "./menuSelection";
+import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { useTpeStatus } from "./useTpeStatus";

@@ -1,7 +1,7 @@
 import { foldText } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { MenuCategory, Product } from "@/core/menu/menu";
-import { flattenCategories } from "../catalog/menuSelection";
+import { flattenCategories } from "@/pricing/menuSelection";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";

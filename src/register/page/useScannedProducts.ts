@@ -8,7 +8,7 @@ import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { useBarcodeScanner } from "../barcode/useBarcodeScanner";
 import { findCatalogProduct } from "../catalog/catalogHelpers";
 import { catalogStore } from "../catalog/catalogStore";
-import { activeMenuCategories } from "../catalog/menuSelection";
+import { activeMenuCategories } from "@/pricing/menuSelection";
 import { checkoutStore } from "../checkout/checkoutStore";
 
 async function addScanned(code: string, add: (product: Product) => void) {

@@ -3,7 +3,7 @@ import { getDesktopShell, type ShellConfig } from "@/core/platform/desktopShell"
 import { AUTO_PRINT_MODES, type AutoPrintMode, type DeviceSettingsPatch, normalizeCashDrawerMode } from "./deviceSettings";
 import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
-import { parseOrderNumberSettings } from "../receipts/orderNumbers";
+import { parseOrderNumberSettings } from "@/core/orders/orderNumbers";
 
 /*
  * The two places beside the store that know the till's printers: one key a setting, from before tills knew several

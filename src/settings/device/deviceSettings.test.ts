@@ -3,7 +3,7 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { openInShell } from "@/printing/testing/shell";
 import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
-import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "../receipts/orderNumbers";
+import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
 
 const [ANA, BEN] = ["ana@example.com", "ben@example.com"];
 let backEnd: BackEnd;

@@ -1,9 +1,9 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_ORDER_NUMBER_SETTINGS, DEFAULT_PRINT_STATUS, DEFAULT_RECEIPT_CUSTOMIZATION, type DeviceSettingsSync, type OrderNumberSettings } from "../receipts/layoutDefaults";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_PRINT_STATUS, DEFAULT_RECEIPT_CUSTOMIZATION, type DeviceSettingsSync } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
-import { normalizeOrderNumberSettings } from "../receipts/orderNumbers";
+import { DEFAULT_ORDER_NUMBER_SETTINGS, normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
 
 /** Which customer receipt prints by itself after a payment. */

@@ -11,9 +11,8 @@ import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeL
 import { addUnsentSettings, type DeviceContext, keepPlainSettings, readScopedDeviceSettings, SCOPES_KEY, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
 import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";
 import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import type { OrderNumberSettings } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
-import { normalizeOrderNumberSettings } from "../receipts/orderNumbers";
+import { normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { createSettingsSync } from "./settingsSync";
 import { type CatalogLayout, type DisplayOptions, type PaymentMethodToggles, PREFERENCE_KEYS, withPaymentMethod } from "./tillPreferences";
 

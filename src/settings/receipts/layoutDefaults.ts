@@ -11,17 +11,6 @@ export const DEFAULT_RECEIPT_CUSTOMIZATION: Readonly<ReceiptCustomization> = {
 
 export const DEFAULT_KITCHEN_TICKET_CUSTOMIZATION: Readonly<KitchenReceiptCustomization> = KITCHEN_LAYOUT_DEFAULTS;
 
-/** The order numbers that people call out; fiscal numbers are the server's. */
-export interface OrderNumberSettings {
-  /** "daily" starts again each day, "cyclic" runs from `min` to `max`. */
-  mode: "daily" | "cyclic";
-  min: number;
-  max: number;
-  next: number;
-}
-
-export const DEFAULT_ORDER_NUMBER_SETTINGS: Readonly<OrderNumberSettings> = { mode: "daily", min: 1, max: 100, next: 1 };
-
 /** How the last saving of this till's settings went. */
 export interface DeviceSettingsSync {
   /** "local": kept on the device, the server has not answered yet. */

@@ -2,7 +2,7 @@ import { type Menu, menuBranchIds } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { isProductAvailable } from "@/core/menu/availability";
-import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 export type StatusFilter = "all" | "available" | "unavailable";
 export type SortKey = "photo" | "name" | "category" | "price";

@@ -1,7 +1,7 @@
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
-import { isWithinSchedule } from "@/register/catalog/schedule";
+import { isWithinSchedule } from "@/pricing/schedule";
 
 export const isWithinWeeklySlot = isWithinSchedule;
 

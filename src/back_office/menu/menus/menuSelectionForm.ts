@@ -1,6 +1,6 @@
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
-import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 /** What a menu is made of while it is edited. */
 export interface MenuSelection {

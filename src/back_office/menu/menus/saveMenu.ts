@@ -1,7 +1,7 @@
 import { createMenu, deleteMenu, deleteMenuOverride, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { eachOf } from "@/core/lib/eachOf";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
-import { parsePriceOverride } from "@/register/catalog/menuSelection";
+import { parsePriceOverride } from "@/pricing/menuSelection";
 import type { MenuSelection } from "./menuSelectionForm";
 
 export interface MenuFormState {

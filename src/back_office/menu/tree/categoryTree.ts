@@ -1,7 +1,7 @@
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct, CategoryRef } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
-import { menuPriceOverrides, menuTopCategoryIds, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { menuPriceOverrides, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 /** `children-only` shows every subcategory as a card of its own, without products. */
 export type TreeVariant = "overview" | "parents-only" | "children-only";

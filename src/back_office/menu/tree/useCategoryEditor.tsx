@@ -5,7 +5,7 @@ import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/sha
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { isProductInCategories, menuVisibleProductIds } from "@/register/catalog/menuSelection";
+import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { CatalogueLists } from "../products/useCatalogueLists";
 import { categoryBody, categoryChanges, type CategoryFormState } from "./categoryForm";

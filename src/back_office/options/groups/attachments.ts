@@ -2,7 +2,7 @@ import { OPTION_TYPE_LABELS } from "@/back_office/shared/catalogue/optionTypes";
 import type { AdminCategory, AdminOptionGroup, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { tr } from "@/i18n";
-import { isProductInCategories } from "@/register/catalog/menuSelection";
+import { isProductInCategories } from "@/pricing/menuSelection";
 
 export interface Attachments {
   categories: string[];

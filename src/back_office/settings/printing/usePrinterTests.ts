@@ -12,7 +12,7 @@ import { requireSuccess, retryPrint } from "@/printing/service/printResult";
 import { printReceipt } from "@/printing/service/receipts";
 import { printBill } from "@/printing/service/tablePrints";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { previewDisplayOrderNumber } from "@/settings/receipts/orderNumbers";
+import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
 import { explainPrinterError, PRINTING_UNAVAILABLE_IN_BROWSER } from "@/settings/printers/printerTrouble";
 import { PREVIEW_COVERS, PREVIEW_TABLE, previewBillLines, previewOrderFixture } from "./model/previewOrder";
 

@@ -3,7 +3,7 @@ import { storage } from "@/core/lib/storage";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
 import { ADMIN_CACHES, appended, readAdminCache, readList, updateAdminCache, withoutId } from "./adminCache";
 import { findCategoryInTree } from "./categories";
-import { menuTopCategoryIds } from "@/register/catalog/menuSelection";
+import { menuTopCategoryIds } from "@/pricing/menuSelection";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "./records";
 
 export interface MenuCategoryLink {

@@ -3,7 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
-import { isValidCustomerEmail } from "@/customers/contact";
+import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { refusal, RefusedEntry } from "@/ui/settings";

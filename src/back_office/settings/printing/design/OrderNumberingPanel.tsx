@@ -3,7 +3,7 @@ import { getClient } from "@/core/http/client";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { OrderNumberSettings } from "@/settings/receipts/layoutDefaults";
+import type { OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { InputRow, SegmentedChoiceRow, SettingsSection } from "@/ui/settings";

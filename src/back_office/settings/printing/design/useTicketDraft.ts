@@ -3,9 +3,8 @@ import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { OrderNumberSettings } from "@/settings/receipts/layoutDefaults";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
-import { mergeOrderNumberSettings } from "@/settings/receipts/orderNumbers";
+import { mergeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { changedFields } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 

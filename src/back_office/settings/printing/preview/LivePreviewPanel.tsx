@@ -8,7 +8,7 @@ import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
-import { previewDisplayOrderNumber } from "@/settings/receipts/orderNumbers";
+import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
 import { restaurantInfoForm } from "@/settings/receipts/ticketDraft";
 import { ds, POSButton } from "@/ui/kit";
 import { SettingsAside } from "@/ui/settings";

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
 import { activeMenuCategories, isMenuActiveNow, isProductInMenu, type Menu, menuCategoryIds, menuPriceOverrides, menusInForce } from "./menuSelection";
-import { applyMenuPrice, tierPriceDelta } from "@/pricing/productPrice";
+import { applyMenuPrice, tierPriceDelta } from "./productPrice";
 import { isWithinSchedule } from "./schedule";
 
 const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product => testProduct(id, { categoryId, ...changes });

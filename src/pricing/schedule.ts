@@ -1,4 +1,4 @@
-import { zonedDayTime } from "@/pricing/formulas";
+import { zonedDayTime } from "./formulas";
 
 /** "HH:MM" as minutes of the day; undefined when it does not read as a time. */
 function minutesOf(time: string): number | undefined {

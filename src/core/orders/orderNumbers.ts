@@ -1,5 +1,15 @@
 import { asRecord } from "@/core/lib/json";
-import { DEFAULT_ORDER_NUMBER_SETTINGS, type OrderNumberSettings } from "./layoutDefaults";
+
+/** The order numbers that people call out; fiscal numbers are the server's. */
+export interface OrderNumberSettings {
+  /** "daily" starts again each day, "cyclic" runs from `min` to `max`. */
+  mode: "daily" | "cyclic";
+  min: number;
+  max: number;
+  next: number;
+}
+
+export const DEFAULT_ORDER_NUMBER_SETTINGS: Readonly<OrderNumberSettings> = { mode: "daily", min: 1, max: 100, next: 1 };
 
 const MAX_NUMBER = 9999;
 

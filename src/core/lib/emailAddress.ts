@@ -1,0 +1,1 @@
+export const isValidCustomerEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
