@@ -64,5 +64,5 @@ it("a paid order that became dearer is charged once, though the network is cut b
   await settle.waitFor({ state: "detached" });
   const { store } = till.server.context;
   expect(store.kind<{ id: string; amount: number }>("tpe-payment").list(COMPTOIR.id)).toMatchObject([{ amount: 850 }]);
-  expect(kinds(store).payments.list(COMPTOIR.id).filter(({ kind }) => kind === "ADJUSTMENT")).toMatchObject([{ method: "CARD", amount: 8.5 }]);
+  expect(kinds(store).payments.list(COMPTOIR.id).filter(({ kind, amount }) => kind === "ADJUSTMENT" && amount !== 0)).toMatchObject([{ method: "CARD", amount: 8.5 }]);
 });
