@@ -68,7 +68,8 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
   };
   const title = tr("Lancer une campagne");
   return (
-    <DialogFrame label={title} onDismiss={isSending ? undefined : onClose}>
+    // A message that is being written is not lost by a tap that missed the dialog.
+    <DialogFrame label={title} onDismiss={isSending || [form.name, form.subject, message].some(Boolean) ? undefined : onClose}>
       <DialogHeader onClose={onClose} isBusy={isSending}>
         {title}
       </DialogHeader>

@@ -1,4 +1,5 @@
 import { useId, useState } from "react";
+import { isSameJson } from "@/core/lib/json";
 import type { CustomerCatalogCategory } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { CustomerGroup } from "@/customers/records";
@@ -21,7 +22,8 @@ export interface CustomerGroupEditorDialogProps {
 export function CustomerGroupEditorDialog({ group, catalogue, isSaving, onSave, onClose }: CustomerGroupEditorDialogProps) {
   const id = useId();
   const nameField = useOpeningFocus();
-  const [form, setForm] = useState<CustomerGroupForm>(() => (group ? toGroupForm(group) : NEW_GROUP));
+  const [loaded] = useState<CustomerGroupForm>(() => (group ? toGroupForm(group) : NEW_GROUP));
+  const [form, setForm] = useState(loaded);
   const [message, setMessage] = useState<string | null>(null);
   const change = (changes: Partial<CustomerGroupForm>) => setForm((current) => ({ ...current, ...changes }));
   const title = group ? customerTranslate("Modifier le groupe") : customerTranslate("Nouveau groupe client");
@@ -36,7 +38,8 @@ export function CustomerGroupEditorDialog({ group, catalogue, isSaving, onSave, 
     { scope: "SELECTION", label: customerTranslate("Categories ou produits") },
   ] as const;
   return (
-    <DialogFrame label={title} onDismiss={isSaving ? undefined : onClose}>
+    // What was filled in is not lost by a tap that missed the dialog.
+    <DialogFrame label={title} onDismiss={isSaving || !isSameJson(form, loaded) ? undefined : onClose}>
       <DialogHeader onClose={onClose} isBusy={isSaving}>
         {title}
       </DialogHeader>

@@ -18,7 +18,7 @@ interface CatalogRowProps {
 }
 
 /** The same columns in the head and in every row. */
-export const catalogColumns = "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_44px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
+export const catalogColumns = "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_60px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
 
 const withComma = (price: number) => price.toFixed(2).replace(".", ",");
 

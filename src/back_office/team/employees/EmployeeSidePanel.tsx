@@ -7,6 +7,7 @@ import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";
 import { SidePanel } from "../../shared/SidePanel";
+import { useGuardedSave } from "../../shared/useGuardedSave";
 import { useSentOnce } from "../../shared/useSentOnce";
 import { PinField } from "./PinField";
 
@@ -20,20 +21,17 @@ export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; o
   const [email, setEmail] = useState("");
   const [password, setPassword] = useState("");
   const [pin, setPin] = useState("");
-  const [isSaving, setSaving] = useState(false);
   const createOnce = useSentOnce(createEmployee);
   const isReady = [name, email, password].every((text) => text.trim() !== "");
-  const save = async () => {
-    setSaving(true);
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty: [name, email, password, pin].some((text) => text !== ""),
+    write: async () => {
       await createOnce({ name: name.trim(), email: email.trim().toLowerCase(), password, ...(pin ? { pin } : {}) });
       toast(tr("Employé créé"), "success");
       onSaved();
-    } catch (error) {
-      toast(refusalText(error, "Enregistrement impossible"), "error");
-      setSaving(false);
-    }
-  };
+    },
+    onFailed: (error) => toast(refusalText(error, "Enregistrement impossible"), "error"),
+  });
   return (
     <SidePanel
       title={tr("Nouveau caissier")}

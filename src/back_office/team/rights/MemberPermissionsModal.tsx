@@ -1,4 +1,4 @@
-import { isOwnerRole, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import { isOwnerRole, isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import type { RoleGrid, TeamMember } from "@/core/permissions/teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { useStore } from "zustand";
@@ -28,7 +28,9 @@ export interface MemberPermissionsModalProps {
 type Rights = ReturnType<typeof useMemberRights>;
 
 function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
-  const offered: readonly GivenRole[] = isOwnerRole(usePermissions().role) ? ["CASHIER", "MANAGER", "ADMIN"] : ["CASHIER", "MANAGER"];
+  const ownRole = usePermissions().role;
+  // Nobody makes somebody more than they are themselves.
+  const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) => (role === "ADMIN" ? isOwnerRole(ownRole) : !isRoleAbove(role, ownRole)));
   return (
     <Panel as="section">
       <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>
