@@ -1,5 +1,5 @@
 import { Printer, RefreshCw } from "lucide-react";
-import { downloadFecExport, downloadFiscalExport } from "@/core/cash/fiscalDownloads";
+import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";

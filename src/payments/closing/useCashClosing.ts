@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
-import { downloadFiscalExport } from "@/core/cash/fiscalDownloads";
+import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";

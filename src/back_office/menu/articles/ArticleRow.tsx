@@ -4,9 +4,9 @@ import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { PriceField } from "../products/PriceField";
+import { PriceField } from "../../shared/prices/PriceField";
 import { ProductBadges } from "../products/ProductBadges";
-import type { PriceDrafts } from "../products/usePriceDrafts";
+import type { PriceDrafts } from "../../shared/prices/usePriceDrafts";
 
 /** What can be done from a row. The same functions on every drawing. */
 export interface ArticleActions extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {

@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { categoryOptions, indent } from "./categoryOptions";
+import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
 import type { ProductFormState } from "./productForm";
 
 interface AdditionalCategoriesPickerProps {

@@ -4,7 +4,7 @@ import { missingFrame } from "@/back_office/shared/Field";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { categoryOptions, indent } from "./categoryOptions";
+import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
 
 interface CategoryComboboxProps {
   id: string;

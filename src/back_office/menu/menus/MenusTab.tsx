@@ -11,7 +11,7 @@ import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
-import { useCatalogueLists } from "../products/useCatalogueLists";
+import { useCatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 import { AvailabilitySimulator } from "./AvailabilitySimulator";
 import { MenuEditorPanel } from "./MenuEditorPanel";
 import { menuColumns, MenuRow } from "./MenuRow";

@@ -4,7 +4,7 @@ import type { ConfirmChoice } from "@/back_office/shared/useAdminConfirm";
 import { guardedNavigate } from "@/ui/unsaved";
 import { ItemSidePanel } from "../editor/ItemSidePanel";
 import { useProductSaves } from "../editor/saveProduct";
-import type { CatalogueLists } from "./useCatalogueLists";
+import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 
 interface Target {
   product?: AdminProduct;

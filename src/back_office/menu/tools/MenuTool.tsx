@@ -7,7 +7,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { CsvImportModal } from "./csv/CsvImportModal";
 import { CatalogImportModal } from "./json/CatalogImportModal";
-import { BulkPhotoModal } from "./photos/BulkPhotoModal";
+import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
 import { BulkTranslateModal } from "./translation/BulkTranslateModal";
 
 export type MenuToolName = "photos" | "translation" | "csv" | "catalogue";

@@ -4,7 +4,7 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { cn, ds } from "@/ui/kit";
-import { categoryOptions, indent } from "../editor/categoryOptions";
+import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
 
 interface MoveToCategoryDialogProps {
   product: AdminProduct;

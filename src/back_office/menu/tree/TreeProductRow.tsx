@@ -3,7 +3,7 @@ import { memo } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { PriceField } from "../products/PriceField";
+import { PriceField } from "../../shared/prices/PriceField";
 import { ProductBadges } from "../products/ProductBadges";
 import { OptionGroupChips } from "./OptionGroupChips";
 import { TreeDraggable } from "./TreeDraggable";

@@ -1,5 +1,5 @@
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
-import type { PriceDrafts } from "../products/usePriceDrafts";
+import type { PriceDrafts } from "../../shared/prices/usePriceDrafts";
 import type { TreeVariant } from "./categoryTree";
 import type { TreeItem } from "./treeDrag";
 

@@ -7,7 +7,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 import { guardedNavigate } from "@/ui/unsaved";
-import type { CatalogueLists } from "../products/useCatalogueLists";
+import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 import { categoryBody, categoryChanges, type CategoryFormState } from "./categoryForm";
 import { CategorySidePanel } from "./CategorySidePanel";
 import { countProductsByCategory } from "./categoryTree";

@@ -7,7 +7,7 @@ import { mergeShownOrder } from "@/back_office/shared/SortableList";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { dragWords } from "@/ui/page/dragWords";
-import type { CatalogueLists } from "../products/useCatalogueLists";
+import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 import type { TreeNode } from "./categoryTree";
 import { dropTargetCategoryId, readDrop, type TreeDrop, type TreeItem } from "./treeDrag";
 

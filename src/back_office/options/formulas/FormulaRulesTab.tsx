@@ -1,7 +1,7 @@
 import { changedFields } from "@/ui/settings";
 import { Plus, Ticket } from "lucide-react";
 import { useMemo, useState } from "react";
-import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { failedAnswer } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";

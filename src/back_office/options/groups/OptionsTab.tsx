@@ -1,7 +1,7 @@
 import { Plus, SlidersHorizontal } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
-import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { createOptionGroup, deleteOptionGroup, duplicateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";

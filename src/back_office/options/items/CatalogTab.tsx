@@ -1,10 +1,10 @@
 import { ImagePlus, Package, Plus } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { FloatingBars } from "@/back_office/menu/products/FloatingBars";
-import { useSelection } from "@/back_office/menu/products/useSelection";
-import { BulkPhotoModal } from "@/back_office/menu/tools/photos/BulkPhotoModal";
-import { BulkActionBar } from "@/back_office/shared/BulkActionBar";
+import { FloatingBars } from "@/back_office/shared/selection/FloatingBars";
+import { useSelection } from "@/back_office/shared/selection/useSelection";
+import { BulkPhotoModal } from "@/back_office/shared/photos/BulkPhotoModal";
+import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
 import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/catalogue/flatOptionItems";
 import { fetchAllOptionItemsFlat, fetchOptionCatalog, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchOptionGroups } from "@/back_office/shared/catalogue/optionGroups";

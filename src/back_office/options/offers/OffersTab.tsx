@@ -1,7 +1,7 @@
 import { Megaphone, Plus } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
-import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";

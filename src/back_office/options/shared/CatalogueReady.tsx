@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { CatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import type { CatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { ErrorRetry } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 

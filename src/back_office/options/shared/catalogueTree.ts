@@ -1,4 +1,4 @@
-import { type CategoryOption, categoryOptions } from "@/back_office/menu/editor/categoryOptions";
+import { type CategoryOption, categoryOptions } from "@/back_office/shared/catalogue/categoryOptions";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 
 export { type CategoryOption, categoryOptions };

@@ -1,7 +1,7 @@
 import { changedFields } from "@/ui/settings";
 import { ChefHat, Plus } from "lucide-react";
 import { useState } from "react";
-import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { createDailySpecial, type DailySpecial, deleteDailySpecial, fetchDailySpecials, updateDailySpecial } from "@/back_office/shared/catalogue/dailySpecials";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";

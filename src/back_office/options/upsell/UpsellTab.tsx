@@ -1,6 +1,6 @@
 import { Lightbulb, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { useCatalogueLists } from "@/back_office/menu/products/useCatalogueLists";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";

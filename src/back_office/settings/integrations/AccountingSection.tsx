@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { downloadFecExport, downloadFiscalExport } from "@/core/cash/fiscalDownloads";
+import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";

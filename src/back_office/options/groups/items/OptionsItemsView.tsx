@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { PriceDraftBar } from "@/back_office/menu/products/PriceField";
+import { PriceDraftBar } from "@/back_office/shared/prices/PriceField";
 import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import { createCatalogEntry, fetchAllOptionItemsFlat, fetchOptionCatalog } from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";

@@ -1,4 +1,4 @@
-import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import type { AdminCategory } from "./records";
 
 export interface CategoryOption {
   id: string;

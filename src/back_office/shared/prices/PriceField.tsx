@@ -1,5 +1,5 @@
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { floatingBar } from "@/back_office/shared/BulkActionBar";
+import { floatingBar } from "@/back_office/shared/selection/BulkActionBar";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { fetchCategories } from "@/back_office/shared/catalogue/categories";
-import { fetchMenus, type Menu } from "@/back_office/shared/catalogue/menus";
-import { fetchOptionGroups } from "@/back_office/shared/catalogue/optionGroups";
-import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
-import { type AdminCategory, type AdminOptionGroup, type AdminProduct, everyCategory } from "@/back_office/shared/catalogue/records";
+import { fetchCategories } from "./categories";
+import { fetchMenus, type Menu } from "./menus";
+import { fetchOptionGroups } from "./optionGroups";
+import { fetchAdminProducts } from "./products";
+import { type AdminCategory, type AdminOptionGroup, type AdminProduct, everyCategory } from "./records";
 import { toast } from "@/core/notify/notifStore";
 
 interface Lists {

@@ -6,8 +6,8 @@ import { toast } from "@/core/notify/notifStore";
 import { DateTimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { Field } from "./Field";
-import { inHours, isReturnPast, tomorrowMorning } from "./saleStop";
+import { Field } from "../Field";
+import { inHours, isReturnPast, tomorrowMorning } from "../saleStop";
 
 interface BulkActionBarProps {
   count: number;
