@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { toast } from "@/core/notify/notifStore";
-import { fetchEmployees } from "@/core/permissions/teamService";
+import { fetchEmployees } from "./teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getPresetRange } from "@/core/time";
 import { tr } from "@/i18n";

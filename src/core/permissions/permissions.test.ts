@@ -3,7 +3,8 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { DEFAULT_ROLE_PERMISSIONS, sanitizePermissionList, type UserRole } from "./catalogue";
 import { permissionsStore } from "./permissionsStore";
-import { fetchTeamMembers, updateMemberPermissions, updateRolePermissions } from "./teamService";
+import { updateRolePermissions } from "./rolePermissions";
+import { fetchTeamMembers, updateMemberPermissions } from "@/back_office/team/teamService";
 import { getPermissions } from "./usePermissions";
 
 let server: BackEnd;

@@ -4,7 +4,7 @@ import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { PermissionKey } from "./catalogue";
-import { fetchTeamPermissions } from "./teamService";
+import { fetchTeamPermissions } from "./rolePermissions";
 
 interface PermissionsState {
   /** What the signed-in member may do. `null`: not known yet, the role's defaults apply. Empty: nothing at all. */

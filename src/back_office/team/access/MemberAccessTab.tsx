@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
-import { type Employee, updateEmployee } from "@/core/permissions/teamService";
+import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { ErrorRetry, StickySaveBar } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";

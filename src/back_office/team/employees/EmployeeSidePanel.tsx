@@ -2,7 +2,7 @@ import { useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
 import { asText } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { createEmployee } from "@/core/permissions/teamService";
+import { createEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";

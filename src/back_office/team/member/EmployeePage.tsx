@@ -3,7 +3,7 @@ import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove } from "@/core/permissions/catalogue";
-import { deleteEmployee, updateEmployee } from "@/core/permissions/teamService";
+import { deleteEmployee, updateEmployee } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { MemberTip } from "@/core/permissions/teamService";
+import type { MemberTip } from "../teamService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { Panel } from "@/ui/kit";
 

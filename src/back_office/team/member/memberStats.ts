@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
-import { fetchMemberActivity } from "@/core/permissions/teamService";
+import { fetchMemberActivity } from "../teamService";
 import { businessDayBounds } from "@/core/time";
 import { useLoaded } from "@/ui/page/useLoaded";
 

@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
-import { fetchEmployees, fetchTeamMembers, fetchTeamPermissions } from "@/core/permissions/teamService";
+import { fetchTeamPermissions } from "@/core/permissions/rolePermissions";
+import { fetchEmployees, fetchTeamMembers } from "../teamService";
 import { useLoaded } from "@/ui/page/useLoaded";
 
 /** What is known of a person of the staff. An owner is a member of the team, but no employee. */

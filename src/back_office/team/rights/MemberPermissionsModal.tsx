@@ -1,5 +1,6 @@
 import { isOwnerRole, isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
-import type { RoleGrid, TeamMember } from "@/core/permissions/teamService";
+import type { RoleGrid } from "@/core/permissions/rolePermissions";
+import type { TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";

@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { isRoleAbove } from "@/core/permissions/catalogue";
-import { fetchTeamMembers, type RoleGrid, type TeamMember } from "@/core/permissions/teamService";
+import type { RoleGrid } from "@/core/permissions/rolePermissions";
+import { fetchTeamMembers, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { ds, ErrorRetry, Panel, POSButton } from "@/ui/kit";

@@ -4,7 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { fetchTeamPermissions, type RoleGrid, updateRolePermissions } from "@/core/permissions/teamService";
+import { fetchTeamPermissions, type RoleGrid, updateRolePermissions } from "@/core/permissions/rolePermissions";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { ErrorRetry, POSButton } from "@/ui/kit";

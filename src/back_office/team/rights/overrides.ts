@@ -1,5 +1,5 @@
 import type { PermissionKey } from "@/core/permissions/catalogue";
-import type { PermissionOverrides } from "@/core/permissions/teamService";
+import type { PermissionOverrides } from "../teamService";
 
 /** What a person may do apart from their role. */
 export type OverrideMap = ReadonlyMap<PermissionKey, "granted" | "revoked">;

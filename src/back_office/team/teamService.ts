@@ -1,20 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
-import { type PermissionKey, sanitizePermissionList, type UserRole } from "./catalogue";
-
-export interface RoleGrid {
-  MANAGER: PermissionKey[];
-  CASHIER: PermissionKey[];
-}
-
-export interface TeamPermissions {
-  /** The restaurant's own grid. */
-  roles: RoleGrid;
-  /** What a reset of the grid goes back to. */
-  defaults: RoleGrid;
-  /** Everything the signed-in member may do. */
-  mine: PermissionKey[];
-}
+import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
+import type { TraceEntry } from "@/orders/trace/orderTrace";
 
 export interface PermissionOverrides {
   granted: PermissionKey[];
@@ -60,16 +47,6 @@ export interface EmployeeChanges {
   allowedDeviceIds?: string[];
 }
 
-/** One thing that a member did. */
-export interface TraceEntry {
-  id: string;
-  at: string;
-  action: string;
-  label?: string | null;
-  by?: string | null;
-  detail?: JsonRecord | null;
-}
-
 export interface MemberTip {
   orderId: string;
   orderNumber: string | number;
@@ -87,22 +64,6 @@ export interface MemberActivity {
 }
 
 const dataOf = (body: unknown): JsonRecord => asRecord(asRecord(body).data);
-
-const readGrid = (value: unknown): RoleGrid => {
-  const grid = asRecord(value);
-  return { MANAGER: sanitizePermissionList(grid.MANAGER), CASHIER: sanitizePermissionList(grid.CASHIER) };
-};
-
-export async function fetchTeamPermissions(): Promise<TeamPermissions> {
-  const { data } = await getClient().get("/api/admin/team/permissions");
-  const { roles, defaults, mine } = dataOf(data);
-  return { roles: readGrid(roles), defaults: readGrid(defaults), mine: sanitizePermissionList(mine) };
-}
-
-export async function updateRolePermissions(grid: RoleGrid): Promise<RoleGrid> {
-  const { data } = await getClient().put("/api/admin/team/role-permissions", grid);
-  return readGrid(dataOf(data).roles);
-}
 
 export async function fetchTeamMembers(): Promise<TeamMember[]> {
   const { data } = await getClient().get("/api/admin/team/members");
@@ -127,11 +88,6 @@ export async function fetchMemberActivity(memberId: string, from: string, to: st
   const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, { params: { from, to } });
   const { stats, trace, tips } = dataOf(data);
   return { stats, trace: asList(trace) as TraceEntry[], tips: asList(tips) as MemberTip[] };
-}
-
-export async function fetchOrderTrace(orderId: string): Promise<TraceEntry[]> {
-  const { data } = await getClient().get(`/api/admin/orders/${encodeURIComponent(orderId)}/trace`);
-  return asList(dataOf(data).entries) as TraceEntry[];
 }
 
 const EMPLOYEES = "/api/admin/employees";
