@@ -100,6 +100,11 @@ export class Desk {
     return this.deviceId && this.parts.hasBeenHere?.(memberId, since) ? this.parts.memberOf?.(memberId) : undefined;
   }
 
+  /** Another member, as they are now. Whoever asks has made sure that they had a part in this. */
+  colleague(memberId: string): Actor | undefined {
+    return this.parts.memberOf?.(memberId);
+  }
+
   /** Another member, if they have ever signed in on this very till. */
   colleagueHere(memberId: string): Actor | undefined {
     return this.deviceId && this.parts.hasWorkedHere?.(memberId) ? this.parts.memberOf?.(memberId) : undefined;

@@ -4,6 +4,7 @@ import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/sale
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Actor, Desk } from "./desk";
+import { hasGrantedAtTable, seatedSince } from "./tableHolds";
 
 type PricedLine = Pick<OrderLine, "productId" | "grossUnitPrice" | "lineDiscount">;
 
@@ -56,26 +57,25 @@ export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRi
 }
 
 /** Whether one of them may: the member at the desk, or who has just granted the discount on this till. */
-export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, grantorOf = (id: string) => desk.grantorHere(id, desk.now)): boolean {
+export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, grantorFor = (id: string) => desk.grantorHere(id, desk.now)): boolean {
   const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
   const isDiscount = right === "apply_discount" || right === "offer_item";
   const may = (actor: Actor) => actor.can(right) && (!isDiscount || isDiscountRoleAllowed(actor.role, discountRoles));
   if (!desk.actor || may(desk.actor)) return true;
-  const grantor = grantedBy ? grantorOf(grantedBy) : undefined;
+  const grantor = grantedBy ? grantorFor(grantedBy) : undefined;
   return grantor !== undefined && may(grantor);
 }
 
-const MAX_SITTING_MS = 24 * 3_600_000;
-
-/** What somebody takes off at a table is collected when its guests leave: it counts from when they sat down. */
-function grantedSince({ now }: Desk, order: Pick<OrderRecord, "createdAt" | "table"> | undefined): Date {
-  const from = Date.parse(order?.table?.openedAt ?? order?.createdAt ?? "");
-  return from < now.getTime() ? new Date(Math.max(from, now.getTime() - MAX_SITTING_MS)) : now;
+/** Who granted a discount of this order: at this till since its guests sat down, or at another one that had their table before. */
+function grantorOf(desk: Desk, order: OrderRecord | undefined): (id: string) => Actor | undefined {
+  const since = seatedSince(desk, order?.table?.openedAt ?? order?.createdAt);
+  return (id) => desk.grantorHere(id, since) ?? (order && hasGrantedAtTable(desk, order, id) ? desk.colleague(id) : undefined);
 }
 
 /** The order without names that only its request claims: the journal of what was given away would blame somebody who was not there. */
 export function grantedHere(desk: Desk, order: OrderRecord): OrderRecord {
-  const isHere = (id: string | undefined) => id === undefined || id === desk.actor?.id || desk.grantorHere(id, grantedSince(desk, order)) !== undefined;
+  const grantor = grantorOf(desk, order);
+  const isHere = (id: string | undefined) => id === undefined || id === desk.actor?.id || grantor(id) !== undefined;
   const { discountGrantedBy, ...rest } = order;
   const items = order.items.map((line): OrderLine => {
     if (!line.lineDiscount || isHere(line.lineDiscount.grantedBy)) return line;
@@ -87,8 +87,8 @@ export function grantedHere(desk: Desk, order: OrderRecord): OrderRecord {
 
 /** `order` is the one that they are needed for: whoever granted a discount has been at this till since it was begun. */
 export function requireRights(desk: Desk, needed: readonly NeededRight[], order?: OrderRecord): void {
-  const since = grantedSince(desk, order);
-  const missing = needed.find((each) => !holdsRight(desk, each, (id) => desk.grantorHere(id, since)));
+  const grantor = grantorOf(desk, order);
+  const missing = needed.find((each) => !holdsRight(desk, each, grantor));
   if (!missing) return;
   if (missing.right !== "apply_discount" && missing.right !== "offer_item") desk.require(missing.right);
   if (desk.actor && !desk.actor.can(missing.right)) throw new ApiError(403, "DISCOUNT_REFUSED", "Remise refusée : vous n'avez pas le droit de l'accorder.");

@@ -84,3 +84,33 @@ it("leaves a copied device no second hold of its original's tables", async () =>
   expect((await tell("copy", { tables: [table("t4")] })).takenOver).toHaveLength(1);
   expect((await bar("GET", "/api/admin/table-holds")).body.data.filter(({ tableId }: { tableId: string }) => tableId === "t4")).toMatchObject([{ deviceId: "bar", left: 8.9, taken: 0 }]);
 });
+
+it("lets the next till collect what was granted at the table, and shows no phone number to who may not see customers", async () => {
+  const cashier = (deviceId: string) => demoClient(server, "hugo", deviceId);
+  await bar("PUT", "/api/admin/team/members/hugo/permissions", { granted: [], revoked: ["view_customers", "apply_discount"] });
+  const soup = await order("soupe-oignon");
+  const tables = (openedAt: string, discount?: object) => {
+    const phone = "06 11 22 33 44";
+    const session = { tableId: "t5", openedAt, items: [], discount, customer: { name: phone, phone }, loyaltyShares: [{ id: "share", shareKey: "tbl:0611223344:0", phone }], paymentLog: [{ id: "part", loyalty: { phone } }] };
+    return { tables: [table("t5", { openedAt, orderIds: [soup], session })] };
+  };
+  const now = server.context.now().toISOString();
+  const holds = (by: DemoClient, deviceId: string, body: object) => by("PUT", "/api/admin/table-holds", { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body });
+  const granted = { type: "percent", value: 10, grantedBy: "claire" };
+  const discount = (by: DemoClient) => by("PATCH", `/api/orders/${soup}/discount`, { discount: granted });
+
+  const second = cashier("second");
+  expect((await discount(second)).status).toBe(403);
+  // A till at which she has never been cannot say so by itself.
+  await holds(second, "second", tables(now, granted));
+  expect((await discount(second)).status).toBe(403);
+  await holds(second, "second", { closed: ["visit-t5"] });
+
+  await holds(demoClient(server, "claire", "first"), "first", tables(now, granted));
+  const taken = await second("POST", "/api/admin/table-holds/take", { deviceId: "second", fromDeviceId: "first", tableId: "t5" });
+  expect(taken.status).toBe(200);
+  expect(JSON.stringify(taken.body).replace(/\D/g, "")).not.toContain("0611223344");
+  await holds(second, "second", { tables: [table("t5", { openedAt: now, orderIds: [soup], revision: 2, session: taken.body.data.session })] });
+  expect((await discount(second)).status).toBe(200);
+  expect((await demoClient(server, "claire", "third")("POST", "/api/admin/table-holds/take", { deviceId: "third", fromDeviceId: "second", tableId: "t5" })).body.data.session).toMatchObject({ customer: { phone: "06 11 22 33 44" }, discount: granted });
+});

@@ -1,8 +1,10 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../kernel/errors";
+import type { OrderRecord } from "../model";
 import type { DeviceRecord } from "../model/devices";
 import type { Desk } from "./desk";
+import { phoneIn, withoutPhones, withPhone } from "./tablePhones";
 
 const id = z.string().min(1).max(200);
 const ids = z.array(id).max(1000);
@@ -57,12 +59,16 @@ interface TableHoldRecord extends Omit<OpenTable, "orderIds" | "taken" | "sessio
   taken: Record<string, number>;
   /** Another till goes on with it, and this one has not heard of it yet. */
   takenOverBy?: string;
+  /** Who took something off its bill while they were at the till that had it: their word holds at the next till too. */
+  grantedBy?: string[];
 }
 
 /** Stands apart from the record: it is long, and lists of orders ask for the short part only. */
 interface TableSnapshot {
   id: string;
   session: z.infer<typeof session>;
+  /** Left out of the session, as whoever took the table over may not see customers. */
+  customerPhone?: string;
 }
 
 /** What a till knew of a table that another one had taken over meanwhile. */
@@ -99,6 +105,29 @@ export function holdOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: stri
   return held.get(orderId);
 }
 
+const MAX_SITTING_MS = 24 * 3_600_000;
+
+/** What somebody takes off at a table is collected when its guests leave: it counts from when they sat down. */
+export function seatedSince({ now }: Pick<Desk, "now">, openedAt: string | undefined): Date {
+  const from = Date.parse(openedAt ?? "");
+  return from < now.getTime() ? new Date(Math.max(from, now.getTime() - MAX_SITTING_MS)) : now;
+}
+
+/** Whether this member granted a discount at the order's table before this till had it. */
+export function hasGrantedAtTable(desk: Desk, { id: orderId, table }: Pick<OrderRecord, "id" | "table">, memberId: string): boolean {
+  const open = holdsIn(desk).list(desk.restaurantId, { state: "OPEN" });
+  return open.some(({ deviceId, tableId, taken, grantedBy }) => deviceId === desk.deviceId && (orderId in taken || tableId === table?.id) && grantedBy?.includes(memberId) === true);
+}
+
+const grant = z.object({ grantedBy: id }).nullish().catch(null);
+const grantsOfTable = z.object({ discount: grant, items: z.array(z.object({ lineDiscount: grant }).catch({ lineDiscount: null })).catch([]) });
+
+/** The members who are named as having taken something off this table's bill. */
+function namedIn(snapshot: TableSnapshot["session"]): string[] {
+  const { discount, items } = grantsOfTable.parse(snapshot);
+  return [...new Set([discount, ...items.map(({ lineDiscount }) => lineDiscount)].flatMap((each) => each?.grantedBy ?? []))];
+}
+
 /** The tables that tills have open. A till tells them as they change, so that another one can go on when it breaks. */
 export class TableHolds {
   private readonly holds;
@@ -133,9 +162,9 @@ export class TableHolds {
     );
   }
 
-  private put(hold: TableHoldRecord, snapshot: TableSnapshot["session"]): void {
+  private put(hold: TableHoldRecord, snapshot: TableSnapshot["session"], customerPhone?: string): void {
     this.holds.put(this.desk.restaurantId, hold);
-    this.snapshots.put(this.desk.restaurantId, { id: hold.id, session: snapshot });
+    this.snapshots.put(this.desk.restaurantId, { id: hold.id, session: snapshot, ...(customerPhone ? { customerPhone } : {}) });
     ordersHeld.delete(this.desk);
   }
 
@@ -143,6 +172,16 @@ export class TableHolds {
     this.holds.remove(this.desk.restaurantId, hold.id);
     this.snapshots.remove(this.desk.restaurantId, hold.id);
     ordersHeld.delete(this.desk);
+  }
+
+  private get mayCall(): boolean {
+    return !this.desk.actor || this.desk.actor.can("view_customers");
+  }
+
+  /** A table for a till that goes on with it. It is kept as it is given: what changes later is told apart by that. */
+  private giveTo(hold: TableHoldRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
+    const { mayCall } = this;
+    this.put(hold, mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole), mayCall ? undefined : (phoneIn(whole) ?? customerPhone));
   }
 
   private given = (hold: TableHoldRecord) => ({ tableName: hold.tableName, session: this.sessionOf(hold) });
@@ -171,11 +210,13 @@ export class TableHolds {
     const copied = tables.flatMap((table) => this.keep(deviceId, table) ?? []);
     const takenOver = [...this.holds.list(restaurantId, { state: "TAKEN_OVER" }).filter((hold) => hold.deviceId === deviceId), ...copied];
     const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
+    // Its storage was lost, and somebody else may be there now.
+    for (const hold of yours) this.giveTo(hold, this.snapshots.find(restaurantId, hold.id) ?? { session: {} });
     const rests = this.rests.list(restaurantId, { state: deviceId });
     return {
       takenOver: takenOver.map((hold) => ({ sessionId: hold.sessionId, by: this.nameOf(hold.takenOverBy ?? hold.deviceId), session: this.sessionOf(hold) })),
       yours: yours.map(this.given),
-      rests: rests.map(({ deviceId: _to, ...rest }) => rest),
+      rests: rests.map(({ deviceId: _to, ...rest }) => ({ ...rest, rest: rest.rest && !this.mayCall ? withoutPhones(rest.rest) : rest.rest })),
     };
   }
 
@@ -186,14 +227,24 @@ export class TableHolds {
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
+    const grantedBy = this.grantors(deviceId, table, snapshot);
     // Both tables are one now.
     for (const joinedId of table.joinedIds) {
       const joined = this.holds.find(this.desk.restaurantId, holdId(deviceId, joinedId));
       if (joined && !joined.takenOverBy) this.remove(joined);
     }
-    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }) }, snapshot);
+    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
     if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
+  }
+
+  /** Those of the named who have really been at a till that had these guests. */
+  private grantors(deviceId: string, { sessionId, joinedIds, openedAt }: Pick<OpenTable, "sessionId" | "joinedIds" | "openedAt">, snapshot: TableSnapshot["session"]): string[] {
+    const named = namedIn(snapshot);
+    if (named.length === 0) return [];
+    const before = [sessionId, ...joinedIds].flatMap((visit) => this.holds.find(this.desk.restaurantId, holdId(deviceId, visit))?.grantedBy ?? []);
+    const since = seatedSince(this.desk, openedAt);
+    return named.filter((member) => before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined);
   }
 
   private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {
@@ -217,17 +268,21 @@ export class TableHolds {
       if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
       return this.given(own);
     }
-    if (fromDeviceId === deviceId) return this.given(from);
+    if (fromDeviceId === deviceId) {
+      this.giveTo(from, this.snapshots.find(restaurantId, from.id) ?? { session: {} });
+      return this.given(from);
+    }
     // It still shows the table as it was before it lost it, and has to hear of that first.
     if (this.holds.find(restaurantId, holdId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
-    const snapshot = this.sessionOf(from);
+    const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
     this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });
-    this.put({ ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 }, snapshot);
+    const own = { ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 };
+    this.giveTo(own, snapshot);
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
       if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId)) this.rests.put(restaurantId, { ...rest, deviceId });
     }
     this.say(fromDeviceId);
-    return this.given(from);
+    return this.given(own);
   }
 
   /** The tables that are open on any till, as the floor plan shows them. */

@@ -46,7 +46,7 @@ export const newShare = z.object({
 });
 export type NewShareRequest = z.infer<typeof newShare>;
 
-/** `shareKeys` names the table's shares whatever has become of its orders since. */
+/** `shareKeys` names the table's shares, by key or id, whatever has become of its orders since. */
 export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
 export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
@@ -157,7 +157,7 @@ export function cancelShare(desk: Desk, shareId: string): void {
 }
 
 const belongs = ({ orderIds: ids, shareKeys }: TableSharesRequest) => (share: LoyaltyShareRecord) =>
-  Boolean(shareKeys?.includes(share.shareKey)) || ids.some((orderId) => share.orderIds.includes(orderId) || orderId in share.allocations);
+  Boolean(shareKeys?.some((key) => key === share.shareKey || key === share.id)) || ids.some((orderId) => share.orderIds.includes(orderId) || orderId in share.allocations);
 
 /** Takes what the table's guests use off its unpaid orders, each as far as it goes. Done again, it starts anew. */
 export function allocateShares(desk: Desk, request: TableSharesRequest): void {
@@ -229,7 +229,7 @@ export function settleShares(desk: Desk, request: TableSharesRequest) {
   const shares = sharesIn(desk);
   const isOfTable = belongs(request);
   settle(desk, shares.list(desk.restaurantId, { state: "OPEN" }).filter(isOfTable), request.orderIds.at(-1));
-  const named = (request.shareKeys ?? []).flatMap((key) => shares.findByRef(key, desk.restaurantId)?.record ?? []);
+  const named = (request.shareKeys ?? []).flatMap((key) => shares.findByRef(key, desk.restaurantId)?.record ?? shares.find(desk.restaurantId, key) ?? []);
   const known = named.length > 0 ? named : shares.list(desk.restaurantId, { state: "SETTLED", order: "newest", limit: 200 }).filter(isOfTable);
   return known.map(({ shareKey, customerName, loyalty }) => ({ shareKey, customerName, loyalty }));
 }

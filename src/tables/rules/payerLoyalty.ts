@@ -23,7 +23,8 @@ const KEY_LENGTH = 100;
 /** Names one payer's share for good. Who pays twice at a table has two. */
 export function tableLoyaltyShareKey({ tableId, openedAt, phone, shares = [] }: { tableId: string; openedAt: string; phone: string; shares?: readonly TableLoyaltyShare[] }): string {
   const digits = digitsOnly(phone);
-  const earlier = shares.filter((share) => digitsOnly(share.phone) === digits).length;
+  // Of a table that came from another till, some numbers are not shown: any of them may be this one.
+  const earlier = shares.filter((share) => !share.phone || digitsOnly(share.phone) === digits).length;
   // What makes it one of a kind stands at its end, where nothing is cut.
   const end = `:${openedAt}:${digits}:${earlier}`;
   return `tbl:${tableId.slice(0, KEY_LENGTH - 4 - end.length)}${end}`;

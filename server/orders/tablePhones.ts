@@ -1,0 +1,36 @@
+import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
+import { phoneDigits } from "../model";
+
+type Fields = Record<string, unknown>;
+
+/** The phone numbers of guests in a table as tills keep it: its customer's, and those of everybody who has paid a part with points. */
+
+const customerOf = (session: Fields): Fields | undefined => (isRecord(session.customer) ? session.customer : undefined);
+
+export const phoneIn = (session: Fields): string | undefined => asText(customerOf(session)?.phone);
+
+/** Somebody without a name is called by their number. */
+function unnamed({ phone, name, ...rest }: Fields): Fields {
+  const isNumber = typeof name === "string" && typeof phone === "string" && phoneDigits(name) === phoneDigits(phone);
+  return { ...rest, ...(name === undefined ? {} : { name: isNumber ? "Client" : name }) };
+}
+
+/** Parts paid with points stay the same parts: the back end knows them by their id, as their key is made of the number. */
+export function withoutPhones(session: Fields): Fields {
+  const customer = customerOf(session);
+  const { loyaltyShares, paymentLog, session: more } = session;
+  return {
+    ...session,
+    ...(customer ? { customer: unnamed(customer) } : {}),
+    ...(loyaltyShares ? { loyaltyShares: asList(loyaltyShares).map(asRecord).map((share) => ({ ...unnamed(share), phone: "", shareKey: share.id })) } : {}),
+    ...(paymentLog ? { paymentLog: asList(paymentLog).map(asRecord).map((entry) => (isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry)) } : {}),
+    // What a former till did afterwards has a part of a table in it.
+    ...(isRecord(more) ? { session: withoutPhones(more) } : {}),
+  };
+}
+
+/** The customer with their number again, for who may see it. */
+export function withPhone(session: Fields, phone: string | undefined): Fields {
+  const customer = customerOf(session);
+  return customer && phone && !customer.phone ? { ...session, customer: { ...customer, phone } } : session;
+}
