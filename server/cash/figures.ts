@@ -4,7 +4,7 @@ import { isGivenAway } from "@/core/orders/discount";
 import { vatOf } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
-import { isAdvance, receiptsOf, type SoldOrder } from "./receipts";
+import { isAdvance, receiptsOf, type SoldOrder, withoutTip } from "./receipts";
 import { soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));
@@ -93,7 +93,7 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
   const isInDrawer = (leg: PaymentRecord) => !late?.has(leg) && (leg.method === "CASH" || isAdvance(leg));
   const inDrawer = sum(legs.filter(isInDrawer), (leg) => leg.amount);
   return {
-    totalRevenue: sum(sales, (leg) => leg.amount - leg.tip),
+    totalRevenue: sum(sales, withoutTip),
     totalOrders: new Set(sales.filter((leg) => leg.kind === "SALE").map((leg) => leg.orderId)).size,
     totalCash: sum(byMethod("CASH"), (leg) => leg.amount),
     totalCard: sum(byMethod("CARD", "COUNTER"), (leg) => leg.amount),

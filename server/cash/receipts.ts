@@ -4,6 +4,9 @@ import { type OrderRecord, type PaymentRecord, soldAt } from "../model";
 /** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
 export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
 
+/** What some money was for besides the tip, which belongs to the staff and is no turnover. */
+export const withoutTip = ({ amount, tip }: Pick<PaymentRecord, "amount" | "tip">): number => amount - tip;
+
 /** An order with the part of its total that was paid, or given back. */
 export interface SoldOrder {
   order: OrderRecord;
@@ -58,7 +61,7 @@ export function receiptsOf(legs: readonly PaymentRecord[], orderOf: (id: string)
     const { kind, version, itemIds } = first;
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
-    const paid = round2(money.reduce((sum, { amount, tip }) => sum + amount - tip, 0));
+    const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
     return {
       kind,
       at: soldAt(first),

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, minutesToTime, shiftDateKey, wallClockOf } from "@/core/time";
 import { salesFigures } from "../cash/figures";
-import { type Receipt, receiptsOf } from "../cash/receipts";
+import { type Receipt, receiptsOf, withoutTip } from "../cash/receipts";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
@@ -66,7 +66,7 @@ function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[]
     methods.length > 1 ? "Paiement mixte" : (methods[0] ?? null),
     totalHT,
     totalTVA,
-    total(({ amount, tip }) => amount - tip),
+    total(withoutTip),
     total(({ tip }) => tip),
     order.user.name,
   ];

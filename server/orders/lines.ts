@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import { noteForTable } from "@/core/orders/tableNote";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
@@ -52,14 +53,6 @@ export function cancelLine(desk: Desk, orderId: string | undefined, itemId: stri
   return { order: changeOrder(desk, orderId, { act: "voidItem", trace, reason }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
 }
 
-const TABLE_IN_NOTE = /^Table [^—\n]*/;
-
-function noteForTable(note: string | undefined, table: string | undefined): string | undefined {
-  if (!table) return note;
-  if (!note) return `Table ${table}`;
-  return TABLE_IN_NOTE.test(note) ? note.replace(TABLE_IN_NOTE, note.includes("—") ? `Table ${table} ` : `Table ${table}`) : `Table ${table} — ${note}`;
-}
-
 /** Moves some of a line to an order of its own, at another table. */
 export function splitLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, target: { name?: string; id?: string }) {
   const source = orderFor(desk, orderId, { act: "moveItem" });
@@ -68,7 +61,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const rest = totalOrder(desk, { ...source, items });
   if (items.length > 0) requireRights(desk, rightsForRest(source, rest), source);
   const now = desk.now.toISOString();
-  const kitchenNote = noteForTable(source.kitchenNote, target.name);
+  const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
   // The key belongs to the send that made the source; the order's own discounts stay with it.
   const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, editedBy: _editedBy, charging: _charging, table, ...common } = source;
   const moved = saveOrder(

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
-import { exchangedWith, isAdvance, orderAsOf, type SoldOrder } from "../cash/receipts";
+import { exchangedWith, isAdvance, orderAsOf, type SoldOrder, withoutTip } from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
@@ -125,7 +125,7 @@ export function recordSale(store: Store, restaurantId: string, leg: PaymentRecor
   if (isAdvance(leg)) return;
   const db = statisticsDb(store);
   const at = Date.parse(soldAt(leg));
-  const paid = round2(leg.amount - leg.tip);
+  const paid = round2(withoutTip(leg));
   db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
     restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
   );

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { joinSession } from "../../cash/belonging";
+import { withoutTip } from "../../cash/receipts";
 import { sealPayment } from "../../fiscal/journal";
 import type { OrderRecord, PaymentRecord } from "../../model";
 import { recordSale } from "../../stats/ledger";
@@ -11,7 +12,7 @@ export const legsOf = (desk: Pick<Desk, "kinds" | "restaurantId">, order: Pick<O
 const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => number) => round2(legs.reduce((total, leg) => total + value(leg), 0));
 
 /** What was kept for the order itself, tips aside. */
-export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, (leg) => leg.amount - leg.tip);
+export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, withoutTip);
 
 const heldAs = (kind: PaymentRecord["kind"]) => (legs: readonly PaymentRecord[]): number =>
   sum(

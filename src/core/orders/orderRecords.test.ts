@@ -3,6 +3,7 @@ import { applyDiscount, formatDiscountLabel } from "./discount";
 import { normalizeOrder } from "./normalizeOrder";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RequestLine } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
+import { noteForTable, readTableNote } from "./tableNote";
 
 const line = { id: "L7", quantity: 1, unitPrice: "4.50" };
 const serverOrder = { id: "o1", orderNumber: "20260302-0001", status: "PAID", createdAt: "2026-03-02T10:00:00Z", updatedAt: "2026-03-02T10:00:00Z" };
@@ -87,4 +88,15 @@ it("sends an order without what the server works out by itself", () => {
   expect(Object.keys(buildOrderEditPayload({ ...input, customerId: "c", idempotencyKey: "k" }))).toEqual(["items", "customItems", "tip"]);
   // The former address had a zone and a door code.
   expect(buildOrderEditPayload({ ...input, deliveryAddress: "1 rue X" })).toMatchObject({ deliveryAddress: "1 rue X", deliveryCity: "Lyon", deliveryZoneId: null, deliveryAddressComplement: null, deliveryInstructions: null });
+});
+
+it.each([
+  [undefined, "Table Terrasse 2"],
+  ["Table 3", "Table Terrasse 2"],
+  ["Table 3 — sans sel — bien cuit", "Table Terrasse 2 — sans sel — bien cuit"],
+  ["Table 3\nsans sel", "Table Terrasse 2 — sans sel"],
+  ["Sans sel", "Table Terrasse 2 — Sans sel"],
+])("moves the note %j to another table", (note, moved) => {
+  expect(noteForTable(note, "Terrasse 2")).toBe(moved);
+  expect(readTableNote(moved).tableName).toBe("Terrasse 2");
 });
