@@ -76,7 +76,7 @@ export function findCustomers(store: Store, restaurantId: string, query: Custome
 export function isContactTaken(store: Store, restaurantId: string, { phone, email }: Partial<Pick<CustomerRecord, "phone" | "email">>, exceptId = ""): boolean {
   const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const digits = phoneDigits(phone);
-  const hasNumber = digits && db.prepare("SELECT 1 FROM records WHERE kind = 'customer' AND ref = ? AND restaurant_id = ? AND id <> ?").get(digits, restaurantId, exceptId);
+  const hasNumber = digits && db.prepare("SELECT 1 FROM records INDEXED BY records_by_ref WHERE kind = 'customer' AND ref = ? AND restaurant_id = ? AND id <> ?").get(digits, restaurantId, exceptId);
   const hasAddress = email && db.prepare("SELECT 1 FROM customer_index WHERE restaurant_id = ? AND email = ? AND id <> ?").get(restaurantId, foldText(email), exceptId);
   return Boolean(hasNumber) || Boolean(hasAddress);
 }

@@ -6,6 +6,7 @@ import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 import { businessSettings } from "../settings/business";
+import { QUARTER_MS } from "../stats/ledger";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
 export interface Days {
@@ -50,8 +51,21 @@ const OPERATIONS: Readonly<Record<string, string>> = { SALE: "Vente", REFUND: "R
 
 const HEADER = ["Numéro fiscal", "Date", "Heure", "Opération", "Commande", "Service", "Paiement", "Total HT", "TVA", "Total TTC", "Pourboire", "Encaissé par"];
 
-function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[] {
-  const { date, minutes } = wallClockOf(new Date(at), timeZone);
+type Clock = (at: string) => { date: string; minutes: number };
+
+/** The restaurant's clock, looked at once a quarter of an hour: for each of a hundred thousand sales it takes a second. No day begins within one. */
+function clockOf(timeZone: string): Clock {
+  let known = { quarter: Number.NaN, date: "", minutes: 0 };
+  return (at) => {
+    const time = Date.parse(at);
+    const quarter = Math.floor(time / QUARTER_MS);
+    if (quarter !== known.quarter) known = { quarter, ...wallClockOf(new Date(quarter * QUARTER_MS), timeZone) };
+    return { date: known.date, minutes: known.minutes + Math.floor((time % QUARTER_MS) / 60_000) };
+  };
+}
+
+function row({ kind, at, order, legs, sold }: Receipt, clock: Clock): Cell[] {
+  const { date, minutes } = clock(at);
   const { totalHT, totalTVA } = salesFigures(sold);
   // The exchange of dishes itself moves no money.
   const methods = [...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method))];
@@ -77,9 +91,9 @@ function row({ kind, at, order, legs, sold }: Receipt, timeZone: string): Cell[]
  * accountant has never changes, and says the same as the accounting entries of its days.
  */
 export function* salesRows(store: Store, restaurantId: string, days: Days): Generator<Cell[]> {
-  const { timeZone } = businessSettings(store, restaurantId);
+  const clock = clockOf(businessSettings(store, restaurantId).timeZone);
   yield HEADER;
   for (const { legs, orderOf } of dailyPayments(store, restaurantId, days)) {
-    for (const receipt of receiptsOf(legs, orderOf)) yield row(receipt, timeZone);
+    for (const receipt of receiptsOf(legs, orderOf)) yield row(receipt, clock);
   }
 }

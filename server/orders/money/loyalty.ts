@@ -105,7 +105,7 @@ export const LOYALTY_SCHEMA = `CREATE INDEX IF NOT EXISTS loyalty_by_order ON re
 export function movedByOrder({ store, restaurantId }: Pick<LoyaltyDesk, "store" | "restaurantId">, orderId: string): LoyaltyTransactionRecord[] {
   const rows = store
     .withSchema(LOYALTY_SCHEMA)
-    .prepare(`SELECT body FROM records WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`)
+    .prepare(`SELECT body FROM records INDEXED BY loyalty_by_order WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`)
     .all(restaurantId, orderId) as Row[];
   return rows.map(({ body }) => JSON.parse(String(body)) as LoyaltyTransactionRecord);
 }
