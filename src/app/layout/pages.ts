@@ -28,7 +28,7 @@ export const PAGES: readonly PageRoute[] = [
   { path: "/customers/:id", page: lazyComponent(() => import("@/back_office/customers/record/CustomerDetailPage").then((module) => module.CustomerDetailPage)), rights: ["view_customers"] },
   { path: "/reservations", page: lazyComponent(() => import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage)), feature: "reservations" },
   { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
-  { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), isGuarded: true },
+  { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), rights: ["view_reports"], isGuarded: true },
   { path: "/menu", page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)), rights: ["manage_menu"], isGuarded: true },
   { path: "/stock", page: lazyComponent(() => import("@/back_office/stock/StockPage").then((module) => module.StockPage)), rights: ["manage_stock"], isGuarded: true },
   { path: "/stats", page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)), rights: ["access_stats"], isGuarded: true },

@@ -4,6 +4,7 @@ import { fetchCashMovements, fetchXReport } from "@/core/cash/cashService";
 import type { CashMovement, PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatDayAndTime, formatMoney, formatTime, tr, trPlural } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { listCashClosures } from "@/payments/session/cashClosures";
@@ -91,7 +92,8 @@ export function CashMovementsTab() {
   const question = `${openedAt} ${session?.serverSessionId ?? ""}`;
   const x = useLoaded(question, async () => (openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined));
   const movements = useLoaded(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
-  const closures = useLoaded(question, () => listCashClosures("SESSION"), { keepsLast: true });
+  const seesReports = usePermissions().can("view_reports");
+  const closures = useLoaded(`${question} ${seesReports}`, async () => (seesReports ? listCashClosures("SESSION") : []), { keepsLast: true });
 
   const report = x.isLoading || x.error ? undefined : x.value;
   // Without an answer there is no figure: an expected cash of nothing would be counted against.
@@ -111,7 +113,7 @@ export function CashMovementsTab() {
         <SalesKpiCard label={tr("Espèces attendues")} value={shown(formatMoney(report?.expectedCash))} hint={hint(tr("dans le tiroir"))} tone="success" />
       </div>
       <Movements answer={openedAt ? movements : { value: [], error: undefined, isLoading: false }} />
-      <PreviousSessions answer={closures} />
+      {seesReports && <PreviousSessions answer={closures} />}
     </div>
   );
 }

@@ -2,6 +2,8 @@ import { ArrowLeftRight, Clock, Percent, TicketPercent, TriangleAlert } from "lu
 import { useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ModuleHeader, POSButton } from "@/ui/kit";
 import { ZReportModal } from "@/payments/closing/ZReportModal";
@@ -11,18 +13,22 @@ import { CashControlsTab } from "./CashControlsTab";
 import { CashMovementsTab } from "./CashMovementsTab";
 import { CreditNotesTab } from "./CreditNotesTab";
 
+const LOOKS_BACK: readonly PermissionKey[] = ["view_history", "view_reports"];
+
+/** Each with the rights of which one opens it, as on the server. */
 const tabs = () =>
   [
-    { id: "credits", label: tr("Avoirs"), icon: <TicketPercent aria-hidden size={18} /> },
-    { id: "controls", label: tr("Remises & remboursements"), icon: <Percent aria-hidden size={18} /> },
-    { id: "unpaid", label: tr("Impayés"), icon: <Clock aria-hidden size={18} /> },
-    { id: "movements", label: tr("Mouvements"), icon: <ArrowLeftRight aria-hidden size={18} /> },
+    { id: "credits", label: tr("Avoirs"), icon: <TicketPercent aria-hidden size={18} />, rights: ["process_payment", "issue_credit_note"] as readonly PermissionKey[] },
+    { id: "controls", label: tr("Remises & remboursements"), icon: <Percent aria-hidden size={18} />, rights: LOOKS_BACK },
+    { id: "unpaid", label: tr("Impayés"), icon: <Clock aria-hidden size={18} />, rights: LOOKS_BACK },
+    { id: "movements", label: tr("Mouvements"), icon: <ArrowLeftRight aria-hidden size={18} />, rights: LOOKS_BACK },
   ] as const;
 
 /** Whether the till's drawer is open, and the way to count it. */
 function SessionStrip() {
   const session = useStore(cashSessionStore, (state) => state.session);
   const isOverdue = useStore(cashSessionStore, (state) => state.isOverdue());
+  const { can } = usePermissions();
   const [isCounting, setCounting] = useState(false);
   const isOpen = session?.isOpen === true;
   return (
@@ -41,7 +47,7 @@ function SessionStrip() {
             tr("Aucune session de caisse ouverte")
           )}
         </p>
-        {isOpen && (
+        {isOpen && (can("close_cash_session") || can("view_reports")) && (
           <POSButton variant="secondary" onClick={() => setCounting(true)} className="h-11 px-4 text-sm">
             {tr("Compter la caisse")}
           </POSButton>
@@ -63,11 +69,12 @@ function SessionStrip() {
 /** Credit notes, what was given away, what is owed, and the cash in the drawer. */
 export function SalesPage() {
   const [query, setQuery] = useSearchParams();
-  const all = tabs();
-  const active = all.find(({ id }) => id === query.get("tab"))?.id ?? "credits";
+  const { can } = usePermissions();
+  const all = tabs().filter(({ rights }) => rights.some(can));
+  const active = (all.find(({ id }) => id === query.get("tab")) ?? all[0])?.id;
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Ventes")} settings="ventes" tabs={all} active={active} onChange={(tab) => setQuery({ tab })} />
+      <ModuleHeader title={tr("Ventes")} settings="ventes" tabs={all} active={active ?? "credits"} onChange={(tab) => setQuery({ tab })} />
       {active === "unpaid" ? (
         <UnpaidOrdersTab />
       ) : (

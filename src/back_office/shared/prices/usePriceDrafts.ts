@@ -5,6 +5,7 @@ import { updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { useUnsavedGuard } from "@/ui/unsaved";
 
 /** The menu whose price is edited; none for the product's own. */
 export type PricedMenu = { id: string; name: string } | undefined;
@@ -39,7 +40,8 @@ export interface PriceDrafts {
   set: (productId: string, text: string) => void;
   cancel: (productId: string) => void;
   clear: () => void;
-  save: () => Promise<void>;
+  /** Tells whether all of them were saved. */
+  save: () => Promise<boolean>;
 }
 
 function successMessage(saved: readonly PriceDraft[]): string {
@@ -70,6 +72,20 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
       onProductPrice(draft.productId, price);
     }
   };
+  const save = async (): Promise<boolean> => {
+    if (changes.length === 0) return true;
+    setSaving(true);
+    const results = await Promise.allSettled(changes.map(write));
+    setSaving(false);
+    const failed = changes.filter((_, index) => results[index]?.status === "rejected");
+    // What was refused stays to be sent again, and so does what was typed meanwhile.
+    setDrafts((current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))));
+    if (failed.length > 0) toast(failure, "error");
+    else toast(successMessage(changes), "success");
+    return failed.length === 0;
+  };
+  const clear = () => setDrafts(new Map());
+  useUnsavedGuard(changes.length > 0, save, clear);
   return {
     count: drafts.size,
     canSave: changes.length > 0 && !isSaving,
@@ -86,17 +102,7 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
         if (draft) next.set(keyOf(productId, menu), { ...draft, text });
       }),
     cancel: (productId) => edit((next) => void next.delete(keyOf(productId, menu))),
-    clear: () => setDrafts(new Map()),
-    save: async () => {
-      if (changes.length === 0) return;
-      setSaving(true);
-      const results = await Promise.allSettled(changes.map(write));
-      setSaving(false);
-      const failed = changes.filter((_, index) => results[index]?.status === "rejected");
-      // What was refused stays to be sent again, and so does what was typed meanwhile.
-      setDrafts((current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))));
-      if (failed.length > 0) toast(failure, "error");
-      else toast(successMessage(changes), "success");
-    },
+    clear,
+    save,
   };
 }
