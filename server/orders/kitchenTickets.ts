@@ -72,6 +72,11 @@ export class KitchenTickets {
     return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
   }
 
+  /** Those that no till has taken: nobody in the kitchen knows of them. */
+  untaken(restaurantId: string, now: Date): string[] {
+    return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).flatMap(({ id, claimedBy }) => (claimedBy === null ? [id] : []));
+  }
+
   claim({ restaurantId, now, request, params, ...call }: Call) {
     const record = this.kind.get(restaurantId, params.id ?? "");
     if (isPrinted(record)) return { granted: false, alreadyPrinted: record.presumedAt === undefined || record.presumedAt < ago(now, SAME_TILL_MS) };
@@ -108,5 +113,6 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   const { serviceMode, source, displayOrderNumber } = after;
   const place = table ? { label: table, ...(covers ? { covers } : {}) } : { label: `#${displayOrderNumber}`, orderNumber: displayOrderNumber };
   const { id } = tickets.extend(restaurantId, now, about, lines) ?? tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
-  desk.emit("table-bill:kitchen-ticket", { eventId: id, mayGrow: true });
+  // The till where it was changed says so when no other one prints it.
+  desk.emit("table-bill:kitchen-ticket", { eventId: id, mayGrow: true, place: place.label, changedAt: desk.deviceId ?? null });
 }

@@ -15,7 +15,7 @@ export const waiterTicketRoutes: RouteFamily = (api: Api, { store }) => {
   const tickets = new KitchenTickets(store);
   const path = "/api/admin/table-bill-events";
 
-  api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({ data: { eventIds: tickets.waiting(restaurantId, now) } }));
+  api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({ data: { eventIds: tickets.waiting(restaurantId, now), untakenIds: tickets.untaken(restaurantId, now) } }));
 
   api.post(`${path}/:id/kitchen-claim`, COOKS, (call) => ({ data: tickets.claim(call) }));
 

@@ -12,12 +12,14 @@ import type { Order } from "@/core/orders/order";
 import { refreshRights } from "@/core/permissions/permissionsStore";
 import { hapticSuccess } from "@/core/platform/haptics";
 import { notifyOrderReady } from "@/core/platform/notifications";
+import { getDeviceId } from "@/core/session/device";
 import { authStore } from "@/core/session/authStore";
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
+import { watchKitchenChange } from "@/register/printing/kitchenReach";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
@@ -82,8 +84,10 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (orderId) ordersStore.getState().onOrderRefunded(orderId);
   },
   "table-bill:kitchen-ticket": (payload) => {
-    const { eventId, mayGrow } = asRecord(payload);
-    if (typeof eventId === "string") hearOfKitchenTicket(eventId, mayGrow === true);
+    const { eventId, mayGrow, changedAt, place } = asRecord(payload);
+    if (typeof eventId !== "string") return;
+    hearOfKitchenTicket(eventId, mayGrow === true);
+    if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
   "table-hold:changed": onTableHoldChanged,
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),

@@ -8,7 +8,9 @@ import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { KitchenTickets } from "../../../server/orders/kitchenTickets";
 import { kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
+import { watchKitchenChange } from "./kitchenReach";
 import { printPaidSale } from "./printRun";
 
 let backEnd: BackEnd;
@@ -63,4 +65,24 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
   expect([await sell(), await sell()]).toEqual([[reminded, 0], ["Commande encaissee", 0]]);
   devices.remove(COMPTOIR.id, screen.id);
   expect([await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0]]);
+});
+
+it("tells who changed an order when no till prints it for the kitchen, and nobody when one does", async () => {
+  const { store } = backEnd.context;
+  const devices = store.kind<{ id: string }>("device");
+  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
+  deviceSettingsStore.setState({ autoPrintKitchen: true });
+  kitchenWordStore.setState({ readers: [] });
+  notifStore.setState({ notifs: [] });
+  const add = () => new KitchenTickets(store).add(COMPTOIR.id, new Date(), { label: "5", kind: "MODIFICATION", lines: [] }).id;
+  const [taken, left] = [add(), add()];
+  store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").patch(COMPTOIR.id, taken, { claimedBy: "bar" });
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  watchKitchenChange(taken, "3");
+  watchKitchenChange(left, "5");
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(notifStore.getState().notifs).toHaveLength(1));
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Table 5 : la cuisine n'a pas reçu la modification/)]);
 });
