@@ -1,11 +1,25 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { guardedNavigate } from "@/ui/unsaved";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+
+interface ClosingSave {
+  isDirty: boolean;
+  /** Saves the editor's own fields. False when they were not saved: the editor stays. */
+  write: () => Promise<boolean>;
+  /** Brings what was loaded up to date, so that the fields no longer count as edited. */
+  onSaved: () => void;
+  onClose: () => void;
+}
 
 /**
- * Closes an editor whose own fields have just been saved. What is written by itself there, such as a stock, may still
- * have edits: the editor would close over them, so that is asked first. Call it with what was loaded brought up to date.
+ * The save of an editor that closes afterwards, also when somebody leaves with edits. What is written by itself there,
+ * such as a stock, may still have edits: the editor would close over them, so that is asked first.
  */
-export function useClosingSave(onClose: () => void): () => void {
+export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave): () => Promise<void> {
+  useUnsavedGuard(isDirty, async () => {
+    const isSaved = await write();
+    if (isSaved) onClose();
+    return isSaved;
+  });
   const [isDone, setDone] = useState(false);
   const close = useEffectEvent(() => guardedNavigate(onClose));
   useEffect(() => {
@@ -14,5 +28,9 @@ export function useClosingSave(onClose: () => void): () => void {
     // oxlint-disable-next-line react/set-state-in-effect -- the panel may stay, and be saved again
     setDone(false);
   }, [isDone]);
-  return () => setDone(true);
+  return async () => {
+    if (!(await write())) return;
+    onSaved();
+    setDone(true);
+  };
 }

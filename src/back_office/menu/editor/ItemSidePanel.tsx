@@ -9,7 +9,6 @@ import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { DietTab } from "./DietTab";
 import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
@@ -79,17 +78,7 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
     }
     return onSave({ product, fields: product ? productChanges(form, loaded) : buildPayload(form) });
   };
-  useUnsavedGuard(isDirty, async () => {
-    const isSaved = await write();
-    if (isSaved) onClose();
-    return isSaved;
-  });
-  const close = useClosingSave(onClose);
-  const save = async () => {
-    if (!(await write())) return;
-    setLoaded(form);
-    close();
-  };
+  const save = useClosingSave({ isDirty, write, onSaved: () => setLoaded(form), onClose });
 
   const tabProps: ProductTabProps = { form, set, missing };
   const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;

@@ -11,7 +11,6 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import { CatalogItemGroups } from "./CatalogItemGroups";
 import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
 import { CatalogItemStockTab } from "./CatalogItemStockTab";
@@ -63,17 +62,7 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
   const entryId = sample?.catalogId ?? (ownEntry !== entry ? ownEntry?.id : undefined);
 
   const write = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), async () => {
-    const isSaved = await write();
-    if (isSaved) onClose();
-    return isSaved;
-  });
-  const close = useClosingSave(onClose);
-  const save = async () => {
-    if (!(await write())) return;
-    setLoaded(form);
-    close();
-  };
+  const save = useClosingSave({ isDirty: JSON.stringify(form) !== JSON.stringify(loaded), write, onSaved: () => setLoaded(form), onClose });
 
   const saveLabel = (uploading: string, saving: string, edit: string, create: string) => {
     if (isUploading) return uploading;
