@@ -279,6 +279,7 @@ export const registerTexts = {
   "Vérifier maintenant": "Check now",
   "Le client signale une erreur dans sa commande : verifiez le panier avec lui": "The customer reports a mistake in their order: check the cart with them",
   "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.": "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
+  "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.": "{{p0}} already received for this order: count it in the next payment.",
   "à annoncer en cuisine": "tell the kitchen",
   "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.": "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",

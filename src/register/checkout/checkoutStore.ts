@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { onLogout } from "@/core/session/restaurantSession";
+import { onCartTaken } from "../cart/cartDraft";
 import { heldPricesStore, releasePrices } from "../cart/heldPrices";
 
 /** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
@@ -34,3 +35,5 @@ const releaseWhenIdle = () => {
 checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
 
 onLogout(closeCheckoutDialogs);
+// Another window goes on with the cart, and with the payment: here nothing is left to pay.
+onCartTaken(closeCheckoutDialogs);

@@ -8,6 +8,7 @@ import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { CartStore } from "../cart/CartStore";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
+import { withReceivedParts } from "./receivedParts";
 import { resetAfterOrder, type Sale } from "./sale";
 
 /** The counter's name among the collectors. */
@@ -30,7 +31,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   if (outcome.state === "refused") {
     const order = collection.payments[0]?.order;
     const p1 = order ? getDisplayOrderNumber(order) : "";
-    toast(outcome.isStale ? outcome.reason : tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }), "error", order ? { about: order.id, link: "/history" } : undefined);
+    toast(outcome.isStale ? outcome.reason : withReceivedParts(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }), sale), "error", order ? { about: order.id, link: "/history" } : undefined);
   }
   if (outcome.state !== "booked") return clearCart();
   const [booking] = outcome.bookings;

@@ -206,6 +206,13 @@ describe("before anything is charged", () => {
     expect(toasts()[0]).toMatch(/^TPE: Paiement refusé par la banque\. Commande #\S+ conservee en attente paiement\.$/);
     expect([allOrders()[0]?.status, openCharges(), CartStore.getState().items]).toEqual(["AWAITING_PAYMENT", [], []]);
   });
+
+  it("says what other guests have paid already when the card of one of them is refused", async () => {
+    const price = ring();
+    simulate({ seconds: 0, outcome: "refuse" });
+    await processOrder("MIXED", { payments: [{ method: "CASH", amount: 1 }, { method: "CARD", amount: Math.round((price - 1) * 100) / 100 }] });
+    expect(toasts()[0]).toMatch(/conservee en attente paiement\. 1,00.€ déjà reçus pour cette commande/);
+  });
 });
 
 it("what is tapped while a sale is sent belongs to the next one", async () => {

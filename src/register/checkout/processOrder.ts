@@ -30,6 +30,7 @@ import { wait } from "@/core/lib/wait";
 import { followColleague } from "./followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
+import { withReceivedParts } from "./receivedParts";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder } from "./saleKey";
 
@@ -106,7 +107,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
   // The right was taken away while this member was at work: another card would not help.
   const isForbidden = readFailure(error).status === 403;
   if (isForbidden) void permissionsStore.getState().load();
-  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : message, "error", { about: order.id, link: "/history" });
+  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : withReceivedParts(message, sale), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
 }
 
