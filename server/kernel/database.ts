@@ -144,6 +144,8 @@ export function openDatabase(dataDir: string): Database.Database {
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.
     db.exec("PRAGMA synchronous = FULL");
+    // What the log grew to during one long reading is given back to the disk.
+    db.exec("PRAGMA journal_size_limit = 67108864");
     addMissingColumns(db);
     rebuildOldTables(db, dataDir);
     makeMissing(db, [SCHEMA]);
