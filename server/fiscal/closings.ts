@@ -62,7 +62,7 @@ function close(desk: Desk, level: Level, period: string, totals: Totals & { sour
 function closeDay(desk: Desk, day: string): void {
   const { store, restaurantId, kinds } = desk;
   const known = closingsOf(store).list(restaurantId, { state: "DAY", from: day, to: `${day}~` });
-  // One of before there was a journal holds its whole day.
+  // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is still open.
   const lastNumber = Math.max(0, ...known.map(({ id }) => sealNumberOf(store, restaurantId, "fiscal-closing", id))) || Infinity;
   const isOpen = ({ id }: { id: string }) => known.length === 0 || sealNumberOf(store, restaurantId, "payment", id) > lastNumber;
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);

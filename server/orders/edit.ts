@@ -74,7 +74,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
   const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
   const isSamePlace = serviceMode === order.serviceMode && delivery.deliveryZoneId === order.deliveryZoneId && delivery.deliveryAddress === order.deliveryAddress;
   const { deliveryZoneId: _zone, deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryPostalCode: _code, deliveryCity: _city, deliveryInstructions: _instructions, ...rest } = kept;
-  // The register knows the menu of now: it leaves out what is on offer now.
+  // Priced with the menu of this moment, because the register did the same when it showed the new total.
   const priced = price(
     desk,
     {

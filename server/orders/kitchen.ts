@@ -33,7 +33,7 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
   });
 }
 
-/** An order that is handed over at once was never prepared, and says nothing of how long that takes. */
+/** An order that is handed over at once was not prepared: it must not lower the average time. */
 function timesOf(order: OrderRecord, status: OrderStatus, now: string): Pick<OrderRecord, "preparingAt" | "readyAt"> {
   if (status === "PREPARING") return { preparingAt: order.preparingAt ?? now };
   const isDone = (status === "READY" || status === "COMPLETED") && order.preparingAt !== undefined;

@@ -57,7 +57,7 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
   }));
 
   api.put("/api/device/settings/:deviceId", { body: settingsChange, maxBytes: LOGO_BYTES }, ({ restaurantId, session, params, query, body, require }) => {
-    // Every till says by itself how it is set up; the printers of another one are the manager's business.
+    // A till may always save its own settings. To change those of another till needs the right.
     if (session.deviceId !== params.deviceId) require("manage_printers");
     return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings) };
   });

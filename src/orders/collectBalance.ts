@@ -49,7 +49,7 @@ defineCollector(COLLECTOR, { end: endBalance });
 
 /** Collects what the change of a paid order costs more. True once it is booked. */
 export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
-  // A card of before may have paid it, and only its booking is missing.
+  // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge would take the money twice.
   const earlier = await resumeSetAside(({ payments }) => payments.some((payment) => payment.balance !== undefined && payment.order.id === order.id));
   if (earlier.some(isAllPaid)) return true;
   return isAllPaid(await collect({ collector: COLLECTOR, work: null, payments: [{ order, method, balance }], cardAmount: method === "CARD" ? balance : 0, attempts: 1 }));

@@ -99,7 +99,7 @@ interface Candidates {
   lines: readonly number[];
   /** Dearest first, or cheapest first for what must merely be bought. */
   units: readonly FormulaUnit[];
-  /** Units before this one are gone for good. */
+  /** Units before this one are used up: the search begins here. */
   start: number;
   free: number;
 }

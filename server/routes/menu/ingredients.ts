@@ -67,7 +67,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     }
   };
 
-  // In a new entry the groups say nothing: no option belongs to it yet.
+  // `groupAssignments` is left aside for a new entry: no option is linked to it yet.
   api.post("/api/admin/option-catalog", { ...COUNTS, body: entryFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
     emit("menu:updated", {});
     return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };

@@ -116,7 +116,7 @@ const balanceOf = (orderId: string): string => `balance:${orderId}`;
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
 export async function adjustOrder(orderId: string, body: OrderItemsEdit, key?: string): Promise<OrderAdjustment> {
   const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body, key);
-  // What it costs now is another sum than an earlier change's, even when it is as much.
+  // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
   return { order: takeOrder(answer), delta, deltaKind, creditNoteCode };

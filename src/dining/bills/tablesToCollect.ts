@@ -20,7 +20,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
   return tables
     .flatMap(({ id, name }): TableToCollect[] => {
       const session = sessions[id];
-      // One whose money is there only waits for the server to hear of it.
+      // With a `booking` the guests have paid: there is nothing left to collect, only the server does not know it yet.
       if (!session || session.booking) return [];
       const remaining = computeSessionTotals(session).remainingToPay;
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);

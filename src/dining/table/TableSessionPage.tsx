@@ -119,7 +119,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
       void requestTableBills(sessions[tableId]?.externalBillIds ?? []);
       const isReady = await whileSending(async () => {
         if (!sessions[tableId]?.booking) return flushTableChanges({ ...kitchenSend, paidItemIds: [] });
-        // Paid before the page went away: the server only has to hear of it.
+        // The guests paid before the page was closed: only the server still has to be told.
         const isClosed = await oneAtATime(tableId, () => finishBooking(tableId));
         if (isClosed && isShown.current) void navigate("/tables");
         return !isClosed;

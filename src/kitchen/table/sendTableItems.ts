@@ -49,7 +49,7 @@ const mayHaveArrived = (error: unknown): boolean => {
   return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
 };
 
-/** One order for these lines, however often it is posted. Null when there is none, or nobody knows. Quiet: who waits for it was told already. */
+/** Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say nothing, the waiter knows already. */
 async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   const { tableName, items } = request;
   const { addNotif } = notifStore.getState();

@@ -44,7 +44,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       onChange();
     } catch (error) {
       addNotif(apiErrorMessage(error, fallback), "error");
-      // The money may be booked all the same: what is held now tells.
+      // Without an answer the money may be booked or not: read again what is held for the order.
       if (mayHaveBeenDone(error)) onChange();
     } finally {
       setBusy(false);

@@ -70,7 +70,7 @@ const stillOpen = (id: string): Collection | undefined => openCollections().find
 /** The ids of those that this page is taking at this moment. */
 const underWay = new Set<string>();
 
-/** Nobody on this page works on it, nor will. */
+/** Whether no code on this page is working on the collection or waiting for its end, so that it may be taken up here. */
 const isLeftAlone = (collection: Collection): boolean => !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
 
 /** Asks once what became of each, and books what a card paid. Keeps nobody waiting who pays otherwise. */

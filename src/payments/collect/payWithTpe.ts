@@ -30,7 +30,7 @@ async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): P
   return outcome !== "none" && transaction && earlier.amount === request.amount ? outcome : undefined;
 }
 
-/** A success without a transaction is none: the card may have been charged. */
+/** "Success" without a transaction cannot be believed, nor counted as refused: the card may have been charged. */
 export const isKnown = (result: TpePaymentResult): boolean => !result.isUnknown && (!result.success || transactionOf(result) !== undefined);
 
 async function chargeThroughServer(request: TpePaymentRequest, requestId: string): Promise<TpePaymentResult> {

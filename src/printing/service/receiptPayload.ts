@@ -76,7 +76,7 @@ export function buildReceiptPayload(order: ReceiptOrder, options: ReceiptPayload
     ...discountFields(order),
     ...(order.covers ? { covers: order.covers } : {}),
     receiptCustomization,
-    // What the customer had on the card that day says nothing today.
+    // A reprint leaves the loyalty balance out: it has changed since.
     ...(isDuplicate ? { isDuplicate } : loyaltyBalanceField(order)),
     ...receiptMarks(order, isTraining),
     ...(nonFiscalPaymentSlip ? { nonFiscalPaymentSlip } : {}),

@@ -15,7 +15,7 @@ export interface ActiveOffer {
   [field: string]: unknown;
 }
 
-/** One that is over is still in the list of the back office. */
+/** The server's list also has offers that have ended. */
 const isOnToday = ({ startsAt, endsAt }: JsonRecord, today: string, timeZone: string): boolean =>
   typeof startsAt !== "string" || isOfferOn({ startsAt, endsAt: typeof endsAt === "string" ? endsAt : null }, today, timeZone);
 

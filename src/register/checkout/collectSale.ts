@@ -24,7 +24,7 @@ export function clearSoldCart(sale: Sale): void {
 function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   const { work: sale, isSetAside = false } = collection;
   const clearCart = () => {
-    // Emptied when it was set aside: what the cart holds now is another sale.
+    // The cart was emptied when this sale was set aside: what it holds now is another sale.
     if (!isSetAside) clearSoldCart(sale);
   };
   tellTrouble(collection, outcome);

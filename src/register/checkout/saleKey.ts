@@ -35,7 +35,7 @@ export function idempotencyKeyFor(request: RegisterOrderInput): string {
   return current.key;
 }
 
-/** The next sale is another one, even of the same things. */
+/** Called when a sale is over: the same products sold again are a new sale, and need a new key. */
 export function forgetSaleKey(): void {
   current = null;
   storage.remove(KEY);

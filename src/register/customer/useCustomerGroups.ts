@@ -20,7 +20,7 @@ export function useCustomerGroups(): readonly CustomerGroup[] | undefined {
       .then((loaded) => {
         if (!isGone) setGroups(loaded);
       })
-      // Groups are a convenience of the counter: selling goes on with those of before.
+      // The counter can sell without the newest groups: it keeps the ones it has.
       .catch(() => undefined);
     return () => {
       isGone = true;

@@ -46,7 +46,7 @@ function bringAlong(order: Order) {
 
 type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "modeBefore" | "saleBefore">;
 
-/** The order of before a reload, if the cart still holds its lines. */
+/** The order that was under edit before the page was reloaded, if its lines are still in the cart. */
 function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
   const kept = storage.getJson(KEY);

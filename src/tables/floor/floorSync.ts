@@ -43,7 +43,7 @@ export class FloorSync {
     private readonly access: Pick<StateAccess, "latest" | "change">,
     private readonly isShared: () => boolean,
     private readonly onSettled: () => void,
-    /** What was taken off the plan here stands there all the same. */
+    /** Called when an item that was removed here is still on the server's plan. */
     private readonly onStillThere: () => void,
   ) {
     onRecordCreated((tempId, serverId) => this.adoptId(tempId, serverId));

@@ -20,7 +20,7 @@ export const digitsOnly = (phone: string | null | undefined): string => (phone ?
 
 const KEY_LENGTH = 100;
 
-/** Names one payer's share for good. Who pays twice at a table has two. */
+/** The key of one payer's share, which never changes. Somebody who pays twice at a table has two shares. */
 export function tableLoyaltyShareKey({ tableId, openedAt, phone, shares = [] }: { tableId: string; openedAt: string; phone: string; shares?: readonly TableLoyaltyShare[] }): string {
   const digits = digitsOnly(phone);
   // Of a table that came from another till, some numbers are not shown: any of them may be this one.

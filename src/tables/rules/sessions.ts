@@ -152,7 +152,7 @@ export function heldMoney({ pendingPayments = [], settledLegs = [] }: Pick<Table
   return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
 }
 
-/** Such a table is not free, whatever is left on it. */
+/** Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without dishes. */
 export const holdsMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean => heldMoney(session) > 0;
 
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */

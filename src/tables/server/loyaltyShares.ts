@@ -85,7 +85,7 @@ export async function registerShare(
   }
 }
 
-/** Gives back what somebody would have used who did not pay after all. The table keeps the share when the server does not hear of it. */
+/** Gives a guest's points back when they do not pay after all. If the server cannot be told, the table keeps the share, so that it is tried again. */
 export async function cancelShare(tableId: string, share: TableLoyaltyShare): Promise<void> {
   try {
     await deleteShare(share.id);

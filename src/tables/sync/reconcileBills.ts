@@ -15,7 +15,7 @@ import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBill
 import type { TableBill } from "../store/billData";
 
 const ORDER_RECHECK_MS = 60_000;
-/** The waiters hear only of who took their table over: the rest is the till's own business. */
+/** The only events that the waiters' app is told of: who took their table over. */
 const POSTED_HANDOFF_TYPES: readonly string[] = ["TABLE_TAKEN_OVER"];
 
 const postedEvents = new Set<string>();

@@ -45,7 +45,7 @@ export function newRewardRow(productId = "", pointsCost = ""): LoyaltyRewardRow 
 
 export function toLoyaltyForm(saved: LoyaltySettings): LoyaltyForm {
   const { enabled, mode, expiryMonths, kioskRedeem, collectPhone } = saved;
-  // Points that buy products are no money: what a saved catalogue would come to as a percentage says nothing.
+  // With a catalogue of rewards, points are not worth money. A percentage worked out from it would be meaningless, so the form starts with 5.
   const cashback = mode !== "REWARDS" && saved.cashbackPercent > 0 ? saved.cashbackPercent : 5;
   const stamps = saved.stampsRequired ?? 10;
   const pointsPerEuro = mode === "REWARDS" && saved.pointsPerEuro > 0 ? saved.pointsPerEuro : 1;

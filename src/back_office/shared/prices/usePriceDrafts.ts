@@ -12,7 +12,7 @@ export type PricedMenu = { id: string; name: string } | undefined;
 
 interface PriceDraft {
   productId: string;
-  /** The one in which it was begun, whatever is shown by now. */
+  /** The menu in which the price was typed: another one may be shown by now. */
   menu: PricedMenu;
   text: string;
   price: number;

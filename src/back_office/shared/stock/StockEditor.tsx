@@ -35,7 +35,7 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     canSave: quantity !== undefined && threshold !== undefined,
     write: async () => {
       if (!form.isAvailable && !form.until) throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
-      // One that was there before may have passed meanwhile: it says nothing any more, and stands in no other edit's way.
+      // Only a new end is checked. One that was saved earlier may have passed by now, and must not keep other edits from being saved.
       if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) throw new RefusedEntry(tr("La date de retour est déjà passée."));
       const saved = stockForm(await save(stockChanges(form, loaded)));
       setLoaded(saved);

@@ -30,7 +30,7 @@ export function parseStockInteger(text: string): number | null | undefined {
 export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
   const isBack = form.isAvailable && !loaded.isAvailable;
   const quantity = parseStockInteger(form.quantity) ?? null;
-  // It was sold out, and is saved as being on sale. Whoever only came for the threshold says nothing of that.
+  // It was sold out, and is saved as being on sale: it is sold again. Not when only the threshold was edited.
   const isSoldAgain = form.isAvailable && quantity === 0 && (isBack || form.threshold === loaded.threshold);
   const update: StockUpdate = {};
   // A product on sale of which there is nothing is one that nobody counts.

@@ -207,7 +207,7 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   return outcomeOf(tableId, isClosed);
 }
 
-/** Paid and booked, and open all the same: somebody has ordered again. */
+/** A table that is still open after its booking has new orders: then only a part was paid. */
 const outcomeOf = (tableId: string, isClosed: boolean): PaymentOutcome => (isClosed ? "closed" : sessionOf(tableId)?.booking ? "refused" : "part");
 
 async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
@@ -251,7 +251,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
     };
     const charged = sessionOf(tableId);
     if (!charged || !before) return "refused";
-    // With everybody else's dishes cancelled or paid elsewhere meanwhile, a part is the last one: the server must hear of it.
+    // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table has to be settled.
     if (!isLast && !isWholeRest(charged, selection)) {
       const legs = fit(asked);
       return legs ? takePart({ table, payment, session: charged, figures: figuresNow, legs, loyalty, firstOrderId: unconfirmedOrderIds(before)[0] }) : refuseLegs();
