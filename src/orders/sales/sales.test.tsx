@@ -2,8 +2,11 @@ import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { createOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
@@ -60,6 +63,27 @@ it("shows what the drawer should hold, or that it does not know", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/x-report");
   open("/sales?tab=movements");
   await vi.waitFor(async () => expect(await card("Espèces attendues")).toBe("Espèces attendues—indisponible"));
+});
+
+it("offers each person only what they may open", async () => {
+  await cashSessionStore.getState().openSession(150);
+  const { user } = authStore.getState();
+  authStore.setState({ user: user && { ...user, role: "CASHIER" } });
+  const offered = (...mine: PermissionKey[]) => {
+    permissionsStore.setState({ mine });
+    open("/sales?tab=movements");
+    const tabs = screen.queryAllByRole("tab").map(({ textContent }) => textContent);
+    const parts = [screen.queryByText("Compter la caisse"), screen.queryByText("Sessions précédentes")].map(Boolean);
+    cleanup();
+    return [tabs.length, ...parts];
+  };
+  expect([offered("process_payment"), offered("process_payment", "view_history"), offered("view_reports")]).toEqual([
+    [1, false, false],
+    [4, false, false],
+    [3, true, true],
+  ]);
+  authStore.setState({ user });
+  permissionsStore.setState({ mine: null });
 });
 
 it("counts the notes that customers can still spend", () => {
