@@ -39,7 +39,7 @@ export interface Passage {
   papers: number;
   /** What was done with it, and where. */
   steps: string[];
-  /** What people were told that is not so. */
+  /** Messages that told people something untrue. */
   surprises: string[];
 }
 

@@ -120,7 +120,7 @@ export interface OrderRecord {
   refundedItemIds?: string[];
   /** Grows with each change of what is in the order or of what it costs. Nothing: it never changed. */
   edition?: number;
-  /** Who has changed it last, in one go from this edition on: what they have not seen is their own. */
+  /** The edit that changed it last, and the edition at which that began. The same edit sent again conflicts with nobody: the changes that it has not seen are its own. */
   editedBy?: { editId: string; from: number };
   /** The till that is charging a card for it. */
   charging?: OrderCharge;

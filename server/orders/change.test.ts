@@ -126,7 +126,7 @@ describe("two people at one order", () => {
     expect([refused.status, refused.body.code, refused.body.order.items.length]).toEqual([409, "ORDER_CHANGED", 2]);
     // The answer was lost: the same again is the same edit.
     await ok(edit([line("the"), line("frites")], owner));
-    // The register names its edit: what it sends after a lost answer goes on from its own, and the same of a colleague comes on top.
+    // With its `editId`, an edit repeated after a lost answer changes nothing more. The same dishes from a colleague's edit are added.
     const at = (await read(order.id)).edition;
     const save = (editId: string, frites: number, by: DemoClient) => by("PATCH", `/api/orders/${order.id}/full-edit`, { items: [line("the"), line("frites", { quantity: frites })], seen: at, editId });
     await ok(save("here", 2, owner));

@@ -12,7 +12,7 @@ export interface Change {
   act: OrderAct;
   /** The `edition` that the person saw. */
   seen?: number | undefined;
-  /** Names the edit that a person is at, saved once or more often. */
+  /** The id of the edit that a person has open. It stays the same however often they save. */
   editId?: string | undefined;
   /** What the kitchen reads beside the dishes that it must leave. */
   reason?: string | undefined;

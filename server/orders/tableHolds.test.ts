@@ -101,7 +101,7 @@ it("lets the next till collect what was granted at the table, and shows no phone
 
   const second = cashier("second");
   expect((await discount(second)).status).toBe(403);
-  // A till at which she has never been cannot say so by itself.
+  // The second till claims that she granted the discount, but she has never signed in there, and the table was never at another till.
   await holds(second, "second", tables(now, granted));
   expect((await discount(second)).status).toBe(403);
   await holds(second, "second", { closed: ["visit-t5"] });

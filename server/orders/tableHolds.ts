@@ -178,7 +178,7 @@ export class TableHolds {
     return !this.desk.actor || this.desk.actor.can("view_customers");
   }
 
-  /** A table for a till that goes on with it. It is kept as it is given: what changes later is told apart by that. */
+  /** Gives a table to the till that goes on with it, without phone numbers where its staff may not see them. The same copy is stored: later changes of the table are found by comparing with it. */
   private giveTo(hold: TableHoldRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
     const { mayCall } = this;
     this.put(hold, mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole), mayCall ? undefined : (phoneIn(whole) ?? customerPhone));

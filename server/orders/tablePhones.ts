@@ -15,7 +15,7 @@ function unnamed({ phone, name, ...rest }: Fields): Fields {
   return { ...rest, ...(name === undefined ? {} : { name: isNumber ? "Client" : name }) };
 }
 
-/** Parts paid with points stay the same parts: the back end knows them by their id, as their key is made of the number. */
+/** The table without its guests' phone numbers. The key of a loyalty share contains the number, so the share is then known by its id alone. */
 export function withoutPhones(session: Fields): Fields {
   const customer = customerOf(session);
   const { loyaltyShares, paymentLog, session: more } = session;

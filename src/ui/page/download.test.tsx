@@ -23,7 +23,7 @@ it("says that a long file is on its way, and calls it off without calling that a
   const told = vi.fn();
   render(<Export download={untilStopped} told={told} />);
   fireEvent.click(screen.getByText("CSV"));
-  // At once it would be under the finger that is still tapping.
+  // The button does not appear at once: a second tap on "CSV" would press it.
   expect(screen.queryByText("Annuler l'export")).toBeNull();
   expect(screen.getByText("CSV")).toHaveProperty("disabled", true);
   fireEvent.click(await screen.findByText("Annuler l'export", undefined, { timeout: 5000 }));

@@ -30,7 +30,7 @@ type Rights = ReturnType<typeof useMemberRights>;
 
 function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
   const ownRole = usePermissions().role;
-  // Nobody makes somebody more than they are themselves.
+  // Nobody can give a role above their own.
   const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) => (role === "ADMIN" ? isOwnerRole(ownRole) : !isRoleAbove(role, ownRole)));
   return (
     <Panel as="section">
