@@ -27,11 +27,12 @@ const fields = z
 
 /** The articles put forward on one date, or every week on one day. */
 export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
-  const { dailySpecials, products } = kinds(store);
+  const { dailySpecials, products, removedProducts } = kinds(store);
   const manages = { permission: "manage_menu" } as const;
 
   const answer = (restaurantId: string, special: DailySpecialRecord) => {
-    const product = special.productId ? products.find(restaurantId, special.productId) : undefined;
+    // One that was taken off the menu still says what was planned for that day.
+    const product = special.productId ? (products.find(restaurantId, special.productId) ?? removedProducts.find(restaurantId, special.productId)) : undefined;
     return { ...special, product: product ? { id: product.id, name: product.name, price: product.price, image: product.image } : null };
   };
 

@@ -91,6 +91,18 @@ it("sells the special of the day at its price, on its day", async () => {
   expect((await sold("risotto")).originalPrice).toBeUndefined();
 });
 
+it("names the dish of a special and of a suggestion after it was taken off the menu", async () => {
+  const { product } = (await owner("POST", "/api/admin/products", { name: "Cassoulet", price: 16, categoryId: "viandes" })).body;
+  const { dailySpecial } = (await owner("POST", "/api/admin/daily-specials", { productId: product.id, dayOfWeek: 1 })).body;
+  const { rule } = (await owner("POST", "/api/admin/upsell", { name: "Hiver", suggestedProductIds: [product.id] })).body;
+  await owner("DELETE", `/api/admin/products/${product.id}`);
+  const { dailySpecials } = (await owner("GET", "/api/admin/daily-specials")).body;
+  expect(dailySpecials.find(({ id }: { id: string }) => id === dailySpecial.id).product.name).toBe("Cassoulet");
+  const { rules } = (await owner("GET", "/api/admin/upsell")).body;
+  expect(rules.find(({ id }: { id: string }) => id === rule.id).suggestedProducts).toEqual([{ id: product.id, name: "Cassoulet" }]);
+  await owner("DELETE", `/api/admin/upsell/${rule.id}`);
+});
+
 it("gives a credit note for part of an order, once, and says what is left of it", async () => {
   const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }, { productId: "fondant", quantity: 1 }] })).body;
   const issue = (amount: number) => owner("POST", "/api/admin/credit-notes", { orderId: order.id, amount, reason: "Trop cuit", itemIds: [order.items[1].id] });

@@ -54,7 +54,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
   }));
 
   const ruleAnswer = (restaurantId: string, rule: UpsellRuleRecord) => {
-    const name = (id: string) => ({ id, name: shared.products.find(restaurantId, id)?.name ?? "" });
+    const name = (id: string) => ({ id, name: (shared.products.find(restaurantId, id) ?? shared.removedProducts.find(restaurantId, id))?.name ?? "" });
     return { ...rule, ...(rule.triggerProductId ? { triggerProduct: name(rule.triggerProductId) } : {}), suggestedProducts: rule.suggestedProductIds.map(name) };
   };
 
