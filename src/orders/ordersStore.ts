@@ -58,9 +58,17 @@ export interface OrdersState {
   fireHeldItem: (orderId: string, itemId: string) => Promise<void>;
 }
 
+/** A message that an order awaits its payment has nothing more to say. One about a card that was charged stays: it leads nowhere. */
+export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
+  const { notifs, settleNotif } = notifStore.getState();
+  if (notifs.some(({ about, link }) => about === id && link)) settleNotif(id);
+}
+
 /** A table keeps only what is still to be paid. */
 const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
+  // Paid at its table, or on another till.
+  if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });
   if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip);
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);

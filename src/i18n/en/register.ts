@@ -281,6 +281,7 @@ export const registerTexts = {
   "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.": "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
   "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.": "{{p0}} already received for this order: count it in the next payment.",
   "à annoncer en cuisine": "tell the kitchen",
+  "Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas.": "This order is open at a table: save it without payment, its guests pay there.",
   "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.": "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
 } as const satisfies Record<string, string>;

@@ -1,20 +1,14 @@
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { refundOrder } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { useCardRetry } from "../board/useCardRetry";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import { collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
 import { tellRefund } from "../refundTexts";
-
-/** The message that led here has nothing more to say. One about a card that was charged stays: it leads nowhere. */
-function settleLinkedNotice({ id }: Order) {
-  const { notifs, settleNotif } = notifStore.getState();
-  if (notifs.some(({ about, link }) => about === id && link)) settleNotif(id);
-}
 
 /** Orders with an action on its way. The cash keypad closes the panel at once, and the order may be opened again meanwhile. */
 const underWay = new Set<string>();

@@ -1,7 +1,10 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { toast } from "@/core/notify/notifStore";
 import type { ServiceMode } from "@/core/orders/order";
+import { owedFor } from "@/core/orders/owedFor";
 import { getPermissions, usePermissions } from "@/core/permissions/usePermissions";
+import { tr } from "@/i18n";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
@@ -9,6 +12,7 @@ import { hasGroupConflict } from "../cart/groupConflict";
 import { holdPrices } from "../cart/heldPrices";
 import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { editingOrderStore } from "../editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 
 /**
@@ -67,6 +71,11 @@ export function usePaysAtTable(): boolean {
 /** The button and the key both come through here. The caller acts on any other answer than "pay". */
 export function openPayment(): PaymentStep {
   const step = currentPaymentStep();
+  const { editingOrder } = editingOrderStore.getState();
+  if (step === "pay" && editingOrder && owedFor(editingOrder).payAt) {
+    toast(tr("Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas."), "info");
+    return "none";
+  }
   if (step === "pay") {
     holdPrices();
     // Some guests have paid already: a choice for the whole bill would take their money twice.

@@ -2,6 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { retry } from "@/core/lib/retry";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
@@ -105,9 +106,12 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
     return;
   }
   // The right was taken away while this member was at work: another card would not help.
-  const isForbidden = readFailure(error).status === 403;
+  const { status } = readFailure(error);
+  const isForbidden = status === 403;
+  // Somebody else has it at a table, or is charging a card: another way to pay would not help either.
+  const reason = status === 409 ? apiErrorMessage(error, message) : message;
   if (isForbidden) void permissionsStore.getState().load();
-  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : withReceivedParts(message, sale), "error", { about: order.id, link: "/history" });
+  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : withReceivedParts(reason, sale), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
 }
 
