@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { z } from "zod";
 import { PERMISSION_KEYS } from "@/core/permissions/catalogue";
+import { runDailyRestock } from "../menu/dailyRestock";
+import { kinds } from "../model";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import type { Row } from "../kernel/row";
 import { demoClient } from "../testing/demoClient";
@@ -88,6 +90,8 @@ it("gives nothing of another restaurant to ids inside a call", async () => {
   await call("POST", "/api/orders", { restaurantId: KIOSQUE.id, items: [], customItems: [{ name: "x", price: 1, quantity: 1 }] });
   // Nobody else has these ids, nor this name.
   for (const kind of NAMED) store.db.prepare("INSERT INTO records SELECT restaurant_id, kind, 'foreign-' || kind, 'foreign-' || kind, state, at, json_set(body, '$.id', 'foreign-' || kind, '$.name', 'Zanzibar', '$.customerName', 'Zanzibar') FROM records WHERE restaurant_id = ? AND kind = ? LIMIT 1").run(COMPTOIR.id, kind);
+  // It writes down each new day within the first minute, which a slow machine needs for this.
+  runDailyRestock(server.context, kinds(store));
   const theirs = () => store.db.prepare("SELECT kind, id, body FROM records WHERE restaurant_id = ? ORDER BY kind, id").all(COMPTOIR.id);
   const before = theirs();
   const own = (store.db.prepare("SELECT kind, max(id) AS id FROM records WHERE restaurant_id = ? GROUP BY kind").all(KIOSQUE.id) as Row[]).map(({ id }) => encodeURIComponent(String(id)));
