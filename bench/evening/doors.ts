@@ -33,6 +33,8 @@ export interface Passage {
   credited: number;
   dishes: Partial<Record<Dish, number>>;
   usesPoints: boolean;
+  /** Off the whole order, in percent. */
+  percentOff: number;
   customer: string;
   state: "unpaid" | "paid" | "cancelled" | "refunded";
   /** How often the kitchen heard of it. */
@@ -41,6 +43,12 @@ export interface Passage {
   steps: string[];
   /** Messages that told people something untrue. */
   surprises: string[];
+}
+
+/** What it costs, in cents. */
+export function priceOf({ dishes, usesPoints, percentOff }: Pick<Passage, "dishes" | "usesPoints" | "percentOff">): number {
+  const price = CARD_DISHES.reduce((total, dish) => total + CARD[dish].price * (dishes[dish] ?? 0), 0);
+  return Math.max(0, price - Math.round((price * percentOff) / 100) - (usesPoints ? POINTS.worth : 0));
 }
 
 type Door = "/history" | "/sales?tab=unpaid" | "/";
@@ -84,8 +92,10 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
   const chance = (share: number): boolean => random() < share;
   const someone = (): Cashier => pick(random, cashiers);
   const isDeferred = chance(0.7);
-  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, steps: [], surprises: [] };
+  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, steps: [], surprises: [] };
+  if (!passage.usesPoints && chance(0.4)) passage.percentOff = 10;
   const { dishes } = passage;
+  let isHeld = isDeferred && chance(0.3);
   const refunded = new Set<Dish>();
   let deposit = 0;
 
@@ -156,7 +166,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
 
   const isInKitchen = () => isDeferred || passage.state === "paid";
   const anyDoor = (): Door => pick(random, isDeferred && passage.state === "unpaid" ? ["/history", "/sales?tab=unpaid", "/"] : ["/history", "/"]);
-  const owed = () => Math.max(0, ordered().reduce((sum, dish) => sum + CARD[dish].price * (dishes[dish] ?? 0), 0) - (passage.usesPoints ? POINTS.worth : 0));
+  const owed = () => priceOf(passage);
 
   const begin = async () => {
     const cashier = someone();
@@ -167,6 +177,8 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     }
     order.push(tap("^Client$"), { write: "Nom ou telephone", text: passage.customer }, tap(`^${passage.customer}`));
     if (passage.usesPoints) order.push({ write: "Points à utiliser", text: POINTS.count }, tap("^Utiliser$"));
+    if (passage.percentOff > 0) order.push(tap("^Remise$"), tap(`^${passage.percentOff} %`), tap("^Appliquer"));
+    if (isHeld) order.push(tap("^Envoyer plus tard"), tap("^Plus tard \\(envoi"));
     order.push({ write: "Note pour toute la commande", text: mark });
     if (!isDeferred) await backEnd.setTerminal("refuse");
     const { due, said } = await cashier.serve({ mark, payment: isDeferred ? "later" : "card", order, tip: false, table: "" }, false);
@@ -328,6 +340,38 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     await leave(cashier);
   };
 
+  /** The dish that was to wait is called for. */
+  const sendHeld = async () => {
+    if (!isHeld) return;
+    isHeld = false;
+    const cashier = someone();
+    const { items } = await see();
+    if (!items.some((item) => item.isHeld)) return;
+    await act(cashier, "/", { name: "send the held dish", last: [{ tap: "^Envoyer$", at: `^#${passage.number}\\b` }], isDone: (order) => !order.items.some((item) => item.isHeld) });
+    passage.papers += 1;
+    await leave(cashier);
+  };
+
+  /** At both tills somebody holds out money for the same order: one of them keeps it. */
+  const payAtOnce = async () => {
+    const due = owed() - deposit;
+    for (const cashier of cashiers) {
+      await enter(cashier, "/history");
+      await touch(cashier.page, [inPanel("^Espèces"), { read: "Rendu monnaie" }]);
+    }
+    passage.steps.push("pay at both tills at once");
+    await Promise.all(cashiers.map(({ page }) => touch(page, [inPanel("^Confirmer — rendu")]).catch(() => undefined)));
+    for (let looks = LOOKS; (await see()).paymentStatus !== "SUCCEEDED"; looks -= 1) {
+      if (looks === 0) throw new Error(`${mark} is paid at none of both tills`);
+      await wait(LOOK_MS);
+    }
+    passage.given += due;
+    deposit = 0;
+    passage.state = "paid";
+    if (!isDeferred) passage.papers += 1;
+    for (const cashier of cashiers) await leave(cashier);
+  };
+
   const refundAll = async () => {
     const cashier = someone();
     await act(cashier, "/history", { name: "refund", last: [inPanel("^Rembourser la commande"), tap("^Confirmer$")], isDone: ({ paymentStatus }) => paymentStatus === "REFUNDED" });
@@ -348,12 +392,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
   };
 
   await begin();
-  const beforePayment = isDeferred ? [takeDeposit, returnDeposit, editInRegister, editTogether, name] : [editInRegister, name];
+  const beforePayment = isDeferred ? [takeDeposit, returnDeposit, editInRegister, editTogether, name, sendHeld] : [editInRegister, name];
   for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, beforePayment)();
   if (chance(0.12)) await cancel();
   else {
-    await pay();
-    for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, [adjust, adjust, refundDish, name])();
+    await (chance(0.2) ? payAtOnce() : pay());
+    for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, [adjust, adjust, refundDish, name, sendHeld])();
     if (chance(0.2)) await refundAll();
   }
   return passage;

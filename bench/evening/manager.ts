@@ -15,7 +15,7 @@ export interface ListedOrder {
   refundedAmount?: number;
   refundedItemIds?: string[];
   due: OrderDue;
-  items: Array<{ id: string; productId?: string; quantity: number }>;
+  items: Array<{ id: string; productId?: string; quantity: number; isHeld?: boolean }>;
 }
 
 /** The figures of a closing that are compared with others. */

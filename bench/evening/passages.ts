@@ -1,12 +1,12 @@
 import type { OrderRecord, PaymentRecord } from "../../server/model";
-import { CARD, CARD_DISHES, type Passage, POINTS } from "./doors";
+import { CARD_DISHES, type Passage, priceOf } from "./doors";
 import { markOfOrder } from "./marks";
 import { cents, money, sum } from "./money";
 
 /** What went through all doors is in the end what people ordered, paid and got back, with one kitchen ticket for each change. */
 export function passageProblems(passages: readonly Passage[], kitchenTickets: readonly string[], orders: readonly OrderRecord[], payments: readonly PaymentRecord[]): string[] {
   return passages.flatMap((passage) => {
-    const { mark, number, dishes, given, credited, state, customer, usesPoints, papers } = passage;
+    const { mark, number, dishes, given, credited, state, customer, papers } = passage;
     const problems = [...passage.surprises];
     const compare = (what: string, seen: number, expected: number) => {
       if (seen !== expected) problems.push(`${what} ${money(seen)} in place of ${money(expected)}`);
@@ -17,8 +17,7 @@ export function passageProblems(passages: readonly Passage[], kitchenTickets: re
     const ofNotes = ({ method }: PaymentRecord) => method === "CREDIT_NOTE";
     compare("The till has money of", sum(legs.filter((leg) => !ofNotes(leg)), ({ amount }) => amount), given);
     compare("It gave credit notes of", -sum(legs.filter(ofNotes), ({ amount }) => amount), credited);
-    const price = CARD_DISHES.reduce((total, dish) => total + CARD[dish].price * (dishes[dish] ?? 0), 0);
-    compare("It costs", cents(order.total), Math.max(0, price - (usesPoints ? POINTS.worth : 0)));
+    compare("It costs", cents(order.total), priceOf(passage));
     if (state === "paid") compare("It was paid with", given - credited, cents(order.total + order.tip - (order.refundedAmount ?? 0)));
     for (const dish of CARD_DISHES) {
       const there = order.items.reduce((total, { productId, quantity }) => (productId === dish ? total + quantity : total), 0);

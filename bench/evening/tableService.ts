@@ -138,7 +138,12 @@ export class TableService {
   }
 
   private async openBill(table: string): Promise<number> {
-    await this.look(table);
+    if (this.random() < 0.5) await this.look(table);
+    else {
+      await this.go("/tables/bills");
+      await this.touch([{ tap: "^Encaisser$", at: `^Table (Table )?T?${table}(?!\\d)` }]);
+      await this.isAt(table);
+    }
     await this.touch([tap(BILL)]);
     return this.until(() => this.readBill(), [tap("^Réessayer")]);
   }
