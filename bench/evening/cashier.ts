@@ -91,12 +91,16 @@ export class Cashier {
   /** Waits until the till has said how it went. */
   async finish(payment: Payment, patienceMs = 60_000): Promise<string[]> {
     const said: string[] = [];
+    /** What waits to be settled stays on the screen, and is there again after each dialog: only when nothing else comes is it about this sale. */
+    const repeated: string[] = [];
+    const earlier = new Set(this.heard.slice(0, this.known).filter((text) => /conservee en attente/.test(text)));
     let looks = patienceMs / 10;
     const isOver = payment === "table" ? IS_SERVED : IS_OVER;
     while (!said.some((text) => isOver.test(text))) {
       looks -= 1;
       if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`);
-      said.push(...this.listen());
+      for (const text of this.listen()) (earlier.has(text) ? repeated : said).push(text);
+      if (looks < patienceMs / 20) said.push(...repeated.splice(0));
       // In the page: its clock stands still with it.
       await this.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
     }

@@ -298,7 +298,9 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     const [gone] = left();
     if (gone && left().length > 1 && chance(0.6)) {
       delete dishes[gone];
-      edits.push({ tap: "^Retirer", at: `^\\d+x ${CARD[gone].name}` });
+      // Two people added the same: it stands there twice.
+      const lines = (await see()).items.filter(({ productId }) => productId === gone);
+      edits.push({ tap: "^Retirer", at: `^\\d+x ${CARD[gone].name}`, times: lines.length });
     }
     const [added] = missing().filter((dish) => dish !== gone);
     if (added && (edits.length === 0 || chance(0.4))) {

@@ -138,12 +138,11 @@ export class TableService {
   }
 
   private async openBill(table: string): Promise<number> {
-    if (this.random() < 0.5) await this.look(table);
-    else {
-      await this.go("/tables/bills");
-      await this.touch([{ tap: "^Encaisser$", at: `^Table (Table )?T?${table}(?!\\d)` }]);
-      await this.isAt(table);
-    }
+    await this.go("/tables/bills");
+    const collect: Touch = { tap: "^Encaisser$", at: `^Table (Table )?T?${table}(?!\\d)` };
+    // A table that only the waiters' app serves is not among them before it asks for its bill.
+    const isThere = this.random() < 0.5 && (await this.touch([collect], 1500).then(() => true, () => false));
+    await (isThere ? this.isAt(table) : this.look(table));
     await this.touch([tap(BILL)]);
     return this.until(() => this.readBill(), [tap("^Réessayer")]);
   }
