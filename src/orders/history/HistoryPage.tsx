@@ -1,8 +1,10 @@
 import { Download, RefreshCw, SlidersHorizontal } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Link } from "react-router";
+import { lookupTempIdMapping } from "@/core/adminQueue/adminOfflineDb";
+import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
+import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { exportOrdersCsv } from "@/core/orders/orderService";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -163,6 +165,17 @@ export function HistoryPage() {
     setOffered(true);
     if (window.innerWidth >= WIDE_WINDOW_PX && !chosen) select(orders[0]);
   }
+  // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done with it.
+  const arrivedId = chosen?.id.startsWith(OFFLINE_ORDER_PREFIX) && !orders.some(({ id }) => id === chosen.id) ? chosen.id : undefined;
+  useEffect(() => {
+    if (!arrivedId) return;
+    const follow = async () => {
+      const serverId = await lookupTempIdMapping(arrivedId);
+      const arrived = orders.find(({ id }) => id === serverId);
+      if (arrived) select((current) => (current?.id === arrivedId ? arrived : current));
+    };
+    follow().catch((error: unknown) => reportError("history:arrivedSale", error));
+  }, [arrivedId, orders]);
   const selected = chosen && (orders.find(({ id }) => id === chosen.id) ?? chosen);
   return (
     <div className="flex h-full flex-col bg-background text-main">
