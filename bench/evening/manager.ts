@@ -70,8 +70,10 @@ export class Manager {
     const order = await this.find(mark);
     // The till gives the table its deals before it has the kitchen begin.
     if (order?.status !== "PREPARING") return false;
-    await this.ask("/api/payments/counter", { orderId: order.id });
-    await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", deviceId });
+    // Its till may have the table open: then it is paid there.
+    const place = { deviceId, tableId: order.due.payAt?.tableId };
+    await this.ask("/api/payments/counter", { orderId: order.id, ...place });
+    await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", ...place });
     return true;
   }
 
