@@ -3,6 +3,7 @@ import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CustomerRef } from "@/customers/records";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
@@ -28,7 +29,9 @@ async function attach(session: TableSession, customerId: string | undefined) {
 export function TableCustomerButton({ tableId, session }: { tableId: string; session: TableSession }) {
   const [isOpen, setOpen] = useState(false);
   const { customer } = session;
-  const warning = loyaltyPhoneWarning(customer);
+  const { can } = usePermissions();
+  // Who may not see customers is not given their number: the points come all the same.
+  const warning = can("view_customers") || !customer?.id ? loyaltyPhoneWarning(customer) : null;
   const title = warning ?? (customer ? tr("Client : {{p0}}", { p0: customer.name }) : tr("Identifier le client (fidelite)"));
 
   const change = (chosen: CustomerRef | null) => {
