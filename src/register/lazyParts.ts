@@ -1,9 +1,25 @@
+import { wait } from "@/core/lib/wait";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
 export const sendToTableDialog = lazyComponent(() => import("./table/SendToTableDialog").then((module) => module.SendToTableDialog));
 
-export const loadPrintRun = () => import("./printing/printRun");
+type PrintRun = typeof import("./printing/printRun");
+
+let printRun: PrintRun | undefined;
+
+export const loadPrintRun = async (): Promise<PrintRun> => (printRun ??= await import("./printing/printRun"));
+
+/** What prints, once it has been fetched. */
+export const loadedPrintRun = (): PrintRun | undefined => printRun;
+
+const PRINT_RUN_MS = 2000;
+
+/**
+ * Before money is taken: a page reloaded between the payment and the arrival of this code would print nothing of a sale
+ * that has left the cart. A till that cannot fetch it sells all the same.
+ */
+export const awaitPrintRun = (): Promise<unknown> => Promise.race([loadPrintRun().catch(() => undefined), wait(PRINT_RUN_MS)]);
 
 const FIRST_SALE_MS = 2500;
 

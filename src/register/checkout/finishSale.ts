@@ -16,7 +16,7 @@ import { tellReturn } from "@/payments/collect/tellReturn";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
-import { loadPrintRun } from "../lazyParts";
+import { loadedPrintRun, loadPrintRun } from "../lazyParts";
 import type { Sale } from "./sale";
 
 /** The payment as the server takes it: a credit note and a meal voucher's complement are legs of it. */
@@ -50,7 +50,9 @@ const paidButNotPrinted = (p0: string): string => tr("Paiement encaisse, mais im
 
 /** Prints while the next sale begins. The print service is only fetched by tills that get here. */
 export function printInBackground(order: Order, print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>, failureText = paidButNotPrinted): void {
-  void retryPrint(loadPrintRun).then(print).catch((error: unknown) => {
+  const ready = loadedPrintRun();
+  // At once where possible: the kitchen's ticket is then written down before the sale leaves the cart, and outlives a reload.
+  void (ready ? print(ready) : retryPrint(loadPrintRun).then(print)).catch((error: unknown) => {
     reportError("ManualOrderPage:printSetup", error);
     toast(failureText(`#${orderNumberText(order)} : ${printerErrorMessage(error)}`), "error");
   });

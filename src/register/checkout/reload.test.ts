@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
@@ -104,4 +105,37 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
 
   const next = await openPage();
   expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
+}, 20_000);
+
+it("a page reloaded as soon as a paid sale has left the cart leaves its kitchen ticket to the next one", async () => {
+  const shell = openInShell();
+  const { printer } = shell.shell;
+  const sent = vi.fn(() => new Promise<never>(() => undefined));
+  if (printer) shell.shell.printer = { ...printer, print: sent };
+  try {
+    const before = await openPage();
+    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
+    const { setPrinters, setAutoPrintMode, setAutoPrintKitchen } = deviceSettingsStore.getState();
+    setPrinters(null, KITCHEN);
+    setAutoPrintMode("none");
+    setAutoPrintKitchen(true);
+    const { leaveSharedStorage } = await import("@/core/lib/storage");
+    before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+    const isSold = new Promise<void>((resolve) => before.cart.subscribe(({ items }) => items.length === 0 && resolve()));
+    void before.processOrder("CASH");
+    await isSold;
+    leaveSharedStorage();
+    before.close();
+    // What the closed page still tries reaches no printer.
+    await vi.waitFor(() => expect(sent).toHaveBeenCalled(), 5000);
+    if (printer) shell.shell.printer = printer;
+
+    const page = await openPage();
+    const { processKitchenRetryQueue } = await import("@/kitchen/queue/kitchenRetries");
+    for (const seconds of [21, 90]) await processKitchenRetryQueue(Date.now() + seconds * 1000);
+    expect(page.cart.getState().items).toEqual([]);
+    expect(shell.tickets(KITCHEN).filter((ticket) => !ticket.includes("tiroir-caisse"))).toEqual([expect.stringContaining("Café crème")]);
+  } finally {
+    shell.close();
+  }
 }, 20_000);

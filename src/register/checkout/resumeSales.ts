@@ -1,6 +1,7 @@
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { openCollections, resumeSetAside, resumeWaiting } from "@/payments/collect/collect";
+import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { clearSoldCart, SALE_COLLECTOR } from "./collectSale";
 import type { Sale } from "./sale";
@@ -11,6 +12,7 @@ async function resumeAll(): Promise<void> {
   for (const collection of openCollections().filter(({ collector, isSetAside }) => collector === SALE_COLLECTOR && !isSetAside)) {
     checkoutStore.setState({ isProcessing: true });
     try {
+      await awaitPrintRun();
       // Ended in another window, but this one still shows its lines.
       await resumeWaiting(collection, () => clearSoldCart(collection.work as Sale));
     } finally {
