@@ -207,6 +207,8 @@ export const registerTexts = {
   "encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.": "paid, but its fiscal record failed: contact support before you reprint.",
   "Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.":
     "Order #{{p0}} is confirmed but its receipt was not printed automatically. Reprint it from the history.",
+  "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
+    "Order #{{p0}} was already paid before the page was reloaded. Check that its tickets came out, or reprint them from the history.",
   "mixte avec especes": "split with cash",
   "Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.":
     "Payment collected, but printing did not start — {{p0}}. Reprint it from the history.",

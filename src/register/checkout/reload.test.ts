@@ -139,3 +139,31 @@ it("a page reloaded as soon as a paid sale has left the cart leaves its kitchen 
     shell.close();
   }
 }, 20_000);
+
+it.each(["empties the cart", "sells it with one more"])("a cashier who %s, although its payment was booked before the reload, is told", async (what) => {
+  const paid = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length;
+  const known = paid();
+  const before = await openPage();
+  before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
+  void before.processOrder("CASH");
+  await vi.waitFor(() => expect(paid()).toBe(known + 1), 5000);
+  (await import("@/core/lib/storage")).leaveSharedStorage();
+  before.close();
+  backEnd.faults.dropAnswer = () => false;
+
+  const page = await openPage();
+  const { notifStore } = await import("@/core/notify/notifStore");
+  const told = () => notifStore.getState().notifs.filter(({ message }) => message.includes("deja encaissee avant le rechargement"));
+  if (what === "empties the cart") page.cart.getState().clear();
+  else {
+    page.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+    await page.processOrder("CASH");
+  }
+  await vi.waitFor(() => expect(told()).toHaveLength(1));
+  page.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  await page.processOrder("CASH");
+  page.cart.getState().clear();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(told()).toHaveLength(1);
+}, 20_000);
