@@ -25,11 +25,16 @@ beforeAll(async () => {
 });
 afterAll(() => till.close());
 
+/** By hand: after a receipt in the browser's own dialogue a search field may have the keys. */
+const openPayment = async () => {
+  await page.getByRole("button", { name: /^Encaisser/ }).click();
+  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+};
+
 it("a card payment goes on while the cashier looks at another page, and is not taken twice", async () => {
   till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 4 });
   await ring("Limonade");
-  await page.keyboard.press("F12");
-  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await openPayment();
   await page.keyboard.press("F2");
   await page.getByText("Traitement en cours...").waitFor();
   await page.getByRole("button", { name: "Plus", exact: true }).click();
@@ -45,8 +50,7 @@ it("a card payment goes on while the cashier looks at another page, and is not t
 it("cash is taken while the server is away, and the sale arrives once when it is back", async () => {
   await ring("Limonade");
   await till.server.stop();
-  await page.keyboard.press("F12");
-  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await openPayment();
   await page.keyboard.press("F1");
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   await toast(/^Vente OFF-\w+ enregistree hors-ligne/).waitFor();
@@ -57,7 +61,7 @@ it("cash is taken while the server is away, and the sale arrives once when it is
 
 it("an order is put off for a customer who is asked for on the way", async () => {
   await ring("Limonade");
-  await page.keyboard.press("F12");
+  await openPayment();
   await page.getByRole("button", { name: "Payer plus tard · choisir le client" }).click();
   const search = page.getByRole("dialog", { name: "Rechercher ou créer un client" });
   await search.getByRole("textbox").fill("Nadia");
@@ -90,8 +94,7 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   });
   await ring("Limonade");
   await ring("Expresso");
-  await page.keyboard.press("F12");
-  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await openPayment();
   await page.keyboard.press("F4");
   const split = page.getByRole("dialog", { name: "Paiement scindé" });
   await split.getByRole("button", { name: /^Limonade/ }).click();
@@ -117,8 +120,9 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   await split.getByRole("button", { name: /^Espèces/ }).click();
   await split.getByRole("button", { name: "Valider le paiement" }).click();
   await expect.poll(paid).toBe(before + 1);
+  // Until the till has the answer too, its keys pay nothing.
+  await page.getByText(/^Commande encaissee/).first().waitFor();
   // The next customer has paid nothing yet.
   await ring("Limonade");
-  await page.keyboard.press("F12");
-  await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+  await openPayment();
 });
