@@ -53,9 +53,10 @@ it("writes a long file while others sell and ask, and never passes off a part of
   const now = new Date();
   const session = { account: sessions.accounts.get(COMPTOIR.id, "claire"), restaurantId: COMPTOIR.id };
   const ask = async () => ((await reader.ask({ name: `GET ${EXPORT}`, question: { session, restaurantId: COMPTOIR.id, params: {}, query: {}, now }, now })) as SentFile).content;
-  const cut = text(await ask());
+  // Awaited before it can fail: it may break off while the thread is still ending.
+  const isCut = expect(text(await ask())).rejects.toThrow(/ended/);
   await reader.close();
-  await expect(cut).rejects.toThrow(/ended/);
+  await isCut;
   // The next question finds another thread.
   expect(await text(await ask())).toContain("copy-0");
   await reader.close();
