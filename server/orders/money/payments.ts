@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import type { OrderAct } from "@/core/orders/orderActs";
+import type { OrderAct, OrderDue } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
@@ -77,15 +77,15 @@ const payActOf = ({ offlineBy }: OrderRecord): OrderAct => (offlineBy === undefi
 
 /**
  * Nobody pays another sum than the one on the screen, and what is open at a table is paid there: its guests may have
- * paid a part already. Said before a card is charged, it costs nobody anything.
+ * paid a part already. Said before a card is charged, it costs nobody anything. Gives back what is owed.
  */
-function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId, deviceId }: Pick<Confirmation, "expected" | "tableId" | "deviceId">): void {
-  const { left, toReturn, payAt } = dueOf(desk, order);
+function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId, deviceId }: Pick<Confirmation, "expected" | "tableId" | "deviceId">): OrderDue {
+  const due = dueOf(desk, order);
+  const { left, toReturn, payAt } = due;
   // A till that has lost the table to another one still names it.
   const isThere = payAt?.tableId === tableId && (!deviceId || payAt?.deviceId === deviceId);
   if (payAt && !isThere) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: orderAnswer(desk, order) });
-  if (typeof expected !== "number") return;
-  if (Math.abs(left - toReturn - expected) < 0.005) return;
+  if (typeof expected !== "number" || Math.abs(left - toReturn - expected) < 0.005) return due;
   throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: orderAnswer(desk, order) });
 }
 
@@ -144,10 +144,9 @@ const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt
 export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, sessionOpenedAt, ...terms }: Confirmation) {
   const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
   if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
-  requireTerms(desk, order, { ...terms, deviceId });
+  const { left: due, toReturn } = requireTerms(desk, order, { ...terms, deviceId });
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
-  const { left: due, toReturn } = dueOf(desk, order);
   const wasOffline = order.offlineBy !== undefined || order.createdAt !== order.receivedAt;
   const legs = legsFor(paymentMethod, details, due);
 
