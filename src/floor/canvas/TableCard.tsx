@@ -1,4 +1,4 @@
-import { Clock, TriangleAlert, Users } from "lucide-react";
+import { Clock, MonitorSmartphone, TriangleAlert, Users } from "lucide-react";
 import { memo, type ReactNode } from "react";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
@@ -74,9 +74,13 @@ function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, i
     hasDot: true,
     details: !isCompact && (
       <>
-        <Covers count={covers} />
+        {/* "Autre caisse" is too long for a usual table: it would push the table's name out of sight. */}
+        <span className="flex items-center gap-1.5">
+          <Covers count={covers} />
+          {isOnTill && <MonitorSmartphone aria-hidden size={18} />}
+        </span>
         <b>{formatAmount(remainingAmount)}</b>
-        <span>{tr(isRequested ? "Addition" : isOnTill ? "Autre caisse" : "Serveur")}</span>
+        {(isRequested || !isOnTill) && <span>{tr(isRequested ? "Addition" : "Serveur")}</span>}
       </>
     ),
   };
