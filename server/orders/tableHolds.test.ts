@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { type DemoClient, demoClient } from "../testing/demoClient";
@@ -113,4 +113,15 @@ it("lets the next till collect what was granted at the table, and shows no phone
   await holds(second, "second", { tables: [table("t5", { openedAt: now, orderIds: [soup], revision: 2, session: taken.body.data.session })] });
   expect((await discount(second)).status).toBe(200);
   expect((await demoClient(server, "claire", "third")("POST", "/api/admin/table-holds/take", { deviceId: "third", fromDeviceId: "second", tableId: "t5" })).body.data.session).toMatchObject({ customer: { phone: "06 11 22 33 44" }, discount: granted });
+});
+
+it("reads the open tables once for a whole list of orders: the board of a full evening would keep every till waiting", async () => {
+  for (const dish of ["soupe-oignon", "saumon", "cola"]) await order(dish);
+  const read = vi.spyOn(server.context.store, "kind");
+  for (const list of ["/api/admin/kds/active", "/api/admin/orders?status=ACTIVE"]) {
+    read.mockClear();
+    expect((await bar("GET", list)).body.orders.length).toBeGreaterThan(2);
+    expect(read.mock.calls.filter(([kind]) => kind === "table-hold")).toHaveLength(1);
+  }
+  read.mockRestore();
 });

@@ -25,6 +25,9 @@ export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderReco
 
 export type OrderAnswer = ReturnType<typeof orderAnswer>;
 
+/** A list of them. The tables that tills have open are read once for all of it, as long as each order gets the same scope. */
+export const orderAnswers = (scope: Parameters<typeof dueOf>[0], orders: readonly OrderRecord[]): OrderAnswer[] => orders.map((order) => orderAnswer(scope, order));
+
 /**
  * The same for who may not see customers: the name, by which an order is called out, but nothing that reaches the person.
  * Where an order still has to be brought is part of the work.

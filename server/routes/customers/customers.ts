@@ -10,9 +10,9 @@ import { csv, CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { Download } from "../../kernel/reader";
 import { pageCount, pageOf } from "../../kernel/paging";
-import { kinds, phoneDigits } from "../../model";
+import { kinds, type OrderRecord, phoneDigits } from "../../model";
 import { Desk } from "../../orders/desk";
-import { orderAnswer } from "../../orders/wire";
+import { orderAnswers } from "../../orders/wire";
 
 const MAX_REMINDERS = 50;
 
@@ -24,6 +24,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   api.atStart(() => indexOldCustomers(store));
   api.seenThrough((answer, may) => (may("view_customers") ? answer : withoutContacts(answer)));
+  const answers = ({ restaurantId }: Pick<Call, "restaurantId">, orders: readonly OrderRecord[]) => orderAnswers({ store, kinds: shared, restaurantId }, orders);
   const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {
@@ -82,7 +83,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/customers/:id/orders", { permission: "view_customers" }, (call) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const part = pageOf(call.query, 20);
-    return { data: ordersOf(store, call.restaurantId, id, part).map((order) => orderAnswer({ store, kinds: shared, restaurantId: call.restaurantId }, order)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
+    return { data: answers(call, ordersOf(store, call.restaurantId, id, part)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
   });
 
   api.get("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
@@ -90,7 +91,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
     const account = shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
     const everything = {
       customer,
-      orders: ordersOf(store, call.restaurantId, customer.id).map((order) => orderAnswer({ store, kinds: shared, restaurantId: call.restaurantId }, order)),
+      orders: answers(call, ordersOf(store, call.restaurantId, customer.id)),
       loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
       reservations: reservationsOf(shared, call.restaurantId, customer),
       creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer?.id === customer.id),

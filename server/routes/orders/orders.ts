@@ -22,7 +22,7 @@ import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity }
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders } from "../../orders/money/unpaid";
-import { orderAnswer } from "../../orders/wire";
+import { orderAnswer, orderAnswers } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
@@ -50,6 +50,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const prints = new KitchenPrints(store);
   const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
+  const answers = ({ restaurantId }: Pick<Call, "restaurantId">, orders: readonly OrderRecord[]) => orderAnswers({ store, kinds: shared, restaurantId }, orders);
   const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) => orderAnswer({ store, kinds: shared, restaurantId }, order);
   api.atStart(() => startOrderClock(context, shared));
 
@@ -63,21 +64,21 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   const searchHistory = api.question("history", ({ restaurantId, query }: Pick<Call, "restaurantId" | "query">) => {
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: found.orders.map((order) => answer({ restaurantId }, order)) };
+    return { ...found, orders: answers({ restaurantId }, found.orders) };
   });
 
   api.waiting("GET", "/api/admin/orders", {}, async ({ restaurantId, query, require, session }) => {
     if (query.unpaid === "true") {
       if (!sessions.can(session, "view_reports")) require("view_history");
       const owed = findUnpaidOrders(store, restaurantId, query);
-      return { ...owed, orders: owed.orders.map((order) => answer({ restaurantId }, order)) };
+      return { ...owed, orders: answers({ restaurantId }, owed.orders) };
     }
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     // A text is looked for in all orders of all years.
     if (query.search?.trim()) return searchHistory({ restaurantId, query: { ...query } });
     const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: found.orders.map((order) => answer({ restaurantId }, order)) };
+    return { ...found, orders: answers({ restaurantId }, found.orders) };
   });
 
   api.longGet("/api/admin/orders/export", { permission: "view_history" }, ({ restaurantId, query, now, session }) =>
@@ -162,7 +163,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
       const after = totalOrder(desk, changed);
       return JSON.stringify(after.items) === JSON.stringify(before.items) && after.total === before.total ? before : changeOrder(desk, before.id, { act: "reprice" }, () => after);
     });
-    return { orders: orders.map((order) => answer(call, order)) };
+    return { orders: answers(call, orders) };
   });
 
   api.patch("/api/admin/orders/:id/customer", { ...SELLS, body: z.object({ customerId: z.string().min(1) }) }, (call) => {
@@ -194,8 +195,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
   // ── The kitchen ──
 
   api.get("/api/admin/kds/active", {}, ({ restaurantId }) => ({
-    orders: shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }).map((order) => ({
-      ...answer({ restaurantId }, order),
+    orders: answers({ restaurantId }, shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES })).map((order) => ({
+      ...order,
       ...(order.kioskId || order.kioskName ? { kiosk: { id: order.kioskId ?? null, name: order.kioskName ?? null } } : {}),
     })),
   }));
