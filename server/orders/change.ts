@@ -5,6 +5,7 @@ import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
 import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
+import { requireRights, rightsForRest } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { orderAnswer } from "./wire";
 
@@ -76,6 +77,8 @@ function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
 
 /** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
 const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
+/** What stays on the bill is cheaper, and the discount of the whole order as large as before. */
+const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveItem"];
 
 function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
   return { ...order, edition: (order.edition ?? 0) + 1, ...(editId === undefined ? {} : { editedBy: { editId, from } }) };
@@ -83,7 +86,8 @@ function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: stri
 
 /**
  * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
- * the right to take a dish off that the kitchen has, points that are no longer used, the history, the stock, the kitchen's ticket, the tills.
+ * the right to take a dish off that the kitchen has, or to leave a rest for which the discount pays whole, points that are
+ * no longer used, the history, the stock, the kitchen's ticket, the tills.
  */
 export function changeOrder(desk: Desk, orderId: string | undefined, change: Change, work: (order: OrderRecord) => OrderRecord): OrderRecord {
   const before = orderFor(desk, orderId, change);
@@ -100,6 +104,7 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
+  if (LEAVES_A_REST.includes(change.act)) requireRights(desk, rightsForRest(before, made), before);
   const after = releaseUnusedPoints(desk, before, made);
   const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
   // A dish that goes to another table is still being made.

@@ -12,7 +12,7 @@ import { earnOnTop, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsForEdit, rightsForLines, rightsForRest } from "./rights";
+import { requireRights, rightsForEdit, rightsForLines } from "./rights";
 import { requireStock } from "./stock";
 import { applyCartFormulas, keepPercent, requireOneDiscount, totalOrder } from "./totals";
 
@@ -105,7 +105,6 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
   const changed = price(desk, { ...order, items });
-  requireRights(desk, rightsForRest(order, changed), order);
   requireStock(desk, order, changed);
   return changed;
 }

@@ -10,7 +10,7 @@ import { cookedAgain, isStillHeld } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tableBills";
 import { requireOneDiscount, totalOrder } from "./totals";
@@ -59,7 +59,6 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const line = lineOf(source, itemId);
   const items = without(source, line, quantity);
   const rest = totalOrder(desk, { ...source, items });
-  if (items.length > 0) requireRights(desk, rightsForRest(source, rest), source);
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
   // The key belongs to the send that made the source; the order's own discounts stay with it.

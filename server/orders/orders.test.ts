@@ -326,7 +326,7 @@ it("judges a discount by what it takes off, and sells whole dishes", async () =>
 });
 
 it("makes no gift of what a colleague discounted when the order changes", async () => {
-  server.context.sessions.accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
+  server.context.sessions.accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: ["void_item"], revoked: ["offer_item"] } });
   const hugo = demoClient(server, "hugo");
   const free = { type: "free", value: 0 };
   const gift = await order([{ productId: "the", lineDiscount: free }]);
@@ -342,8 +342,9 @@ it("makes no gift of what a colleague discounted when the order changes", async 
     await hugo("PATCH", `/api/orders/${both.id}/full-edit`, { items: [{ productId: "entrecote", quantity: 1 }], discount }),
     await hugo("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] }),
     await hugo("POST", `/api/orders/${both.id}/items/${tea}/split`, { quantity: 1, toTable: "9" }),
+    await hugo("POST", `/api/orders/${both.id}/items/${tea}/cancel`, { quantity: 1, reason: "Erreur" }),
   ];
-  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403]);
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
   expect((await cashier("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] })).status).toBe(200);
 });
 

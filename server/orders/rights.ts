@@ -53,7 +53,7 @@ export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRi
   const shareOf = (order: OrderRecord) => (linesTotal(order) > 0 ? order.discountAmount / linesTotal(order) : 0);
   // The register sends a percentage as the amount that it comes to, rounded.
   const isGranted = after.discountAmount <= before.discountAmount || shareOf(after) <= shareOf(before) + 0.001;
-  return [...rightsForLines(lines), ...(isGranted ? rightsForRest(before, after) : rightsForOrderDiscount(after))];
+  return [...rightsForLines(lines), ...(isGranted ? [] : rightsForOrderDiscount(after))];
 }
 
 /** Whether one of them may: the member at the desk, or who has just granted the discount on this till. */
