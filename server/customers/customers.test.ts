@@ -58,6 +58,11 @@ describe("customers", () => {
 
   it("are forgotten on demand, while their orders stay", async () => {
     const sold = await sell("the", { customerId: "thomas-girard" });
+    // Given to him by mistake, and then to somebody else: the order's history has them both.
+    const given = await order("the");
+    for (const customerId of ["thomas-girard", "camille-roux"]) await cashier("PATCH", `/api/admin/orders/${given.id}/customer`, { customerId });
+    const history = async () => (await owner("GET", `/api/admin/orders/${given.id}/trace`)).body.data.entries.flatMap(({ action, label }: { action: string; label: string }) => (action === "CUSTOMER_CHANGED" ? label : []));
+    expect(await history()).toEqual(["Thomas Girard", "Camille Roux"]);
     const phoned = await order("the", { customerName: "M. Girard", customerPhone: "+33 6 39 98 05 64" });
     const reserved = (await cashier("POST", "/api/admin/reservations", { customerName: "Thomas Girard", customerPhone: "0639980564", date: "2030-01-01T19:00:00Z", partySize: 2 })).body.data;
     expect((await cashier("DELETE", "/api/admin/customers/thomas-girard")).status).toBe(403);
@@ -67,6 +72,8 @@ describe("customers", () => {
     expect(kept).toMatchObject({ total: 3.9, customerId: "thomas-girard" });
     expect(JSON.stringify([kept, await names(""), (await owner("GET", "/api/admin/orders?search=girard")).body.orders])).not.toMatch(/Girard|98 05 64/);
     expect(await lookup("0639980564")).toBeNull();
+    expect(await history()).toEqual(["Client anonymisé", "Camille Roux"]);
+    expect(JSON.stringify(kinds(server.context.store).traces.list(COMPTOIR.id))).not.toContain("Girard");
 
     // A till that still had the old record, or a cart with it, brings nobody back.
     expect((await cashier("PUT", "/api/admin/customers/thomas-girard", { name: "Thomas Girard" })).body.code).toBe("CUSTOMER_ANONYMIZED");

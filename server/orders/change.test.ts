@@ -244,11 +244,14 @@ it("lets nobody take off a dish that the kitchen has without the right, at any d
   await move(unpaid.id, "PREPARING");
   const paid = await make([line("the"), line("frites")]);
   await pay(paid.id);
+  // Its ticket is out, though the till could not say so afterwards.
+  const seated = await make([line("the"), line("frites")], { tableName: "9" });
   const attempts = (by: DemoClient) => [
+    by("PATCH", `/api/orders/${seated.id}/items`, { remove: [seated.items[1].id] }),
     by("PATCH", `/api/orders/${unpaid.id}/full-edit`, { items: [line("the")] }),
     by("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[1].id] }),
   ];
-  expect((await Promise.all([...attempts(hugo), hugo("PATCH", `/api/orders/${unpaid.id}/items`, { remove: [unpaid.items[1].id] })])).map(({ status }) => status)).toEqual([403, 403, 403]);
+  expect((await Promise.all([...attempts(hugo), hugo("PATCH", `/api/orders/${unpaid.id}/items`, { remove: [unpaid.items[1].id] })])).map(({ status }) => status)).toEqual([403, 403, 403, 403]);
   // He may still add a dish: only taking one off needs the right.
   await ok(hugo("PATCH", `/api/orders/${unpaid.id}/items`, { add: [line("the")] }));
   await Promise.all(attempts(owner).map(ok));

@@ -3,6 +3,7 @@ import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
+import { isInKitchen } from "./kitchenPaper";
 import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
 import { requireRights, rightsForRest } from "./rights";
@@ -48,9 +49,6 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
 /** What people decide by: another of these, and what they saw is no longer so. Where the order stands in the kitchen is not part of it. */
 const contentsOf = ({ items, total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue }: OrderRecord): string =>
   JSON.stringify([items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]), total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue]);
-
-/** The kitchen cooks it, or has cooked it. */
-const isInKitchen = (order: OrderRecord): boolean => order.status !== "PENDING" && order.status !== "AWAITING_PAYMENT";
 
 const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
 

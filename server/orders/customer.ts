@@ -12,7 +12,7 @@ export function nameCustomer(desk: Desk, orderId: string | undefined, customerId
   const former = desk.order(orderId);
   const isOther = former.customerId !== customer.id;
   if (isOther && isPaid(former)) takeBackEarned(desk, former, 1);
-  const trace = () => ({ action: "CUSTOMER_CHANGED", label: customer.name });
+  const trace = () => ({ action: "CUSTOMER_CHANGED", detail: { customerId: customer.id } });
   const changed = changeOrder(desk, orderId, { act: "nameCustomer", ...(isOther ? { trace } : {}) }, ({ customerPhone: _phone, customerEmail: _email, ...rest }) => ({ ...rest, customerId: customer.id, customerName: customer.name, ...contact }));
   if (isOther && isPaid(changed)) {
     // What a change of it still costs counts once it is paid.

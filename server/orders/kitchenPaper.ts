@@ -17,11 +17,11 @@ const LATER = "Plus tard";
 const NOW = "MAINTENANT";
 const SERVICE: Readonly<Record<OrderRecord["serviceMode"], string>> = { DINE_IN: "SUR PLACE", TAKEAWAY: "A EMPORTER", DELIVERY: "LIVRAISON" };
 
-const AT_WORK: readonly OrderStatus[] = ["PAID", "PREPARING", "READY"];
+const COOKED: readonly OrderStatus[] = ["PAID", "PREPARING", "READY", "COMPLETED"];
 
-/** Whether a ticket of the order is out. Whoever sits at a table, or pays later, is served before the payment. */
-function isInKitchen({ status, table, tableName, externalTableBillId, paymentDeferred }: OrderRecord): boolean {
-  if (AT_WORK.includes(status)) return true;
+/** Whether the kitchen has got the order's ticket, however long ago. Whoever sits at a table, or pays later, is served before the payment. */
+export function isInKitchen({ status, table, tableName, externalTableBillId, paymentDeferred }: OrderRecord): boolean {
+  if (COOKED.includes(status)) return true;
   return (status === "PENDING" || status === "AWAITING_PAYMENT") && Boolean(table ?? tableName ?? externalTableBillId ?? paymentDeferred);
 }
 
@@ -51,9 +51,9 @@ function calledFor(line: TicketLine, dish: OrderItem | undefined): TicketOption[
 export function kitchenPaper(before: OrderRecord, after: OrderRecord, reason?: string): PaperLine[] {
   const isSame = before.items === after.items && before.refundedItemIds === after.refundedItemIds && before.serviceMode === after.serviceMode;
   if (isSame && after.status !== "CANCELLED") return [];
+  if (!isInKitchen(before)) return [];
   // What was handed over is eaten; a dish that is added to it has still to be made.
   const isServed = before.status === "COMPLETED";
-  if (!isServed && !isInKitchen(before)) return [];
   const isServiceNews = before.serviceMode !== after.serviceMode;
   const had = dishesOf(before, isServiceNews);
   const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);

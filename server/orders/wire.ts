@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { OrderLine, OrderRecord } from "../model";
+import type { Kinds, OrderLine, OrderRecord, TraceRecord } from "../model";
 import { dueOf } from "./money/due";
 
 function lineAnswer(line: OrderLine) {
@@ -37,4 +37,11 @@ export function withoutContact(answer: OrderAnswer): OrderAnswer {
   if (!answer.isFinalized && answer.status !== "CANCELLED") return shown;
   const { deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryInstructions: _instructions, ...done } = shown;
   return done;
+}
+
+/** An entry of the history, as screens get it. It keeps no customer's name, but reads it: whoever was forgotten is forgotten here too. */
+export function traceAnswer({ customers }: Pick<Kinds, "customers">, restaurantId: string, entry: TraceRecord): TraceRecord {
+  const { customerId } = entry.detail ?? {};
+  const customer = typeof customerId === "string" ? customers.find(restaurantId, customerId) : undefined;
+  return customer ? { ...entry, label: customer.name } : entry;
 }

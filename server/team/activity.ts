@@ -3,6 +3,7 @@ import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord, type TraceRecord } from "../model";
 import { tableBills } from "../orders/tableBills";
+import { traceAnswer } from "../orders/wire";
 import { USES } from "../stats/figures";
 import { statisticsDb } from "../stats/ledger";
 import type { Span } from "../stats/period";
@@ -78,7 +79,7 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
         .slice(0, TOP_PRODUCTS)
         .map((row) => ({ name: kinds(store).products.find(restaurantId, String(row.product_id))?.name ?? String(row.name), quantity: Math.round(Number(row.quantity)), revenue: amountOf(row.cents) })),
     },
-    trace: traces.map((row) => JSON.parse(String(row.body)) as TraceRecord),
+    trace: traces.map((row) => traceAnswer(kinds(store), restaurantId, JSON.parse(String(row.body)) as TraceRecord)),
     tips: tipsOf(store, restaurantId, tips),
   };
 }

@@ -22,7 +22,7 @@ import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity }
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders } from "../../orders/money/unpaid";
-import { orderAnswer, orderAnswers } from "../../orders/wire";
+import { orderAnswer, orderAnswers, traceAnswer } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
@@ -89,7 +89,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   api.get("/api/admin/orders/:id/trace", { permission: "view_activity_log" }, (call) => {
     const order = deskOf(call).order(call.params.id);
-    return { data: { entries: shared.traces.list(call.restaurantId, { state: order.id }) } };
+    return { data: { entries: shared.traces.list(call.restaurantId, { state: order.id }).map((entry) => traceAnswer(shared, call.restaurantId, entry)) } };
   });
 
   // ── Changed ──

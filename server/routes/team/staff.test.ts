@@ -259,7 +259,8 @@ it("writes down what a manager looks for, and keeps no PIN nor password anywhere
 
   const { db } = server.context.store;
   const kept = JSON.stringify([db.prepare("SELECT * FROM records WHERE kind = 'trace'").all(), db.prepare("SELECT * FROM answers").all()]);
-  expect(kept).not.toMatch(/7391|8402|correct horse/);
+  // By themselves: four such digits may stand inside any id or digest.
+  expect(kept).not.toMatch(/(?<![\w-])(7391|8402)(?![\w-])|correct horse/);
   // Ten thousand quick digests are made in a moment: none of them may be the one that was kept.
   const quick = (pin: string) => createHash("sha256").update(JSON.stringify({ pin })).digest("base64url");
   expect(kept).not.toContain(quick("8402"));
