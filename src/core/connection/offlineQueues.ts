@@ -54,18 +54,10 @@ function load(key: string): OfflineSaleEntry[] {
   return entries;
 }
 
-/** Orders that the server has too: the first thing to go when the sales themselves find no room. */
-const REPLACEABLE_KEY = "caisse_history_orders_cache";
-
 function save(key: string, entries: readonly OfflineSaleEntry[]): boolean {
   const text = JSON.stringify(entries);
   if (storage.get(key) === text) return true;
-  let isSaved = storage.set(key, text);
-  if (!isSaved) {
-    storage.remove(REPLACEABLE_KEY);
-    isSaved = storage.set(key, text);
-  }
-  if (isSaved) {
+  if (storage.set(key, text)) {
     known.set(key, { text, entries: [...entries] });
     return true;
   }

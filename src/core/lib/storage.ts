@@ -38,6 +38,14 @@ export function keptKey<Key extends string>(key: Key): Key {
   return key;
 }
 
+const replaceable = new Set<string>();
+
+/** Declares the key of a copy that the server can give again: it goes first when the device has no room for what must not be lost. */
+export function replaceableKey<Key extends string>(key: Key): Key {
+  replaceable.add(key);
+  return key;
+}
+
 const RESTORED_KEY = "caisse_restored_copies";
 
 /** Notes which values came back from their copies. A copy may be a moment older than what was lost. */
@@ -62,6 +70,23 @@ export const leaveSharedStorage = (): void => {
   ownWrites ??= new Map();
 };
 
+function write(key: string, value: string): boolean {
+  try {
+    globalThis.localStorage.setItem(key, value);
+    writeListener?.(key, value);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** False when there was nothing to give up. */
+function makeRoom(): boolean {
+  const copies = [...replaceable].filter((key) => storage.get(key) !== null);
+  copies.forEach(storage.remove);
+  return copies.length > 0;
+}
+
 /**
  * The till's only door to the browser's key-value storage.
  * A private window or a full disk makes the platform throw in the middle of a sale: here a failed read
@@ -79,13 +104,7 @@ export const storage = {
   },
   set(key: string, value: string): boolean {
     if (ownWrites) return ownWrites.set(key, value) !== undefined;
-    try {
-      globalThis.localStorage.setItem(key, value);
-      writeListener?.(key, value);
-      return true;
-    } catch {
-      return false;
-    }
+    return write(key, value) || (isKept(key) && makeRoom() && write(key, value));
   },
   remove(key: string): void {
     if (ownWrites) return void ownWrites.set(key, null);

@@ -1,4 +1,4 @@
-import { asList } from "./json";
+import { asList, isSameJson } from "./json";
 import { keptKey, storage, takeRestored } from "./storage";
 
 interface StoredRecordsOptions<T> {
@@ -11,13 +11,18 @@ interface StoredRecordsOptions<T> {
 /** Records that a page writes down on the device, so that whoever comes after a reload knows of them. A device that may lose them has a copy. */
 export function storedRecords<T>(key: string, isRecord: (value: unknown) => value is T, idOf: (record: T) => string, { most = Number.POSITIVE_INFINITY, doubted }: StoredRecordsOptions<T> = {}) {
   keptKey(key);
-  const read = (): T[] => asList(storage.getJson(key)).filter(isRecord);
+  /** What the device had no room for. This page still goes by it, or it would do the same thing twice. */
+  let unstored: readonly T[] = [];
+  const stored = (): T[] => asList(storage.getJson(key)).filter(isRecord);
+  const read = (): T[] => (unstored.length === 0 ? stored() : [...stored().filter((record) => !unstored.some((other) => idOf(other) === idOf(record))), ...unstored]);
   const watchers = new Set<() => void>();
   /** False when the device's storage is full. */
   const write = (records: readonly T[]): boolean => {
     let isWritten = true;
     if (records.length > 0) isWritten = storage.setJson(key, records);
     else storage.remove(key);
+    const known = isWritten ? [] : stored();
+    unstored = isWritten ? [] : records.filter((record) => !known.some((other) => isSameJson(other, record)));
     for (const watcher of watchers) watcher();
     return isWritten;
   };
@@ -26,8 +31,8 @@ export function storedRecords<T>(key: string, isRecord: (value: unknown) => valu
   return {
     read,
     write,
-    /** In place of the one with the same id, as the newest. Beyond `most` the oldest go. */
-    put: (record: T): void => void write([...without(idOf(record)), record].slice(-most)),
+    /** In place of the one with the same id, as the newest. Beyond `most` the oldest go. False when only this page knows of it. */
+    put: (record: T): boolean => write([...without(idOf(record)), record].slice(-most)),
     drop: (id: string): void => void write(without(id)),
     /** Calls back after every change, also one that another window makes. */
     watch: (callback: () => void): void => {

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asList, storedJson } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { replaceableKey, storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "./order";
 import { readOrderSearch } from "./orderSearch";
@@ -40,7 +40,7 @@ interface Cache {
  * nor after each sale, when the next customer is already being served.
  */
 const active: Cache = { key: "caisse_active_orders_cache", limit: 250, delayMs: 5_000, keeps: (order) => !isClosedStatus(order.status) };
-const history: Cache = { key: "caisse_history_orders_cache", limit: 1000, delayMs: 15_000, keeps: () => true };
+const history: Cache = { key: replaceableKey("caisse_history_orders_cache"), limit: 1000, delayMs: 15_000, keeps: () => true };
 
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";

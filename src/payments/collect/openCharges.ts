@@ -37,7 +37,7 @@ export const openChargeOf = (orderId: string): OpenCharge | undefined => charges
 export const openChargeById = (requestId: string): OpenCharge | undefined => charges.read().find((charge) => charge.requestId === requestId);
 
 /** Written down before the terminal is asked: a reload in the middle must not forget that a card may have been charged. */
-export const rememberCharge = (charge: OpenCharge): void => charges.put(charge);
+export const rememberCharge = (charge: OpenCharge): void => void charges.put(charge);
 
 export const forgetCharge = (requestId: string): void => charges.drop(requestId);
 

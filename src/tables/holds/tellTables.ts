@@ -106,10 +106,16 @@ interface LostTable {
   session: TableSession;
 }
 
-function giveUp(visit: string, tableName: string, rest: TableRest | null): void {
-  tableRests.put({ id: uuid(), visit, tableName, rest, isOver: false });
+/** False when the device has no room to write it down. */
+function giveUp(visit: string, tableName: string, rest: TableRest | null): boolean {
+  const id = uuid();
+  if (!tableRests.put({ id, visit, tableName, rest, isOver: false })) {
+    tableRests.drop(id);
+    return false;
+  }
   // The next call tells the server that a told visit which is missing here was closed. This one goes on at another till.
-  note({ told: readNotes().told.filter((id) => id !== visit) });
+  note({ told: readNotes().told.filter((other) => other !== visit) });
+  return true;
 }
 
 /** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
@@ -130,9 +136,9 @@ function leaveTables(lost: readonly LostTable[]): number {
     const tableName = tables.find(({ id }) => id === session.tableId)?.name ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
-    own.forEach(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, session) : null));
-    // A device without room for it keeps the table: what was paid here would be known to nobody.
-    if (!tableRests.read().some(({ visit }) => visit === first.visit)) continue;
+    const [isRestKept] = own.map(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, session) : null));
+    // Otherwise the table stays: what was paid here would be known to nobody.
+    if (!isRestKept) continue;
     if (isWhole) leaveSession(session.tableId);
     else for (const table of own) leaveJoined(session.tableId, table.session);
     toast(tr("{{p0}} : la table continue sur {{p1}}", { p0: tableName, p1: first.by || tr("l’autre caisse") }), "info");
