@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { createQuestions } from "@/core/session/questions";
 import type { Formula } from "./formulaEngine";
 import { parseFormula } from "./parseFormula";
 
@@ -19,11 +20,15 @@ const CACHE_KEY = "caisse_formulas_cache";
 
 const parseFormulas = (list: unknown): Formula[] => asList(list).map(parseFormula).filter((formula) => formula !== null);
 
+const ask = createQuestions();
+
 export const formulasStore = createStore<FormulasState>()((set) => ({
   formulas: parseFormulas(storage.getJson(CACHE_KEY)),
   load: async () => {
+    const isNews = ask();
     try {
       const { data } = await getClient().get("/api/admin/formulas");
+      if (!isNews()) return;
       const list = asRecord(data).data;
       set({ formulas: parseFormulas(list) });
       storage.setJson(CACHE_KEY, asList(list));

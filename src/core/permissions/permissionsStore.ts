@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
+import { createQuestions } from "@/core/session/questions";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { PermissionKey } from "./catalogue";
 import { fetchTeamPermissions } from "./rolePermissions";
@@ -13,15 +14,18 @@ interface PermissionsState {
   load: () => Promise<void>;
 }
 
+const ask = createQuestions();
+
 export const permissionsStore = createStore<PermissionsState>()((set) => ({
   mine: null,
   setMine: (mine) => set({ mine }),
   load: async () => {
     const userId = authStore.getState().user?.id;
+    const isNews = ask();
     try {
       const { mine } = await fetchTeamPermissions();
       // A manager's list that arrives after the cashier signed in must not become the cashier's.
-      if (authStore.getState().user?.id === userId) set({ mine });
+      if (isNews() && authStore.getState().user?.id === userId) set({ mine });
     } catch (error) {
       reportError("permissions:load", error);
     }

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
+import { createQuestions } from "@/core/session/questions";
 import { fetchBillRequestedTableBills } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
 
@@ -7,18 +8,15 @@ const BILL_POLL_INTERVAL_MS = 10_000;
 /** Who asked for the bill in the waiters' app, read again and again while the screen is shown. */
 export function useBillRequestedBills(): { bills: readonly TableBill[]; error: boolean; refresh: () => Promise<void> } {
   const [answer, setAnswer] = useState<{ bills: readonly TableBill[]; error: boolean }>({ bills: [], error: false });
-  const asked = useRef(0);
-  const applied = useRef(0);
+  const [ask] = useState(createQuestions);
 
   const refresh = useCallback(async () => {
-    asked.current += 1;
-    const number = asked.current;
+    const isNews = ask();
     const bills = await fetchBillRequestedTableBills().catch(() => null);
     // A slow answer must not bring back a bill that was paid meanwhile.
-    if (number < applied.current) return;
-    applied.current = number;
+    if (!isNews()) return;
     setAnswer((known) => (bills ? { bills, error: false } : { ...known, error: true }));
-  }, []);
+  }, [ask]);
 
   useEffect(() => {
     void refresh();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { createQuestions } from "@/core/session/questions";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
 
@@ -8,22 +9,17 @@ const POLL_MS = 10_000;
 export function useActiveTableBills(): readonly TableBill[] {
   const [bills, setBills] = useState<readonly TableBill[]>([]);
   useEffect(() => {
-    let latest = 0;
-    let shown = 0;
+    const ask = createQuestions();
     const poll = async () => {
-      const number = ++latest;
+      const isNews = ask();
       const next = await fetchActiveTableBills().catch(() => null);
       // A slow answer must not bring back what a later one has ended.
-      if (!next || number < shown) return;
-      shown = number;
+      if (!next || !isNews()) return;
       setBills((current) => (JSON.stringify(current) === JSON.stringify(next) ? current : next));
     };
     void poll();
     const timer = setInterval(() => void poll(), POLL_MS);
-    return () => {
-      clearInterval(timer);
-      shown = Number.POSITIVE_INFINITY;
-    };
+    return () => clearInterval(timer);
   }, []);
   return bills;
 }

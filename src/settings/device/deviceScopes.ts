@@ -79,6 +79,8 @@ export function addUnsentSettings(context: DeviceContext, patch: DeviceSettingsP
 export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsPatch): void {
   const key = scopeKey(context);
   if (!key) return;
-  const left = Object.entries(readUnsentSettings(context) ?? {}).filter(([field, value]) => !(field in sent) || !isSameJson(value, sent[field as keyof DeviceSettingsPatch]));
-  writeUnsent(key, Object.fromEntries(left));
+  const unsent = readUnsentSettings(context) ?? {};
+  const isNextChosenAgain = unsent.orderNumberSettings?.next !== sent.orderNumberSettings?.next;
+  const isSent = (field: string, value: unknown) => field in sent && isSameJson(value, sent[field as keyof DeviceSettingsPatch]) && !(field === "isNextOrderNumberChosen" && isNextChosenAgain);
+  writeUnsent(key, Object.fromEntries(Object.entries(unsent).filter(([field, value]) => !isSent(field, value))));
 }

@@ -63,6 +63,10 @@ it("leaves the next order number to the server, which has counted on, unless som
   till.state().setOrderNumberSettings({ ...till.state().orderNumberSettings, next: 7 });
   await till.settled("synced");
   expect(saved()?.settings.orderNumberSettings).toMatchObject({ max: 500, next: 7 });
+  // Chosen again while the server is still being told of the first choice.
+  for (const next of [8, 9]) till.state().setOrderNumberSettings({ ...till.state().orderNumberSettings, next });
+  await till.settled("synced");
+  expect(saved()?.settings.orderNumberSettings).toMatchObject({ max: 500, next: 9 });
   till.close();
 });
 

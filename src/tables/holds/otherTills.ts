@@ -4,6 +4,7 @@ import { readFailure } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
 import { onLogout } from "@/core/session/restaurantSession";
 import { getDeviceId } from "@/core/session/device";
+import { createQuestions } from "@/core/session/questions";
 import { TABLE_HOLDS, tellTables } from "./tellTables";
 
 /** A table that another till has open. */
@@ -24,8 +25,7 @@ export interface OtherTillsTable {
 export const otherTillsStore = createStore<{ tables: readonly OtherTillsTable[] }>()(() => ({ tables: [] }));
 onLogout(() => otherTillsStore.setState({ tables: [] }));
 
-let asked = 0;
-let shown = 0;
+const ask = createQuestions();
 
 let watchers = 0;
 const POLL_MS = 10_000;
@@ -49,16 +49,14 @@ export function onTableHoldChanged(payload: unknown): void {
 
 /** Reads them again. A read that fails leaves what was known. */
 export async function readOtherTills(): Promise<void> {
-  const number = ++asked;
+  const isNews = ask();
   try {
     const { data } = await getClient().get<unknown>(TABLE_HOLDS);
     // A slow answer must not bring back a table that was closed meanwhile.
-    if (number < shown) return;
-    shown = number;
+    if (!isNews()) return;
     const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(({ deviceId }) => deviceId !== getDeviceId());
     if (JSON.stringify(tables) !== JSON.stringify(otherTillsStore.getState().tables)) otherTillsStore.setState({ tables });
   } catch (error) {
     console.warn("[otherTills]", readFailure(error).kind);
   }
 }
-

@@ -1,7 +1,7 @@
 import { afterAll, expect, it, vi } from "vitest";
 import { authStore } from "@/core/session/authStore";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
-import { COMPTOIR } from "../../../server/demo/signIn";
+import { COMPTOIR } from "../../server/demo/signIn";
 
 const backEnd = await openPageOnBackEnd();
 afterAll(() => backEnd.dispose());
