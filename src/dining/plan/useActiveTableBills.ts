@@ -5,11 +5,12 @@ import type { TableBill } from "@/tables/store/billData";
 
 const POLL_MS = 10_000;
 
+const ask = createQuestions();
+
 /** The tables that waiters serve with their app. A read that fails leaves what was known. */
 export function useActiveTableBills(): readonly TableBill[] {
   const [bills, setBills] = useState<readonly TableBill[]>([]);
   useEffect(() => {
-    const ask = createQuestions();
     const poll = async () => {
       const isNews = ask();
       const next = await fetchActiveTableBills().catch(() => null);

@@ -7,6 +7,7 @@ import { fetchOrders } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import type { CreditNote } from "../credits/creditNotes";
 import { useCreditNoteIssue } from "./useCreditNoteIssue";
 
@@ -35,12 +36,15 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
     setError(null);
     setDraft(null);
     setCreated(null);
-    const found = await fetchOrders(1, MAX_RESULTS, search.trim()).then(
-      (page) => page.orders.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED"),
-      () => [],
-    );
-    setOrders(found);
-    if (found.length === 0) setError(tr("Aucune commande payee trouvee"));
+    try {
+      const { orders: found } = await fetchOrders(1, MAX_RESULTS, search.trim());
+      const paid = found.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED");
+      setOrders(paid);
+      if (paid.length === 0) setError(tr("Aucune commande payee trouvee"));
+    } catch (failure) {
+      setOrders([]);
+      setError(loadFailureText(failure));
+    }
     setBusy(null);
   };
 

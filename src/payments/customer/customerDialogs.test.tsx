@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { refundOrder } from "@/core/orders/orderService";
@@ -143,6 +144,17 @@ describe("a credit note", () => {
     await userEvent.click(await button("Utiliser l'avoir"));
     expect(onApply.mock.calls).toEqual([[4.2, note?.code]]);
     await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  });
+
+  it("is not said to have no order because the orders could not be searched", async () => {
+    render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);
+    await userEvent.click(await button("Creer un avoir"));
+    const search = screen.getByPlaceholderText("N° commande, client...");
+    await userEvent.type(search, "personne de ce nom{Enter}");
+    expect((await screen.findByRole("alert")).textContent).toBe("Aucune commande payee trouvee");
+    vi.spyOn(getClient(), "get").mockRejectedValueOnce(Object.assign(new Error("Forbidden"), { response: { status: 403, data: {} } }));
+    await userEvent.type(search, "{Enter}");
+    await waitFor(() => expect(screen.getByRole("alert").textContent).toBe("Vous n'avez pas accès à ces informations."));
   });
 
   it("that cannot be used says why, and a refusal of the till keeps the dialog", async () => {
