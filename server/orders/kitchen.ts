@@ -58,9 +58,15 @@ export class KitchenPrints {
     this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
   }
 
-  claim({ restaurantId, now }: Desk, orderId: string) {
+  /** A till whose printer is slow names the permission that it has, and keeps it: the ticket would come out of two printers. */
+  claim({ restaurantId, now }: Desk, orderId: string, held?: string) {
     const known = this.prints.find(restaurantId, orderId);
     if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
+    if (held) {
+      const isHeld = known?.token === held;
+      if (isHeld) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
+      return { granted: isHeld, token: isHeld ? held : null, alreadyPrinted: false };
+    }
     if (known && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
     const { token } = this.prints.put(restaurantId, { id: orderId, token: randomUUID(), claimedAt: now.toISOString() });
     return { granted: true, token, alreadyPrinted: false };

@@ -197,6 +197,36 @@ describe("on a till with printers", () => {
     expect(toasts()).toEqual([expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/)]);
   });
 
+  it.each(["a customer", "a waiter"])("leaves the ticket of %s to no other till while it waits behind others for paper", async (who) => {
+    const { sessions } = backEnd.context;
+    const [account] = sessions.accounts.list(RESTAURANT);
+    if (!account) throw new Error("Nobody works here");
+    const headers = { authorization: `Bearer ${sessions.open(RESTAURANT, account, "the bar's till")}`, "x-kitchen-changes": "1" };
+    const order = await orderFrom("TABLE_QR", "Daube");
+    const eventId = who === "a waiter" ? announceWaiterTicket(backEnd.context, RESTAURANT, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] }).id : undefined;
+    const path = eventId ? `/api/admin/table-bill-events/${eventId}/kitchen-claim` : `/api/orders/${order.id}/kitchen-print-claim`;
+    const askAtTheBar = async () => (await (await fetch(backEnd.url + path, { method: "POST", headers })).json()).data;
+
+    const { printer } = shell.shell;
+    if (!printer) throw new Error("The shell has no printer");
+    let bringPaper = () => undefined as void;
+    const paper = new Promise<void>((resolve) => {
+      bringPaper = resolve;
+    });
+    const sent = vi.fn((payload: Parameters<typeof printer.print>[0]) => paper.then(() => printer.print(payload)));
+    shell.shell.printer = { ...printer, print: sent };
+    const printing = eventId ? claimWaiterKitchenTicket(eventId) : printExternalOrderKitchenTicket(order);
+    await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
+    for (let waited = 0; waited < 180_000; waited += 30_000) {
+      laterMs += 30_000;
+      vi.advanceTimersByTime(30_000);
+      expect(await askAtTheBar()).toMatchObject({ granted: false, alreadyPrinted: false });
+    }
+    bringPaper();
+    await printing;
+    expect([await askAtTheBar(), shell.tickets(KITCHEN).length]).toMatchObject([{ granted: false, alreadyPrinted: true }, 1]);
+  });
+
   it("prints a waiter's ticket that it could not ask for, although its channel to the server never closed", async () => {
     vi.spyOn(console, "error").mockImplementation(() => undefined);
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "6", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });

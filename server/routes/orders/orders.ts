@@ -205,9 +205,9 @@ export const orderRoutes: RouteFamily = (api, context) => {
     order: answer(call, moveOrder(deskOf(call), call.params.id, call.body.status)),
   }));
 
-  api.post("/api/orders/:id/kitchen-print-claim", SELLS, (call) => {
+  api.post("/api/orders/:id/kitchen-print-claim", { ...SELLS, body: z.object({ token: text(100).optional() }) }, (call) => {
     const desk = deskOf(call);
-    return { data: prints.claim(desk, desk.order(call.params.id).id) };
+    return { data: prints.claim(desk, desk.order(call.params.id).id, call.body.token) };
   });
 
   api.delete("/api/orders/:id/kitchen-print-claim", {}, (call) => {

@@ -44,6 +44,16 @@ export async function claimPrint(orderId: string): Promise<{ token?: string; alr
   return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
 }
 
+/** Tells the server that this till is still at it: after two minutes it would give the ticket to another till as well. */
+export async function keepPrint(orderId: string, token: string): Promise<void> {
+  const eventId = waiterEventOf(orderId);
+  try {
+    await getClient().post(eventId ? `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim` : path(orderId, "claim"), { token });
+  } catch (error) {
+    reportError("externalOrderPrinting:keep", error);
+  }
+}
+
 /** Leaves the ticket to whichever till asks for it next. */
 export async function releasePrint(orderId: string, token: string): Promise<void> {
   const eventId = waiterEventOf(orderId);

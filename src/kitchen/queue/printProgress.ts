@@ -1,6 +1,7 @@
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter } from "./kitchenPrinter";
-import { noteKitchenPrint, retryKitchenPrintNow } from "./kitchenRetryQueue";
+import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";
 
 /** The queued tickets that this page is printing. */
 const own = new Set<string>();
@@ -10,13 +11,24 @@ export const isPrintingHere = (orderId: string): boolean => own.has(orderId);
 // Another window, or the page that comes next, goes on from what is noted.
 globalThis.addEventListener?.("pagehide", () => own.forEach(retryKitchenPrintNow));
 
-/** Works on a ticket that stands in the queue. Until the work has ended, no other page touches the ticket. */
+const STILL_AT_IT_MS = 25_000;
+
+/** Behind the tickets that wait for paper, a ticket may take minutes. Without a word, others would print it meanwhile. */
+function sayStillAtIt(orderId: string): void {
+  noteKitchenPrint(orderId, {});
+  const token = readKitchenRetryQueue().find((entry) => entry.orderId === orderId)?.token;
+  if (token) void keepPrint(orderId, token);
+}
+
+/** Works on a ticket that stands in the queue. Until the work has ended, no other page and no other till touches the ticket. */
 export async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
   own.add(orderId);
   noteKitchenPrint(orderId, {});
+  const pulse = setInterval(() => sayStillAtIt(orderId), STILL_AT_IT_MS);
   try {
     return await work();
   } finally {
+    clearInterval(pulse);
     own.delete(orderId);
   }
 }

@@ -14,6 +14,7 @@ import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { loadPrintRun } from "@/register/lazyParts";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -40,6 +41,8 @@ beforeAll(async () => {
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   await catalogStore.getState().loadMenu();
+  // Coming late, it would print the sales of these tests in the ones after them.
+  await loadPrintRun();
 });
 beforeEach(() => {
   CartStore.getState().clear();

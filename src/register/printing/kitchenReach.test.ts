@@ -43,7 +43,6 @@ it.each<[string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasB
   notifStore.setState({ notifs: [] });
   kitchenWordStore.setState({ readers: [] });
   await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
-  await new Promise((resolve) => setTimeout(resolve, 150));
   expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(isTold ? [expect.stringMatching(/^Commande #0*12 : la cuisine n'a rien reçu/)] : []);
 });
 
@@ -56,7 +55,6 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
     notifStore.setState({ notifs: [] });
     const end = withKitchenWord("Commande encaissee");
     await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
-    await new Promise((resolve) => setTimeout(resolve, 150));
     return [end, notifStore.getState().notifs.length];
   };
   const reminded = "Commande encaissee · à annoncer en cuisine";

@@ -61,8 +61,8 @@ const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => str
 };
 
 /** A till that is not meant to print for the kitchen has that switched off. */
-function sayIfKitchenGetsNothing(order: ReceiptOrder, { autoPrintKitchen }: { autoPrintKitchen: boolean }, plan: AutoPrintPlan): void {
-  if (autoPrintKitchen && !plan.includes("kitchen")) void tellKitchenIsUnaware(order);
+async function sayIfKitchenGetsNothing(order: ReceiptOrder, { autoPrintKitchen }: { autoPrintKitchen: boolean }, plan: AutoPrintPlan): Promise<void> {
+  if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order);
 }
 
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
@@ -72,7 +72,7 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
     const printers = getPrinterSettings();
     const settings = { ...printers, autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
-    sayIfKitchenGetsNothing(order, settings, printingPlan);
+    const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
@@ -101,6 +101,7 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
         warn(FAILURES[action].text(failureOf(order, error)));
       },
     });
+    await told;
   } catch (error) {
     reportError("ManualOrderPage:printSetup", error);
     warn(tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0: printerErrorMessage(error) }));
@@ -113,7 +114,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
     const receipt = withPaymentLines(order, payment.method, payment.details);
     const settings = getPrinterSettings();
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
-    sayIfKitchenGetsNothing(order, settings, printingPlan);
+    const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
     await runPrintPlan({
       printingPlan,
       // The server cannot note a print of an order that it does not have yet.
@@ -125,6 +126,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
         warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: failureOf(order, error) }));
       },
     });
+    await told;
   } catch (error) {
     reportError("ManualOrderPage:offlinePrintSetup", error);
   }
@@ -135,7 +137,7 @@ export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit
   const nothing = () => Promise.resolve();
   const settings = getPrinterSettings();
   const printingPlan = buildAutoPrintPlan({ ...settings, autoPrintMode: "none", shouldAutoPrint: true });
-  sayIfKitchenGetsNothing(order, settings, printingPlan);
+  const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
   await runPrintPlan({
     printingPlan,
     printDetailedReceipt: nothing,
@@ -143,4 +145,5 @@ export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit
     printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),
     onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: failureOf(order, error) })),
   });
+  await told;
 }
