@@ -1,6 +1,6 @@
 import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord } from "../model";
-import { ANY_TILL, type CashSessionRecord, cashKinds, waitingFor } from "./records";
+import { ANY_TILL, type CashSessionRecord, cashKinds, WAITING, waitingFor } from "./records";
 
 /** The session that is open on a till. Found by its id: after a clock was wrong, the latest one by time may be another. */
 export function openSessionOf(store: Store, restaurantId: string, deviceId: string): CashSessionRecord | undefined {
@@ -45,6 +45,16 @@ export function joinSession(store: Store, restaurantId: string, leg: PaymentReco
 }
 
 const MARK = "payments-have-sessions";
+
+/**
+ * Tills that somebody closed from elsewhere, with what they sent since. A broken tablet may never be opened again: what
+ * waits for that would be in no closing.
+ */
+export function givenUpTills(store: Store, restaurantId: string): string[] {
+  const { sessions, sessionPayments, movements } = cashKinds(store);
+  const waiting = new Set([sessionPayments, movements].flatMap((kind) => kind.states(restaurantId, WAITING)).map((state) => state.slice(WAITING.length)));
+  return [...waiting].filter((deviceId) => sessions.list(restaurantId, { state: deviceId, order: "newest", limit: 1 })[0]?.closedFrom);
+}
 
 /** Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session. */
 export function joinEarlierPayments(store: Store): void {

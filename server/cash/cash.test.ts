@@ -145,10 +145,6 @@ it("freezes a period once, when it is over, and says when tills were closed afte
   const forgotten = await openTill("till-1");
   clock = new Date("2026-03-10T23:10:00Z");
   expect((await freeze()).body.code).toBe("TILL_OPEN");
-  // The till is switched on. Only a till that has not been heard of for a day is left out.
-  const devices = store.kind<{ id: string; identifier: string; lastHeartbeat: string }>("device", { ref: (device) => device.identifier });
-  devices.put(R, { id: "till-1", identifier: "till-1", lastHeartbeat: clock.toISOString() });
-  expect((await freeze()).body.code).toBe("TILL_OPEN");
   sessions.push(await closeTill(forgotten, 100));
 
   const { report: frozen, existing } = (await freeze()).body;
@@ -334,4 +330,39 @@ it("adds up to the cent whatever part of the orders was given back", () => {
   // A credit note for one dish may be worth more than the dish: the rest was for no delivery.
   const unlucky = { ...order, items: order.items.map((item, index) => ({ ...item, id: String(index) })), total: 22.6, deliveryFee: 0 };
   expect(salesFigures([{ order: unlucky, paid: -20, itemIds: ["2"] }])).toMatchObject({ deliveryFees: 0, netSales: -20 });
+});
+
+it("has the money of a broken tablet in the Z of its day, counted once and from another till", async () => {
+  clock = new Date("2026-05-19T17:00:00Z");
+  const { store, sessions } = server.context;
+  const devices = store.kind<{ id: string; identifier: string; name: string; lastHeartbeat: string }>("device", { ref: (device) => device.identifier });
+  devices.put(R, { id: "t", identifier: "tablet", name: "Terrasse", lastHeartbeat: clock.toISOString() });
+  devices.put(R, { id: "c", identifier: "bar", name: "Comptoir", lastHeartbeat: clock.toISOString() });
+  const [manager] = sessions.accounts.list(R).filter(({ role }) => role === "ADMIN");
+  const atBar = sessions.open(R, manager as NonNullable<typeof manager>, "bar");
+  const [tablet, bar] = [await openTill("tablet"), await openTill("bar", 0)];
+  await sell({}, "CASH", {}, "tablet");
+
+  clock = new Date("2026-05-20T21:00:00Z");
+  const day = { level: "DAILY", from: "2026-05-18T22:00:00.000Z", to: "2026-05-19T21:59:59.999Z" };
+  expect((await cash("POST", "z-closures", day)).body.code).toBe("TILL_OPEN");
+  const openTills = () => call("GET", "/api/admin/cash/open-tills", undefined, atBar);
+  expect((await openTills()).body.tills).toMatchObject([{ sessionId: tablet.sessionId, name: "Terrasse", openedBy: "ADMIN", heardAt: "2026-05-19T17:00:00.000Z" }, { name: "Comptoir" }]);
+  const close = (closingFloat: number, token = atBar) => call("POST", "/api/admin/cash/close", { closingFloat, ...tablet }, token);
+  expect((await close(144, cashier)).status).toBe(403);
+  // Its drawer has the cash of a sale, too, that it could not send any more. Two people count at the same time.
+  const [first, second] = await Promise.all([close(144), close(140)]);
+  expect(first.body.zReport).toEqual(second.body.zReport);
+  expect(first.body.zReport).toMatchObject({ periodKey: "2026-05-19", totalOrders: 1, expectedCash: 122 });
+  expect((await openTills()).body.tills).toMatchObject([{ name: "Comptoir" }]);
+
+  // It comes back, says what happened, and sends the sale. Nobody opens its drawer again.
+  expect((await cash("GET", "current-session?deviceId=tablet")).body).toEqual({ session: null, closedElsewhere: { openedAt: tablet.openedAt, closedAt: clock.toISOString(), by: "ADMIN", from: "Comptoir" } });
+  minutesLater(5);
+  await sell({}, "CASH", { offlineCreatedAt: tablet.openedAt }, "tablet");
+  await cash("POST", "movements", { type: "OUT", amount: 5, reason: "Autre", deviceId: "tablet", sessionOpenedAt: tablet.openedAt });
+  expect(await closeTill(bar, 0)).toMatchObject({ totalRevenue: 22, totalMovementsOut: 5, expectedCash: 0 });
+  expect(await closeTill(await openTill("tablet", 0), 0)).toMatchObject({ totalRevenue: 0, totalMovementsOut: 0 });
+  expect((await cash("GET", "current-session?deviceId=tablet")).body.closedElsewhere).toBeUndefined();
+  expect((await cash("POST", "z-closures", day)).body.report).toMatchObject({ totalRevenue: 44, sourceClosureIds: expect.arrayContaining([first.body.zReport.closureId]) });
 });

@@ -6,7 +6,6 @@ import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "../orders/desk";
-import type { DeviceRecord } from "../model/devices";
 import { businessSettings } from "../settings/business";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";
@@ -132,12 +131,10 @@ const NOT_OVER: Record<ZLevel, string> = {
   YEARLY: "Cette année n'est pas terminée : son Z se fige à partir du 1er janvier suivant.",
 };
 
-/** A tablet that broke with its drawer open cannot be closed any more: it must not keep the year from being declared. */
-const LOST_AFTER_MS = DAY_MS;
-
 /**
  * Each period is frozen once: what is sold in it afterwards, or is in a till that is still open, would be declared
- * nowhere. Whoever has closed all tills after midnight need not wait until the next business day begins.
+ * nowhere. That of a broken tablet is closed from another till. Whoever has closed all tills after midnight need not wait
+ * until the next business day begins.
  */
 function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; end: Date }): void {
   const { store, restaurantId, now } = desk;
@@ -145,11 +142,9 @@ function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; e
   const overAt = level === "DAILY" ? end.getTime() - dayStartMinutes * 60_000 : end.getTime();
   if (now.getTime() < overAt) throw new ApiError(409, "PERIOD_NOT_OVER", NOT_OVER[level]);
   const { sessions, openSessions } = cashKinds(store);
-  const devices = store.kind<DeviceRecord>("device");
-  const isLeft = ({ id: deviceId, sessionId }: { id: string; sessionId: string }) => {
+  const isLeft = ({ sessionId }: { sessionId: string }) => {
     const openedAt = sessions.find(restaurantId, sessionId)?.openedAt ?? "";
-    const heardAt = devices.findByRef(deviceId, restaurantId)?.record.lastHeartbeat;
-    return openedAt >= start.toISOString() && openedAt < end.toISOString() && !(heardAt && now.getTime() - Date.parse(heardAt) > LOST_AFTER_MS);
+    return openedAt >= start.toISOString() && openedAt < end.toISOString();
   };
   if (openSessions.list(restaurantId).some(isLeft)) throw new ApiError(409, "TILL_OPEN", "Une caisse ouverte pendant cette période n'est pas clôturée : clôturez-la avant de figer ce Z.");
 }

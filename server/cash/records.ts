@@ -10,6 +10,9 @@ export interface CashSessionRecord {
   openedBy: string;
   closedAt?: string;
   closureId?: string;
+  closedBy?: string;
+  /** The till on which somebody closed it, when it was not its own. */
+  closedFrom?: string;
 }
 
 /** To which session a payment belongs. Apart from the payment, which is sealed before the next session takes it. */
@@ -105,7 +108,8 @@ export function cashKinds(store: Store) {
 export type CashKinds = ReturnType<typeof cashKinds>;
 
 /** Where movements stand that no session of their till has taken yet. */
-export const waitingFor = (deviceId: string): string => `waiting:${deviceId}`;
+export const waitingFor = (deviceId: string): string => `${WAITING}${deviceId}`;
+export const WAITING = "waiting:";
 
 /** Payments of no till in particular wait here for whichever is opened next. */
 export const ANY_TILL = "";

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import type { ClosedElsewhere, OpenTill } from "@/core/cash/openTills";
 import type { CashMovementType } from "@/core/cash/reports";
 import { sealClosing } from "../fiscal/chain";
 import { closeFinishedDays } from "../fiscal/closings";
@@ -7,9 +8,10 @@ import { addToGrandTotal } from "../fiscal/grandTotal";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError, notFound } from "../kernel/errors";
 import type { PaymentRecord } from "../model";
+import type { DeviceRecord } from "../model/devices";
 import type { Desk } from "../orders/desk";
 import { businessDate } from "../orders/numbers";
-import { openSessionOf } from "./belonging";
+import { givenUpTills, openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";
 import { ANY_TILL, cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
 
@@ -58,12 +60,51 @@ export class Till {
       openedBy: this.desk.actor?.id ?? "",
     });
     this.kinds.openSessions.put(restaurantId, { id: deviceId, sessionId: session.id });
-    // Whatever was booked between two sessions must be in a report too.
-    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state: [waitingFor(deviceId), waitingFor(ANY_TILL)] })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
-    // Recorded offline and sent after the last closing: that one is frozen, so the cash shows in this session.
-    for (const movement of this.kinds.movements.list(restaurantId, { state: waitingFor(deviceId) })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
+    this.takeWaiting(session, [deviceId, ANY_TILL]);
     this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
     return session;
+  }
+
+  /**
+   * Whatever was booked between two sessions, or recorded offline and sent after a closing, must be in a report too. That
+   * closing is frozen; the cash was counted with it.
+   */
+  private takeWaiting(session: CashSessionRecord, tills: readonly string[]): void {
+    if (tills.length === 0) return;
+    const { restaurantId } = this.desk;
+    const state = tills.map(waitingFor);
+    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
+    for (const movement of this.kinds.movements.list(restaurantId, { state })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
+  }
+
+  private nameOf(deviceId: string): string {
+    return this.desk.store.kind<DeviceRecord>("device").findByRef(deviceId, this.desk.restaurantId)?.record.name || deviceId;
+  }
+
+  /** Every till whose drawer is still to be counted, the one that was opened first before the others. */
+  openTills(): OpenTill[] {
+    const { restaurantId, store } = this.desk;
+    const devices = store.kind<DeviceRecord>("device");
+    return this.kinds.openSessions
+      .list(restaurantId)
+      .flatMap(({ sessionId }) => this.kinds.sessions.find(restaurantId, sessionId) ?? [])
+      .map(({ id, deviceId, openedAt, openedBy, openingFloat }) => ({
+        sessionId: id,
+        deviceId,
+        name: this.nameOf(deviceId),
+        openedAt,
+        openedBy: this.desk.nameOf(openedBy) ?? null,
+        openingFloat,
+        heardAt: devices.findByRef(deviceId, restaurantId)?.record.lastHeartbeat ?? null,
+      }))
+      .sort((a, b) => a.openedAt.localeCompare(b.openedAt));
+  }
+
+  /** What a till is told whose drawer was counted without it. */
+  closedElsewhere(deviceId: string): ClosedElsewhere | undefined {
+    const [last] = this.kinds.sessions.list(this.desk.restaurantId, { state: deviceId, order: "newest", limit: 1 });
+    if (!last?.closedFrom || !last.closedAt) return undefined;
+    return { openedAt: last.openedAt, closedAt: last.closedAt, by: this.desk.nameOf(last.closedBy) ?? null, from: this.nameOf(last.closedFrom) };
   }
 
   /** Cash in or out by hand. The same id sent again is the same movement. */
@@ -124,6 +165,7 @@ export class Till {
     const { restaurantId, store, now } = this.desk;
     if (session.closureId) return this.kinds.closures.get(restaurantId, session.closureId).report;
     const closedAt = now.toISOString();
+    this.takeWaiting(session, givenUpTills(store, restaurantId));
     const figures = this.figures(session);
     const { lastUpdatedAt: _at, ...total } = addToGrandTotal(store, restaurantId, figures, closedAt);
     const closureId = randomUUID();
@@ -147,9 +189,12 @@ export class Till {
     const closure = this.kinds.closures.put(restaurantId, { id: closureId, level: "SESSION", at: closedAt, deviceId: session.deviceId, report });
     sealClosure(store, restaurantId, "cash-closure", closure, `Z ${report.zNumber}`);
     closeFinishedDays(this.desk);
-    this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId });
+    const { actor, deviceId: closedFrom } = this.desk;
+    const isElsewhere = closedFrom !== undefined && closedFrom !== session.deviceId;
+    this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId, ...(actor ? { closedBy: actor.id } : {}), ...(isElsewhere ? { closedFrom } : {}) });
     this.kinds.openSessions.remove(restaurantId, session.deviceId);
-    this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}`, detail: { amount: report.totalRevenue, closureId } });
+    this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}${isElsewhere ? ` · ${this.nameOf(session.deviceId)}` : ""}`, detail: { amount: report.totalRevenue, closureId } });
+    if (isElsewhere) this.desk.emit("cash:closed", { deviceId: session.deviceId });
     return report;
   }
 }

@@ -80,9 +80,11 @@ export class Kind<T extends StoredRecord> {
     return Number((this.db.prepare(`SELECT COUNT(*) AS n FROM records ${sql}`).get(...values) as Row).n);
   }
 
-  /** Every state that records of this kind are in. */
-  states(restaurantId: string): string[] {
-    const rows = this.db.prepare("SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state IS NOT NULL").all(restaurantId, this.kind) as Row[];
+  /** Every state that records of this kind are in, or those that begin so. */
+  states(restaurantId: string, beginning = ""): string[] {
+    const rows = this.db
+      .prepare("SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state >= ? AND state < ?")
+      .all(restaurantId, this.kind, beginning, `${beginning}\u{10FFFF}`) as Row[];
     return rows.map((row) => String(row.state));
   }
 

@@ -52,9 +52,14 @@ export const cashRoutes: RouteFamily = (api, context) => {
   });
 
   api.get("/api/admin/cash/current-session", {}, (call) => {
-    const session = tillOf(call).openSession(call.query.deviceId ?? "");
-    return { session: session ? { sessionId: session.id, openingFloat: session.openingFloat, openedAt: session.openedAt } : null };
+    const till = tillOf(call);
+    const deviceId = call.query.deviceId ?? "";
+    const session = till.openSession(deviceId);
+    if (session) return { session: { sessionId: session.id, openingFloat: session.openingFloat, openedAt: session.openedAt } };
+    return { session: null, closedElsewhere: till.closedElsewhere(deviceId) };
   });
+
+  api.get("/api/admin/cash/open-tills", { permission: ["close_cash_session", "view_reports"] }, (call) => ({ tills: tillOf(call).openTills() }));
 
   api.post("/api/admin/cash/close", { permission: "close_cash_session", body: closing }, (call) => {
     const till = tillOf(call);

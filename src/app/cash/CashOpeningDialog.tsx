@@ -3,7 +3,7 @@ import { useId, useState } from "react";
 import { useStore } from "zustand";
 import { failedAnswer } from "@/core/http/failures";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { currencySymbol, formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { amountAfterKey } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
@@ -17,6 +17,19 @@ function openingErrorText(error: unknown): string {
   if (status === undefined) return tr("Serveur inaccessible — verifiez que le backend est demarre");
   if (status === 401) return tr("Serveur refuse la session — la caisse reste disponible hors ligne");
   return tr("Erreur lors de l'ouverture ({{p0}})", { p0: status });
+}
+
+/** The drawer was counted without this till: whoever stands at it would take the question for a fault. */
+function ClosedElsewhereNote() {
+  const closed = useStore(cashSessionStore, (state) => state.closedElsewhere);
+  if (!closed) return null;
+  const { by, from, closedAt } = closed;
+  return (
+    <p role="status" className="mt-4 rounded-md bg-info-solid/10 p-3 text-sm text-info">
+      {tr("Cette caisse a été clôturée le {{p0}} par {{p1}}, depuis « {{p2}} ».", { p0: formatDayAndTime(closedAt), p1: by ?? tr("un collègue"), p2: from })}{" "}
+      {tr("Les ventes qu'elle envoie encore comptent dans la prochaine clôture.")}
+    </p>
+  );
 }
 
 /** Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. */
@@ -60,6 +73,7 @@ export function CashOpeningDialog() {
             </button>
           </div>
 
+          <ClosedElsewhereNote />
           <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
             {text} <span className="text-muted">{currencySymbol()}</span>
           </output>

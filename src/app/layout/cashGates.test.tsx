@@ -3,10 +3,12 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { authStore } from "@/core/session/authStore";
 import { signIn } from "@/core/testing/signIn";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { CheckoutDialogs } from "@/register/checkout/CheckoutDialogs";
 import { checkoutStore, closeCheckoutDialogs } from "@/register/checkout/checkoutStore";
+import { openRealtimeChannel } from "../realtime/channel";
 import { CashOpeningGate } from "./CashGates";
 
 let backEnd: BackEnd;
@@ -42,4 +44,34 @@ it("asks for the float once the server is there, and not between a customer and 
   fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
   await waitFor(() => expect(cashSessionStore.getState().session?.isOpen).toBe(true));
   expect(question()).toBeNull();
+});
+
+it("tells a till whose drawer was counted from another one, at once and when it comes back", async () => {
+  const { sessions, store } = backEnd.context;
+  const [ana] = sessions.accounts.list("bistro");
+  const otherTill = sessions.open("bistro", ana as NonNullable<typeof ana>, "bar");
+  store.kind<{ id: string; identifier: string; name: string }>("device", { ref: ({ identifier }) => identifier }).put("bistro", { id: "bar", identifier: "bar", name: "Comptoir" });
+  const closeFromElsewhere = async () => {
+    const { openedAt, serverSessionId: sessionId } = cashSessionStore.getState().session ?? {};
+    const body = JSON.stringify({ closingFloat: 0, openedAt, sessionId });
+    const answer = await fetch(`${backEnd.url}/api/admin/cash/close`, { method: "POST", headers: { authorization: `Bearer ${otherTill}`, "content-type": "application/json" }, body });
+    expect(answer.status).toBe(200);
+  };
+  cashSessionStore.getState().clearSession();
+  await cashSessionStore.getState().openSession(0);
+  const channel = openRealtimeChannel(authStore.getState().token ?? "", "");
+  await waitFor(() => expect(channel.socket.connected).toBe(true));
+  render(<CashOpeningGate />, { wrapper: ({ children }) => <MemoryRouter initialEntries={["/manual"]}>{children}</MemoryRouter> });
+  expect(question()).toBeNull();
+  await closeFromElsewhere();
+  await screen.findByText(/^Cette caisse a été clôturée le .+ par ana, depuis « Comptoir »/);
+
+  fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
+  await waitFor(() => expect(question()).toBeNull());
+  channel.socket.disconnect();
+  await closeFromElsewhere();
+  expect(question()).toBeNull();
+  channel.socket.connect();
+  await screen.findByText(/depuis « Comptoir »/);
+  channel.close();
 });

@@ -15,6 +15,7 @@ import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/holds/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { handleServerEvents } from "./serverEvents";
@@ -73,6 +74,8 @@ function catchUp(isReconnection: boolean): void {
   refreshRestaurantInfo().catch((error: unknown) => reportError("useSocket:restaurantInfo", error));
   if (!isReconnection) return;
   void refreshRights();
+  // Its drawer may have been counted from another till.
+  void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
   // A price, a sold-out dish or a setting that changed while the channel was closed was announced to nobody here.
   bumpMenuRefresh();
   void businessStore.getState().loadConfig();

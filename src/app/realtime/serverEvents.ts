@@ -19,6 +19,7 @@ import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { watchKitchenChange } from "@/register/printing/kitchenReach";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -90,6 +91,9 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
   "table-hold:changed": onTableHoldChanged,
+  "cash:closed": (payload) => {
+    if (asRecord(payload).deviceId === getDeviceId()) void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
+  },
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
     const { enabledFeatures, config, salesRules, aiAssistantEnabled, rights } = asRecord(payload);

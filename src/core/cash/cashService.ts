@@ -10,6 +10,7 @@ import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
 import { sessionOpenedAt } from "./openedAt";
+import type { ClosedElsewhere } from "./openTills";
 import {
   type CashMovement,
   type CashMovementType,
@@ -69,8 +70,13 @@ export interface ServerCashSession extends OpenedCashSession {
   openingFloat: number;
 }
 
-export async function fetchCurrentCashSession(): Promise<{ session: ServerCashSession | null }> {
-  const { data } = await getClient().get<{ session: ServerCashSession | null }>("/api/admin/cash/current-session", { params: { deviceId: getDeviceId() } });
+interface CurrentCashSession {
+  session: ServerCashSession | null;
+  closedElsewhere?: ClosedElsewhere;
+}
+
+export async function fetchCurrentCashSession(): Promise<CurrentCashSession> {
+  const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", { params: { deviceId: getDeviceId() } });
   return data;
 }
 

@@ -236,4 +236,7 @@ export const appTexts = {
   "{{p0}} bon(s) cuisine non sorti(s)": "{{p0}} kitchen ticket(s) not printed",
   "Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.": "Session ended: finish the sale in progress, then sign in with an e-mail.",
   "Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.": "Server unreachable: those who have typed their code here before can go on.",
+  "Cette caisse a été clôturée le {{p0}} par {{p1}}, depuis « {{p2}} ».": "This till was closed on {{p0}} by {{p1}}, from “{{p2}}”.",
+  "Les ventes qu'elle envoie encore comptent dans la prochaine clôture.": "The sales that it still sends count in the next closing.",
+  "un collègue": "a colleague",
 } as const satisfies Record<string, string>;

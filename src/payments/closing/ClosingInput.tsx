@@ -5,12 +5,13 @@ import { POSButton } from "@/ui/kit";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
 import { ClosingMessage } from "./ClosingMessage";
+import { isSwitchedOn } from "./OpenTills";
 import type { CashClosing } from "./useCashClosing";
 
 /** The drawer is counted, and the session closed. */
 export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCancel: () => void }) {
   const { can } = usePermissions();
-  const { floatText, setFloatText, isClosing, isRunning } = closing;
+  const { otherTill, floatText, setFloatText, isClosing, isRunning } = closing;
   const openedAt = new Date(closing.session?.openedAt ?? "");
   const isReading = isRunning("loadX") || isRunning("printX");
   return (
@@ -19,6 +20,13 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
         <p className="text-sm text-muted">
           {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {formatTime(openedAt)}
         </p>
+        {otherTill && (
+          <p className="mt-2 rounded-md bg-warning/10 p-3 text-sm text-warning">
+            {isSwitchedOn(otherTill)
+              ? tr("Cette caisse est allumée et peut encore vendre : comptez-la plutôt sur place.")
+              : tr("Si cette caisse revient, les ventes qu'elle n'avait pas envoyées compteront dans la clôture suivante. Leur argent est dans le tiroir : il apparaît en plus dans l'écart.")}
+          </p>
+        )}
         <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
         <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums" dir="ltr">
           {floatText} <span className="text-muted">{currencySymbol()}</span>

@@ -1,4 +1,5 @@
 import { FileDown, Printer } from "lucide-react";
+import type { OpenTill } from "@/core/cash/openTills";
 import type { XReport, ZReport } from "@/core/cash/reports";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatTime, tr } from "@/i18n";
@@ -8,6 +9,7 @@ import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
 import { ClosingMessage } from "./ClosingMessage";
 import { CashDifferenceRow, type ReportRow, ReportRows } from "./ReportRows";
+import { OpenTills, useOtherOpenTills } from "./OpenTills";
 import type { CashClosing } from "./useCashClosing";
 
 const body = "min-h-0 flex-1 space-y-4 overflow-y-auto overscroll-contain px-5 py-4";
@@ -52,9 +54,10 @@ export function XReportView({ closing }: { closing: CashClosing }) {
 }
 
 /** The frozen report of the session that was just closed. */
-export function ZReportView({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
+export function ZReportView({ closing, onClose, onCountOther }: { closing: CashClosing; onClose: () => void; onCountOther: (till: OpenTill) => void }) {
   const { zReport: report } = closing;
   const { can } = usePermissions();
+  const openTills = useOtherOpenTills();
   if (!report) return null;
   // On paper only French fiscal law asks for it; whoever closes wants to see it everywhere.
   const total = resolveZGrandTotal(report, closing.grandTotal, true);
@@ -86,6 +89,7 @@ export function ZReportView({ closing, onClose }: { closing: CashClosing; onClos
             />
           </section>
         )}
+        <OpenTills of={openTills} onCount={onCountOther} />
         <DownloadStatus download={closing.exportFile} />
         <ClosingMessage text={closing.message} />
       </div>

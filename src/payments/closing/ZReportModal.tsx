@@ -1,11 +1,13 @@
 import { ArrowLeft } from "lucide-react";
-import { useId } from "react";
+import { useEffect, useId, useRef, useState } from "react";
+import type { OpenTill } from "@/core/cash/openTills";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader, ModalShell } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { amountAfterKey } from "../cash/amountKeypad";
+import { cashSessionStore } from "../session/cashSessionStore";
 import { ClosingInput } from "./ClosingInput";
 import { XReportView, ZReportView } from "./ClosingReports";
 import { type CashClosing, type ClosingStep, useCashClosing } from "./useCashClosing";
@@ -13,18 +15,21 @@ import { type CashClosing, type ClosingStep, useCashClosing } from "./useCashClo
 const titleOf = (step: ClosingStep): string =>
   step === "input" ? tr("Cloture de caisse") : step === "x-report" ? tr("Rapport X (en cours)") : tr("Rapport Z — Clôture");
 
-function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: () => void }) {
+function ClosingDialog({ closing, onClose, onCountOther }: { closing: CashClosing } & Pick<ClosingProps, "onClose" | "onCountOther">) {
   const id = useId();
-  const { step, setFloatText, backToInput } = closing;
+  const { step, otherTill, setFloatText, backToInput } = closing;
   const type = useHandTyping((key) => {
     if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
   });
   return (
     <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" onDismiss={onClose} onKeyDown={type}>
       <DialogHeader onClose={step === "report" ? onClose : undefined}>
-        <h2 id={id} className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>
-          {titleOf(step)}
-        </h2>
+        <div className="min-w-0 flex-1">
+          <h2 id={id} className={ds.text.dialogTitle}>
+            {titleOf(step)}
+          </h2>
+          {otherTill && <p className="truncate text-sm font-semibold text-muted">{otherTill.name}</p>}
+        </div>
         {step === "x-report" && (
           <button type="button" onClick={backToInput} className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}>
             <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
@@ -34,21 +39,29 @@ function ClosingDialog({ closing, onClose }: { closing: CashClosing; onClose: ()
       </DialogHeader>
       {step === "input" && <ClosingInput closing={closing} onCancel={onClose} />}
       {step === "x-report" && <XReportView closing={closing} />}
-      {step === "report" && <ZReportView closing={closing} onClose={onClose} />}
+      {step === "report" && <ZReportView closing={closing} onClose={onClose} onCountOther={onCountOther} />}
     </DialogFrame>
   );
 }
 
-/** Counts the drawer, closes the till's cash session and shows its report. */
-export function ZReportModal({ onClose }: { onClose: () => void }) {
-  const closing = useCashClosing();
+interface ClosingProps {
+  otherTill: OpenTill | undefined;
+  onOwnClosed: () => void;
+  onCountOther: (till: OpenTill) => void;
+  onClose: () => void;
+}
+
+function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps) {
+  const closing = useCashClosing(otherTill);
+  const isOwnClosed = !otherTill && closing.step === "report";
   const leave = () => {
     // The report of a closing under way would be shown to nobody.
-    if (closing.isClosing) return;
-    onClose();
-    if (closing.step === "report") staffLockStore.getState().lock();
+    if (!closing.isClosing) onClose();
   };
-  if (closing.session || closing.step === "report") return <ClosingDialog closing={closing} onClose={leave} />;
+  useEffect(() => {
+    if (isOwnClosed) onOwnClosed();
+  }, [isOwnClosed, onOwnClosed]);
+  if (closing.session || closing.step === "report") return <ClosingDialog closing={closing} onClose={leave} onCountOther={onCountOther} />;
   if (!closing.isSynced) return null;
   return (
     <ModalShell
@@ -64,4 +77,21 @@ export function ZReportModal({ onClose }: { onClose: () => void }) {
       <p className="text-muted">{tr("Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.")}</p>
     </ModalShell>
   );
+}
+
+/** Counts the drawer, closes the till's cash session and shows its report; then, or at once, those of tills that were left open. */
+export function ZReportModal({ till, onClose }: { till?: OpenTill; onClose: () => void }) {
+  const [otherTill, setOtherTill] = useState(till);
+  const hasClosedOwn = useRef(false);
+  const [noteOwnClosed] = useState(() => () => void (hasClosedOwn.current = true));
+  useEffect(() => {
+    const { setZClosingShown } = cashSessionStore.getState();
+    setZClosingShown(true);
+    return () => setZClosingShown(false);
+  }, []);
+  const leave = () => {
+    onClose();
+    if (hasClosedOwn.current) staffLockStore.getState().lock();
+  };
+  return <Closing key={otherTill?.sessionId} otherTill={otherTill} onOwnClosed={noteOwnClosed} onCountOther={setOtherTill} onClose={leave} />;
 }

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { closeCashSession, openCashSession } from "@/core/cash/cashService";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -69,4 +70,29 @@ it("lets a cashier look, not close", async () => {
   render(<ZReportModal onClose={onClose} />);
   await screen.findByText("Cloture reservee au gerant");
   expect(screen.queryByRole("button", { name: "Cloturer la caisse" })).toBeNull();
+});
+
+it("goes on to the tills that were left open, and says when somebody has just counted one of them", async () => {
+  await till().openSession(0);
+  const [terrace, bar] = [await openCashSession(100, "terrasse"), await openCashSession(50, "bar")];
+  render(<ZReportModal onClose={onClose} />);
+  await press("Cloturer la caisse");
+  await press("Compter terrasse");
+  for (const key of ["9", "0"]) await press(key);
+  // The answer is lost, and the same is pressed again.
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cash/close");
+  await press("Cloturer la caisse");
+  await screen.findByText("Erreur lors de la cloture");
+  backEnd.faults.dropAnswer = () => false;
+  await press("Cloturer la caisse");
+  expect((await screen.findByText("Ecart de caisse")).parentElement?.textContent).toContain("-10.00 €");
+  expect(screen.queryByRole("alert")).toBeNull();
+
+  await press("Compter bar");
+  await closeCashSession({ ...bar, openingFloat: 50, closingFloat: 45 });
+  await press("Cloturer la caisse");
+  expect((await screen.findByRole("alert")).textContent).toMatch(/^Cette caisse était déjà clôturée le .+, avec 45,00\s€ comptés/);
+  expect((await listCashClosures("SESSION")).filter(({ openedAt }) => [terrace.openedAt, bar.openedAt].includes(openedAt))).toHaveLength(2);
+  fireEvent.click(screen.getAllByRole("button", { name: "Fermer" })[0] as HTMLElement);
+  expect(staffLockStore.getState().locked).toBe(true);
 });

@@ -1,11 +1,14 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
+import { closeCashSession, fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
+import type { OpenTill } from "@/core/cash/openTills";
 import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { tr } from "@/i18n";
+import { toNumber } from "@/core/lib/json";
+import { trainingGuard } from "@/core/training/trainingMode";
+import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { useDownload } from "@/ui/page/useDownload";
 import { printXReport, printZReport } from "@/printing/service/reportPrints";
 import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
@@ -19,12 +22,17 @@ const failed = (action: string, error: unknown, message: string): string => {
   return message;
 };
 
-/** The closing of this till's cash session: counted, read in advance, closed, and its report. */
-export function useCashClosing() {
-  const openSession = useStore(cashSessionStore, (state) => state.session);
-  const isClosing = useStore(cashSessionStore, (state) => state.isClosing);
+type CountedSession = Pick<CashSession, "openingFloat" | "openedAt" | "serverSessionId">;
+
+/** The closing of this till's cash session, or of another till's: counted, read in advance, closed, and its report. */
+export function useCashClosing(otherTill?: OpenTill) {
+  const ownSession = useStore(cashSessionStore, (state) => state.session);
+  const isClosingOwn = useStore(cashSessionStore, (state) => state.isClosing);
+  const [isClosingOther, setClosingOther] = useState(false);
+  const isClosing = isClosingOwn || isClosingOther;
+  const openSession: CountedSession | null = otherTill ? { openingFloat: otherTill.openingFloat, openedAt: otherTill.openedAt, serverSessionId: otherTill.sessionId } : ownSession;
   // The store forgets the session a moment before its report is here.
-  const [closedSession, setClosedSession] = useState<CashSession | null>(null);
+  const [closedSession, setClosedSession] = useState<CountedSession | null>(null);
   const session = openSession ?? closedSession;
   const [isSynced, setSynced] = useState(false);
   const [step, setStep] = useState<ClosingStep>("input");
@@ -37,12 +45,11 @@ export function useCashClosing() {
   const [tasks, setTasks] = useState<readonly ClosingTask[]>([]);
 
   useEffect(() => {
-    const { setZClosingShown, syncCurrentSession } = cashSessionStore.getState();
-    setZClosingShown(true);
-    syncCurrentSession()
+    cashSessionStore
+      .getState()
+      .syncCurrentSession()
       .catch(() => undefined)
       .finally(() => setSynced(true));
-    return () => setZClosingShown(false);
   }, []);
 
   /** Runs one thing at a time of each kind, and says what went wrong. */
@@ -55,7 +62,7 @@ export function useCashClosing() {
 
   /** The figures of the session as the server has it now; undefined without one. */
   const readXReport = async (): Promise<XReport | undefined> => {
-    const current = await cashSessionStore.getState().syncCurrentSession();
+    const current = otherTill ? openSession : await cashSessionStore.getState().syncCurrentSession();
     if (!current) return undefined;
     const report = (await fetchXReport(current.openedAt, current.serverSessionId)).xReport;
     setXReport(report);
@@ -93,11 +100,27 @@ export function useCashClosing() {
       }
     });
 
+  const closeOther = async ({ sessionId, openingFloat, openedAt }: OpenTill, closingFloat: number): Promise<ZReport> => {
+    setClosingOther(true);
+    try {
+      return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId })).zReport;
+    } finally {
+      setClosingOther(false);
+    }
+  };
+
   const close = async () => {
+    if (otherTill && trainingGuard()) return;
     setMessage("");
     setClosedSession(openSession);
+    const counted = Number(floatText) || 0;
     try {
-      setZReport(await cashSessionStore.getState().closeSession(Number(floatText) || 0));
+      const report = await (otherTill ? closeOther(otherTill, counted) : cashSessionStore.getState().closeSession(counted));
+      setZReport(report);
+      // Closed a moment ago by somebody else, or by an attempt whose answer was lost: what was counted now stands nowhere.
+      if (toNumber(report.closingFloat) !== counted) {
+        setMessage(tr("Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.", { p0: formatDayAndTime(report.closedAt), p1: formatMoney(report.closingFloat) }));
+      }
     } catch (error) {
       setMessage(failed("closeSession", error, apiErrorMessage(error, tr("Erreur lors de la cloture"))));
       setClosedSession(null);
@@ -107,7 +130,8 @@ export function useCashClosing() {
     try {
       setGrandTotal((await fetchFiscalGrandTotal()).grandTotal);
     } catch (error) {
-      setMessage(failed("grandTotal", error, tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge.")));
+      const text = failed("grandTotal", error, tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge."));
+      setMessage((current) => current || text);
     }
   };
 
@@ -130,6 +154,7 @@ export function useCashClosing() {
     });
 
   return {
+    otherTill,
     session,
     isSynced,
     isClosing,

@@ -5,6 +5,7 @@ import { tr } from "@/i18n";
 import { cn, ds, EmptyState, PageHeader, Panel, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { OpenSessionPanel } from "./OpenSessionPanel";
+import { OpenTillsPanel } from "./OpenTillsPanel";
 import { PeriodPanel } from "./PeriodPanel";
 import { ReportView } from "./ReportView";
 import { type CashReports, useCashReports } from "./useCashReports";
@@ -62,6 +63,7 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
         <Heading reports={reports} embedded={embedded} />
         <div className="grid items-start gap-4 lg:grid-cols-[24rem_1fr]">
           <div className="flex min-w-0 flex-col gap-4">
+            <OpenTillsPanel />
             <PeriodPanel reports={reports} />
             <OpenSessionPanel />
             <QuickDownloads reports={reports} />

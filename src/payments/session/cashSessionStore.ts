@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
+import type { ClosedElsewhere } from "@/core/cash/openTills";
 import type { ZReport } from "@/core/cash/reports";
 import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
@@ -20,6 +21,8 @@ export interface CashSession {
 
 interface CashSessionState {
   session: CashSession | null;
+  /** Why there is none, when somebody closed the last one from another till. */
+  closedElsewhere?: ClosedElsewhere | undefined;
   isOpening: boolean;
   isClosing: boolean;
   /** The closing dialog is on screen: its report must not give way to the question for a new float. */
@@ -60,7 +63,7 @@ const currentRestaurant = () => authStore.getState().user?.restaurantId;
 export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
   const keep = (session: CashSession | null): CashSession | null => {
     save(session);
-    set({ session });
+    set({ session, closedElsewhere: undefined });
     return session;
   };
   onLogout(() => keep(null));
@@ -106,10 +109,14 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
     syncCurrentSession: async () => {
       const restaurant = currentRestaurant();
       const known = get().session;
-      const { session } = await fetchCurrentCashSession();
+      const { session, closedElsewhere } = await fetchCurrentCashSession();
       // A restaurant was left, or a session opened or closed, while the answer was on its way: it tells how things were before.
       if (restaurant !== currentRestaurant() || known !== get().session) return get().session;
-      if (!session) return keep(null);
+      if (!session) {
+        keep(null);
+        set({ closedElsewhere });
+        return null;
+      }
       const { openingFloat, openedAt, sessionId } = session;
       return keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
     },
