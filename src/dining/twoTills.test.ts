@@ -137,6 +137,21 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
 });
 
+it("hands on once what was paid at a table that it had lost, though two of its windows hear of that at the same moment", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  await backEnd.stop();
+  expect(await bar.payAmount(10, "CASH")).toBe("part");
+  await backEnd.restart();
+  await demoClient(backEnd, "claire", "terrace")("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
+  await openTillPage(backEnd);
+  const { tellTables } = await import("@/tables/holds/tellTables");
+  await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
+  await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
+  expect(backEnd.context.store.kind<{ id: string; deviceId: string }>("table-rest").list(restaurantId, { state: "terrace" })).toHaveLength(1);
+});
+
 it("follows what another till changes on an order of its table, and asks for that", async () => {
   const page = await at("bar");
   await soupAndSalmon(page);

@@ -1,18 +1,12 @@
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
+import { shortHash } from "@/core/lib/shortHash";
 
 /** How often a table's lines are posted in all while no answer comes. */
 export const KITCHEN_SEND_MAX_ATTEMPTS = 3;
 
 const TABLE_ID_LENGTH = 40;
 const KEY_LENGTH = 200;
-
-/** 32-bit FNV-1a over whole UTF-16 units. */
-function fnv1a(text: string): number {
-  let hash = 2166136261;
-  for (let index = 0; index < text.length; index += 1) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
-  return hash >>> 0;
-}
 
 /** The same lines in the same quantities always give the same key: the server then knows a repeat whose answer was lost. */
 export function buildKitchenIdempotencyKey(tableId: string, lines: ReadonlyArray<{ id: string; quantity: number }>): string {
@@ -21,7 +15,7 @@ export function buildKitchenIdempotencyKey(tableId: string, lines: ReadonlyArray
     .map((line) => `${line.id}x${line.quantity}`)
     .sort()
     .join("|");
-  return `kitchen-${tableId.slice(0, TABLE_ID_LENGTH)}-${firstId}-${lines.length}-${fnv1a(content).toString(36)}`.slice(0, KEY_LENGTH);
+  return `kitchen-${tableId.slice(0, TABLE_ID_LENGTH)}-${firstId}-${lines.length}-${shortHash(content)}`.slice(0, KEY_LENGTH);
 }
 
 /** The server may or may not have received the request. A refusal is an answer, and is never tried again. */

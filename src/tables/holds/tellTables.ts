@@ -4,8 +4,8 @@ import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
-import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
+import { shortHash } from "@/core/lib/shortHash";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { wait } from "@/core/lib/wait";
@@ -108,7 +108,8 @@ interface LostTable {
 
 /** False when the device has no room to write it down. */
 function giveUp(visit: string, tableName: string, rest: TableRest | null): boolean {
-  const id = uuid();
+  // Two windows of this till may do this at the same moment: by its id it is still one thing.
+  const id = rest ? `${visit}|${shortHash(JSON.stringify(rest))}` : visit;
   if (!tableRests.put({ id, visit, tableName, rest, isOver: false })) {
     tableRests.drop(id);
     return false;
@@ -151,7 +152,7 @@ function leaveTables(lost: readonly LostTable[]): number {
 function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): boolean {
   if (!rest) return true;
   const outcome = store().joinRest(visit, id, rest);
-  if (outcome === "over" && isRestToSettle(rest)) tableRests.put({ id, visit, tableName, rest, isOver: true });
+  if (outcome === "over" && isRestToSettle(rest)) return tableRests.put({ id, visit, tableName, rest, isOver: true });
   return outcome !== "later";
 }
 
