@@ -107,8 +107,13 @@ export class Cashier {
     return said;
   }
 
-  takeCash(): Promise<string[]> {
-    return this.touch([tap("^Encaisser"), ...PAY.exact]);
+  /** Also what a card was to pay of a shared bill: the till still has the parts of the others. */
+  async takeCash(): Promise<void> {
+    const shared = this.page.getByRole("dialog", { name: "Paiement scindé" });
+    // After a reload it is open already.
+    if (!(await shared.isVisible())) await this.touch([tap("^Encaisser")]);
+    await this.page.getByRole("dialog").first().waitFor();
+    await this.touch((await shared.isVisible()) ? [{ tap: "^Supprimer ce paiement", at: "^Carte" }, tap("^Par montant"), tap("^Reste$"), tap("^Espèces"), tap("^Valider")] : PAY.exact);
   }
 
   /** Waits for the end of a sale. What the till cannot do without its back end, the cashier does in another way. */

@@ -70,7 +70,7 @@ const CHANGES = /\/api\/(orders|payments|admin\/(orders|kds|credit-notes|cash\/d
 const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 
 /** One of the till's next changes of an order is made, and its answer does not come back. */
-async function loseAnswer({ device }: Cashier, spared: number): Promise<() => Promise<void>> {
+export async function loseAnswer({ device }: Cashier, spared: number): Promise<() => Promise<void>> {
   let left = spared;
   await device.route(CHANGES, async (route) => {
     if (route.request().method() === "GET" || left-- !== 0) return route.fallback();
@@ -274,7 +274,9 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     } else {
       const sum = { read: `${deposit > 0 ? "(?:Reste dû|À rendre)" : "Total TTC"} ?${AMOUNT}`, at: panel() };
       const isCash = chance(0.5);
-      const deed = isCash ? { first: [sum, inPanel("^Espèces")], last: [inPanel("^Confirmer — rendu")] } : { first: [sum], last: [inPanel("^Encaissement hors logiciel")] };
+      // Where points have paid for all of it, no money has to be counted.
+      const [first, last] = due <= 0 ? [[sum], [inPanel("^Espèces")]] : [[sum, inPanel("^Espèces")], [inPanel("^Confirmer — rendu")]];
+      const deed = isCash ? { first, last } : { first: [sum], last: [inPanel("^Encaissement hors logiciel")] };
       const [read] = await act(cashier, anyDoor(), { name: isCash ? "pay in cash" : "pay at the counter", ...deed, isDone });
       asked = due < 0 ? -centsOf(read) : centsOf(read);
     }
@@ -398,7 +400,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
   for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, beforePayment)();
   if (chance(0.12)) await cancel();
   else {
-    await (chance(0.2) ? payAtOnce() : pay());
+    await (chance(0.2) && owed() > deposit ? payAtOnce() : pay());
     for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, [adjust, adjust, refundDish, name, sendHeld])();
     if (chance(0.2)) await refundAll();
   }

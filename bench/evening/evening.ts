@@ -8,6 +8,7 @@ import { markOf } from "./marks";
 import { money } from "./money";
 import { changeTills, dine, type Party } from "./parties";
 import { type Closing, closeTill, deviceIdOf, finishWork } from "./till";
+import { dineOutside } from "./terrace";
 import { type Trouble, TROUBLES } from "./troubles";
 import type { Visitors } from "./visitors";
 
@@ -125,6 +126,9 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
     const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count));
     log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
     evening.passages.push(passage);
+    const terrace = await dineOutside({ backEnd, cashiers, manager }, random, markOf("T", day * passages + count), count + 1, CORNERS[1]?.[0] ?? "");
+    log(`${terrace.mark} dined outside, ${terrace.way}: ${terrace.paid}`);
+    evening.parties.push(terrace);
     if (count % 2 === 1) evening.parties.push(await changeTills(cashiers, manager, random, markOf("E", day * passages + count), CORNERS[0]?.[0] ?? ""));
   }
 

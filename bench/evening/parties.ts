@@ -21,6 +21,10 @@ export interface Party {
   customerPaid?: number;
   /** What the waiter's app left them to pay for, where nobody else took their orders. */
   served?: Served;
+  /** What all of it costs by the menu, in cents. */
+  price?: number;
+  /** In which way they paid. */
+  way?: string;
 }
 
 export interface Served {
@@ -28,6 +32,8 @@ export interface Served {
   dishes: Record<string, number>;
   /** On the whole table. */
   percentOff: number;
+  /** The same, in euros. */
+  amountOff?: number;
 }
 
 /** A waiter with the app may have served them already. */

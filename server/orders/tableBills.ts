@@ -182,6 +182,12 @@ export class TableBills {
     return this.save({ ...bill, events: [...bill.events, entry] });
   }
 
+  /** A dish that a waiter sent while the guests were paying keeps it open: no till would ever ask for it. What was put off as unpaid is asked for elsewhere. */
+  settle(bill: TableBillRecord): void {
+    const isOwed = (order: OrderRecord) => !isPaid(order) && order.status !== "CANCELLED" && !order.paymentDeferred;
+    if (!this.ordersOf(bill).some(isOwed)) this.save({ ...bill, status: "SETTLED", draft: [] });
+  }
+
   relocate(bill: TableBillRecord, toTableId: string): TableBillRecord {
     const table = this.desk.kinds.tables.get(this.desk.restaurantId, toTableId);
     if (table.id === bill.tableId) return bill;
@@ -198,12 +204,7 @@ export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type
 /** With its last order paid, at whatever till, a bill is over. */
 export function closePaidBill(desk: Desk, order: OrderRecord): void {
   const bill = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId) : undefined;
-  if (!bill || bill.status === "SETTLED") return;
-  const isOpen = (orderId: string) => {
-    const known = desk.kinds.orders.find(desk.restaurantId, orderId);
-    return known !== undefined && !isPaid(known) && known.status !== "CANCELLED";
-  };
-  if (!bill.orderIds.some(isOpen)) new TableBills(desk).save({ ...bill, status: "SETTLED", draft: [] });
+  if (bill && bill.status !== "SETTLED") new TableBills(desk).settle(bill);
 }
 
 /** An order says whose bill it is on: the bill has it from then on. */

@@ -47,8 +47,8 @@ export interface OrdersState {
   onOrderCreated: (order: Order) => void;
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
-  /** Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till prints by itself. */
-  confirmOrder: (order: Order, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<void>;
+  /** Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till prints by itself. False when somebody else had taken the money. */
+  confirmOrder: (order: Order, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<boolean>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
   /** Moves an order on through the kitchen, also while the server is away. */
@@ -119,9 +119,9 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     set(({ orders }) => ({ orders: orders.map((order) => (order.id === orderId ? { ...order, status } : order)) }));
   };
 
-  const orFail = async (log: string, message: () => string, action: () => Promise<void>) => {
+  const orFail = async <T>(log: string, message: () => string, action: () => Promise<T>): Promise<T> => {
     try {
-      await action();
+      return await action();
     } catch (error) {
       console.error(log, error);
       followRefusal(error);
@@ -184,13 +184,14 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {
-      if (trainingGuard()) return;
-      await orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
+      if (trainingGuard()) return false;
+      return orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
         // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
         const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
         const outcome = await collectOrder({ order, method, details, cardAmount, prints });
         const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
         if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+        return !booking.isReloaded;
       });
     },
 

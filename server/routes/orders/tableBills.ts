@@ -56,7 +56,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
 
   api.post(`${BILLS}/:id/settle`, { permission: "process_payment" }, (call) => {
     const bills = billsOf(call);
-    bills.save({ ...bills.get(call.params.id), status: "SETTLED", draft: [] });
+    bills.settle(bills.get(call.params.id));
     return { message: "ok" };
   });
 };

@@ -51,9 +51,9 @@ export function TableBillsPage() {
   const [isBusy, setBusy] = useState(false);
   const [elsewhere, setElsewhere] = useState<OtherTillDialogProps["table"] | null>(null);
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
-  /** The server may be slow to say so, or away: nobody pays twice meanwhile. */
+  /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
-  const external = useMemo(() => unadoptedBills(bills, tables, sessions).filter(({ id }) => !paidIds.includes(id)), [bills, tables, sessions, paidIds]);
+  const external = useMemo(() => unadoptedBills(bills, tables, sessions).filter((bill) => unpaidBillOrders(bill).some(({ id }) => !paidIds.includes(id))), [bills, tables, sessions, paidIds]);
 
   const collect = async (bill: TableBill) => {
     // Its guests may have paid a part there.
@@ -70,9 +70,10 @@ export function TableBillsPage() {
   };
   const pay = async (bill: TableBill, method: ExternalBillMethod) => {
     setBusy(true);
-    if (await payWaiterBill(bill, method)) {
+    const paid = await payWaiterBill(bill, method);
+    if (paid) {
       setOpenBillId(null);
-      setPaidIds((before) => [...before, bill.id]);
+      setPaidIds((before) => [...before, ...paid]);
     }
     await refresh();
     setBusy(false);

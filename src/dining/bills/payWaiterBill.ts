@@ -9,21 +9,30 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
-import { confirmExternalBillOrders, type ExternalBillMethod, unpaidBillOrders } from "@/tables/sync/externalBills";
-import { registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
+import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
+import { fetchBillRequestedTableBills, registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { reapplyTablePricing } from "../settlement/service/tablePricing";
 
-/** Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Gives what is to be paid; null when it could not, which was told. */
-export async function priceWaiterBill(bill: TableBill): Promise<number | null> {
+interface PricedBill {
+  /** What is still to be paid, with its deals and the discount. */
+  orders: Order[];
+  due: number;
+}
+
+const isPaid = ({ paymentStatus }: Order): boolean => paymentStatus === "SUCCEEDED";
+
+/** Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Null when it could not, which was told. */
+export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | null> {
   try {
+    // A dish that the waiter has sent since the list was read would be on nobody's bill.
+    const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
     const orders = await Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)));
-    const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
     const unpaid = orders.filter((order) => !isPaid(order));
     if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid.map(({ id }) => id), orders.filter(isPaid));
     const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
-    return round2(priced.reduce((sum, order) => sum + amountToPay(order), 0));
+    return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
   } catch (error) {
     reportError("TableBillsPage:price", error);
     toast(apiErrorMessage(error, tr("Serveur injoignable : l’addition ne peut pas être encaissée.")), "error");
@@ -31,30 +40,40 @@ export async function priceWaiterBill(bill: TableBill): Promise<number | null> {
   }
 }
 
-/** Pays a bill of the waiters' app whose table is on no plan. True when all of it is paid. */
-export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod): Promise<boolean> {
-  if (trainingGuard()) return false;
-  const due = await priceWaiterBill(bill);
-  if (due === null) return false;
+/** Somebody at another till took the money of an order at the same moment. */
+class PaidElsewhere extends Error {}
+
+/** Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid. */
+export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod): Promise<string[] | null> {
+  if (trainingGuard()) return null;
+  const priced = await priceWaiterBill(bill);
+  if (priced === null) return null;
+  const { orders, due } = priced;
   if (Math.abs(due - bill.remainingAmount) > 0.005) {
     // What a till had taken is no longer there once it has closed the table, and nobody would ever pay the rest.
     if (!bill.orders.some(({ openAt }) => openAt)) await registerTableBillPayments(bill.id, 0).catch((error: unknown) => reportError("TableBillsPage:registered", error));
     toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(due), p1: formatMoney(bill.remainingAmount) }), "error");
-    return false;
+    return null;
   }
-  const unpaid = unpaidBillOrders(bill);
-  const confirm = async (orderId: string, paidWith: ExternalBillMethod) =>
+  const confirm = async (orderId: string, paidWith: ExternalBillMethod) => {
+    const order = orders.find(({ id }) => id === orderId);
     // The kitchen had its ticket when the waiter sent the order, and the receipt is one for the whole table.
-    ordersStore.getState().confirmOrder(await fetchOrder(orderId), paidWith, undefined, { printReceipt: false, printKitchen: false });
-  const { confirmedIds, failedId } = await confirmExternalBillOrders(unpaid, { initiate: startCounterPayment, confirm }, method);
+    if (order && !(await ordersStore.getState().confirmOrder(order, paidWith, undefined, { printReceipt: false, printKitchen: false }))) throw new PaidElsewhere();
+  };
+  const { confirmedIds, failedId, error } = await confirmExternalBillOrders(orders, { initiate: startCounterPayment, confirm }, method);
+  if (error instanceof PaidElsewhere) {
+    const taken = orders.reduce((sum, order) => (confirmedIds.includes(order.id) ? sum + amountToPay(order) : sum), 0);
+    toast(tr("{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.", { p0: bill.tableName, p1: formatMoney(taken) }), "error");
+    return null;
+  }
   if (failedId) {
-    toast(tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", { p0: bill.tableName, p1: unpaid.length - confirmedIds.length }), "error");
-    return false;
+    toast(tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", { p0: bill.tableName, p1: orders.length - confirmedIds.length }), "error");
+    return null;
   }
   toast(tr("{{p0}} encaissée", { p0: bill.tableName }), "success");
-  settleTableBill(bill.id).catch((error: unknown) => reportError("TableBillsPage:settle", error));
+  settleTableBill(bill.id).catch((failure: unknown) => reportError("TableBillsPage:settle", failure));
   Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)))
-    .then((orders) => printTableReceipt(orders, bill.tableName))
-    .catch((error: unknown) => reportError("TableBillsPage:receipt", error));
-  return true;
+    .then((paid) => printTableReceipt(paid, bill.tableName))
+    .catch((failure: unknown) => reportError("TableBillsPage:receipt", failure));
+  return confirmedIds;
 }

@@ -175,6 +175,7 @@ export const diningTexts = {
   "Reçu impossible : articles introuvables": "No receipt possible: the items were not found",
   "Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.": "The server did not confirm {{p0}} order(s). The table stays open.",
   "Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.": "The amount has changed: {{p0}} instead of {{p1}}. Nothing was collected.",
+  "{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.": "{{p0}} has just been paid at another till. Taken here: {{p1}}. Give the rest back to the customer.",
   "Part de {{p0}} réglée · ses points seront crédités à la clôture de la table": "Share of {{p0}} paid · their points come when the table is closed",
   "Serveur injoignable : encaissement non enregistre, la table reste ouverte.": "Server out of reach: the payment was not recorded, the table stays open.",
   "Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.": "The {{p0}} collected differ from the orders' total of {{p1}}: the table stays open. Collect the orders from the order list.",

@@ -15,7 +15,7 @@ interface BoardOrderPanelProps {
 /** An order of the board beside its columns, with all that can be done with it. */
 export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
-  const run = async (action: () => Promise<void>) => {
+  const run = async (action: () => Promise<unknown>) => {
     if (inFlight.has(order.id)) return;
     inFlight.add(order.id);
     try {

@@ -24,7 +24,7 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
   const [running, setRunning] = useState<"confirm" | "reject">();
   const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
-  const run = async (what: "confirm" | "reject", action: () => Promise<void>) => {
+  const run = async (what: "confirm" | "reject", action: () => Promise<unknown>) => {
     setRunning(what);
     await action().catch(() => undefined);
     setRunning(undefined);

@@ -57,7 +57,7 @@ export const parseBoardColumnId = (id: string): ColumnKey | undefined => COLUMN_
 export const paidOrderIdsToStart = (orders: readonly Order[]): string[] => orders.filter(({ status, items }) => status === "PAID" && items.some(({ isHeld }) => !isHeld)).map(({ id }) => id);
 
 /** One after the other: a till books one payment at a time. */
-export async function confirmSequentially<T>(orders: readonly T[], confirm: (order: T) => Promise<void>): Promise<{ confirmedCount: number; failedCount: number }> {
+export async function confirmSequentially<T>(orders: readonly T[], confirm: (order: T) => Promise<unknown>): Promise<{ confirmedCount: number; failedCount: number }> {
   let failedCount = 0;
   for (const order of orders) await confirm(order).catch(() => (failedCount += 1));
   return { confirmedCount: orders.length - failedCount, failedCount };
