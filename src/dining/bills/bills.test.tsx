@@ -18,11 +18,21 @@ import { buildTablesToCollect } from "./tablesToCollect";
 let backEnd: BackEnd;
 /** An order whose payment the server cannot book. */
 let broken = "";
+const LIST = "/api/admin/table-bills";
+const CONFIRM = "/api/payments/counter/confirm";
+/** What somebody else does as such a call reaches the server. */
+let meanwhile: { url: string; act: () => Promise<unknown> } | undefined;
+let listsRead = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
-        if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+        if (broken && url === CONFIRM && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+        if (url.startsWith(LIST)) listsRead += 1;
+        if (!meanwhile || !url.startsWith(meanwhile.url)) return;
+        const { act } = meanwhile;
+        meanwhile = undefined;
+        await act();
       });
     },
   });
@@ -32,7 +42,7 @@ afterAll(() => backEnd.dispose());
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
 let keys = 0;
 
-/** A bill of the waiters' app with so many orders. */
+/** A bill of the waiters' app with so many orders more. */
 async function requestBill(table: object, orders: number): Promise<string[]> {
   const waiter = demoClient(backEnd, "lea");
   const { id } = (await waiter("POST", "/api/waiter/bills", { covers: 2, ...table })).body.data.bill;
@@ -107,6 +117,41 @@ it("asks for a bill without a table what it costs with its discount", async () =
   await screen.findByText("Aucune table à encaisser");
   const taken = kinds(backEnd.context.store).payments.list(COMPTOIR.id).filter(({ orderId }) => orderIds.includes(orderId));
   expect(Math.round(taken.reduce((sum, { amount }) => sum + amount, 0) * 100)).toBe(780);
+});
+
+it("asks for what a waiter sends while the guests are paying, and takes no money that a colleague has taken", async () => {
+  await requestBill({ tableName: "Ponton" }, 1);
+  listsRead = 0;
+  open();
+  const card = () => within(screen.getByRole("article", { name: "Addition Ponton" }));
+  const press = async (name: string) => {
+    await waitFor(() => expect(card().getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
+    await userEvent.click(card().getByRole("button", { name }));
+  };
+  const isAsked = (sum: string) => waitFor(() => expect(card().getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+  await screen.findByRole("article", { name: "Addition Ponton" });
+  await press("Encaisser");
+  await isAsked("4,90");
+  // To open the screen, to price the bill, and to show its price.
+  await waitFor(() => expect(listsRead).toBe(3));
+  meanwhile = { url: LIST, act: () => requestBill({ tableName: "Ponton" }, 1) };
+  await press("Espèces");
+  await waitFor(() => expect(messages()).toContain("Le montant a changé : 9,80 € au lieu de 4,90 €. Rien n’a été encaissé."));
+
+  await isAsked("9,80");
+  meanwhile = { url: CONFIRM, act: () => requestBill({ tableName: "Ponton" }, 1) };
+  await press("Espèces");
+  await waitFor(() => expect(messages()).toContain("Ponton encaissée"));
+  await press("Encaisser");
+  await isAsked("4,90");
+
+  const [bill] = (await demoClient(backEnd)("GET", LIST)).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Ponton");
+  meanwhile = { url: CONFIRM, act: () => demoClient(backEnd)("POST", CONFIRM, { orderId: bill.orders.at(-1).id, paymentMethod: "CASH" }) };
+  notifStore.setState({ notifs: [] });
+  await press("Espèces");
+  await waitFor(() => expect(messages()).toContain("Ponton vient d’être encaissée sur une autre caisse. Pris ici : 0,00 €. Rendez le reste au client."));
+  expect(messages()).not.toContain("Ponton encaissée");
+  await screen.findByText("Aucune table à encaisser");
 });
 
 it("takes a bill onto its table, and pays it there", async () => {
