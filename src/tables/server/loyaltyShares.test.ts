@@ -4,7 +4,7 @@ import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderSer
 import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
+import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_SETTING } from "../../../server/model";
@@ -92,6 +92,18 @@ it("gives points back when nobody pays with them, or the table is cancelled", as
   await register({ ...payer(), redeem }, 4.8, 9.8);
   await rejectCounterPayment(orderId);
   expect(points()).toBe(100);
+});
+
+it("credits a guest who paid while the server was away with their own part, and proposes them for no other", async () => {
+  const orderId = await order(3);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
+  await register(payer(), 4.9);
+  expect(defaultTablePayer({ name: "Ana", phone: PHONE }, session().loyaltyShares)).toBeNull();
+  await expect(allocateShares(T1, [orderId])).rejects.toThrow();
+  backEnd.faults.dropAnswer = () => false;
+  await allocateShares(T1, [orderId]);
+  await pay(orderId);
+  expect([points(), messages()]).toEqual([104, []]);
 });
 
 it("takes no money when the server values the points otherwise", async () => {

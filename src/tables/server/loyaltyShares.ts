@@ -1,6 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { parseLoyaltyResult } from "@/core/payments/loyaltyResult";
@@ -8,7 +10,7 @@ import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { tr } from "@/i18n";
 import { getLoyaltyErrorCode, type LoyaltyErrorCode } from "@/pricing/loyalty";
 import type { PayerLoyaltyChoice } from "@/tables/rules/paymentRecords";
-import type { TableLoyaltyShare } from "@/tables/store/tableData";
+import type { ShareRequest, TableLoyaltyShare } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
 /** The loyalty of each person who pays at a table, as the server keeps it until the table is paid. */
@@ -24,71 +26,91 @@ const LOYALTY_SHARE_ERROR_TEXTS: Partial<Record<LoyaltyErrorCode, () => string>>
 
 const sharesOf = (tableId: string): readonly TableLoyaltyShare[] => tableStore.getState().sessions[tableId]?.loyaltyShares ?? [];
 
-export interface ShareRequest {
-  /** The table's orders that are still to be paid. */
-  orderIds: readonly string[];
-  amountPaid: number;
-  /** What the person's dishes cost: points are worth no more. */
-  maxValue: number;
-  tableName: string;
-}
-
 const deleteShare = async (id: string): Promise<void> => {
   await getClient().delete(`${SHARES}/${encodeURIComponent(id)}`);
 };
 
+async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLoyaltyChoice, { orderIds, amountPaid, maxValue, tableName }: ShareRequest): Promise<TableLoyaltyShare> {
+  const { data } = await getClient().post<unknown>(SHARES, {
+    shareKey,
+    orderIds,
+    phone,
+    ...(name ? { customerName: name } : {}),
+    tableName,
+    amountPaid: Math.max(0, amountPaid),
+    ...(redeem ? { redeem: { points: redeem.points, maxValue, ...(redeem.rewardId ? { rewardId: redeem.rewardId } : {}) } } : {}),
+  });
+  const created = asRecord(asRecord(asRecord(data).data).share);
+  return {
+    id: String(created.id),
+    shareKey: asText(created.shareKey) ?? shareKey,
+    phone,
+    ...(name ? { name } : {}),
+    pointsRedeemed: toNumber(created.pointsRedeemed),
+    redeemValue: toNumber(created.redeemValue),
+    rewardName: asText(created.rewardName) ?? null,
+  };
+}
+
+const sayUncredited = () => toast(tr("Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part."), "error");
+
 /** `ok` false: the payment must stop, and a message says why. `ok` without a share: it goes on without loyalty. */
-export async function registerShare(
-  tableId: string,
-  { payer, redeem, shareKey }: PayerLoyaltyChoice,
-  { orderIds, amountPaid, maxValue, tableName }: ShareRequest,
-): Promise<{ ok: boolean; share?: TableLoyaltyShare }> {
+export async function registerShare(tableId: string, choice: PayerLoyaltyChoice, request: ShareRequest): Promise<{ ok: boolean; share?: TableLoyaltyShare }> {
+  const { payer, redeem, shareKey } = choice;
   const known = sharesOf(tableId).find((share) => share.shareKey === shareKey);
   if (known) return { ok: true, share: known };
-  const { phone, name } = payer;
+  const { addLoyaltyShare } = tableStore.getState();
   try {
-    const { data } = await getClient().post<unknown>(SHARES, {
-      shareKey,
-      orderIds,
-      phone,
-      ...(name ? { customerName: name } : {}),
-      tableName,
-      amountPaid: Math.max(0, amountPaid),
-      ...(redeem ? { redeem: { points: redeem.points, maxValue, ...(redeem.rewardId ? { rewardId: redeem.rewardId } : {}) } } : {}),
-    });
-    const created = asRecord(asRecord(asRecord(data).data).share);
-    const share: TableLoyaltyShare = {
-      id: String(created.id),
-      shareKey: asText(created.shareKey) ?? shareKey,
-      phone,
-      ...(name ? { name } : {}),
-      pointsRedeemed: toNumber(created.pointsRedeemed),
-      redeemValue: toNumber(created.redeemValue),
-      rewardName: asText(created.rewardName) ?? null,
-    };
+    const share = await createShare(choice, request);
     if (redeem && Math.abs(share.redeemValue - redeem.value) > 0.01) {
       await deleteShare(share.id).catch((error: unknown) => reportError("useTablePayerLoyalty:cancel", error));
       toast(tr("Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points."), "error");
       return { ok: false };
     }
-    tableStore.getState().addLoyaltyShare(tableId, share);
+    addLoyaltyShare(tableId, share);
     return { ok: true, share };
   } catch (error) {
     reportError("useTablePayerLoyalty:create", error);
-    if (!redeem) {
-      toast(tr("Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part."), "error");
+    if (redeem) {
+      const code = getLoyaltyErrorCode(error);
+      toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
+      return { ok: false };
+    }
+    if (readFailure(error).kind === "refused") {
+      sayUncredited();
       return { ok: true };
     }
-    const code = getLoyaltyErrorCode(error);
-    toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
-    return { ok: false };
+    // Without it, this guest would be proposed again for the next part, and credited for what somebody else paid.
+    const share: TableLoyaltyShare = { id: uuid(), shareKey, phone: payer.phone, ...(payer.name ? { name: payer.name } : {}), pointsRedeemed: 0, redeemValue: 0, unsent: request };
+    addLoyaltyShare(tableId, share);
+    return { ok: true, share };
+  }
+}
+
+/** Tells the server of the guests who paid while it was out of reach. Fails while it still is. */
+async function sendKeptShares(tableId: string): Promise<void> {
+  const { addLoyaltyShare, removeLoyaltyShare } = tableStore.getState();
+  for (const { unsent, shareKey, ...payer } of sharesOf(tableId)) {
+    if (!unsent) continue;
+    try {
+      const share = await createShare({ payer, shareKey }, unsent);
+      removeLoyaltyShare(tableId, shareKey);
+      addLoyaltyShare(tableId, share);
+    } catch (error) {
+      if (readFailure(error).kind !== "refused") throw error;
+      reportError("useTablePayerLoyalty:create", error);
+      removeLoyaltyShare(tableId, shareKey);
+      sayUncredited();
+    }
   }
 }
 
 /** Gives a guest's points back when they do not pay after all. If the server cannot be told, the table keeps the share, so that it is tried again. */
 export async function cancelShare(tableId: string, share: TableLoyaltyShare): Promise<void> {
+  // The server may have heard of it since.
+  const { id, unsent } = sharesOf(tableId).find(({ shareKey }) => shareKey === share.shareKey) ?? share;
   try {
-    await deleteShare(share.id);
+    if (!unsent) await deleteShare(id);
     tableStore.getState().removeLoyaltyShare(tableId, share.shareKey);
   } catch (error) {
     reportError("useTablePayerLoyalty:cancel", error);
@@ -104,6 +126,7 @@ export async function releaseShares(tableId: string): Promise<void> {
 
 /** Has the server take what the guests use off these orders. Fails with the call. */
 export async function allocateShares(tableId: string, orderIds: readonly string[]): Promise<void> {
+  await sendKeptShares(tableId);
   const shareKeys = sharesOf(tableId).map(({ shareKey }) => shareKey);
   if (shareKeys.length > 0 && orderIds.length > 0) await getClient().post(`${SHARES}/allocate`, { orderIds, shareKeys });
 }

@@ -80,6 +80,16 @@ export interface TableCreditNote {
   available: number;
 }
 
+/** What a guest paid, for their points. */
+export interface ShareRequest {
+  /** The table's orders that are still to be paid. */
+  orderIds: readonly string[];
+  amountPaid: number;
+  /** What the person's dishes cost: points are worth no more. */
+  maxValue: number;
+  tableName: string;
+}
+
 export interface TableLoyaltyShare {
   id: string;
   shareKey: string;
@@ -88,6 +98,8 @@ export interface TableLoyaltyShare {
   pointsRedeemed: number;
   redeemValue: number;
   rewardName?: string | null;
+  /** As long as the server does not know the share. */
+  unsent?: ShareRequest;
 }
 
 export type ReceiptStatus = "off" | "pending" | "printed" | "failed";
