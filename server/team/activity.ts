@@ -15,6 +15,17 @@ const TRACES_SHOWN = 500;
 
 export const TRACES_SCHEMA = "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
 
+const OF_MEMBER = "kind = 'trace' AND restaurant_id = ? AND json_extract(body, '$.userId') = ?";
+
+/** The next of a member's entries, oldest first. */
+export function tracesAfter(store: Store, restaurantId: string, memberId: string, last: Pick<TraceRecord, "at" | "id"> | undefined, limit: number): TraceRecord[] {
+  const rows = store
+    .withSchema(TRACES_SCHEMA)
+    .prepare(`SELECT body FROM records WHERE ${OF_MEMBER} AND (at, id) > (?, ?) ORDER BY at, id LIMIT ?`)
+    .all(restaurantId, memberId, last?.at ?? "", last?.id ?? "", limit) as Row[];
+  return rows.map(({ body }) => JSON.parse(String(body)) as TraceRecord);
+}
+
 const amountOf = (cents: unknown) => round2(Number(cents ?? 0) / 100);
 
 function tableNameOf(store: Store, restaurantId: string, { table, externalTableBillId }: OrderRecord): string | null {
@@ -60,7 +71,7 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
   const cancelled = kinds(store).orders.list(restaurantId, { state: "CANCELLED", from, to });
   const traces = store
     .withSchema(TRACES_SCHEMA)
-    .prepare("SELECT body FROM records WHERE kind = 'trace' AND restaurant_id = ? AND json_extract(body, '$.userId') = ? AND at >= ? AND at < ? ORDER BY at DESC LIMIT ?")
+    .prepare(`SELECT body FROM records WHERE ${OF_MEMBER} AND at >= ? AND at < ? ORDER BY at DESC LIMIT ?`)
     .all(restaurantId, memberId, from, to, TRACES_SHOWN) as Row[];
   return {
     stats: {

@@ -2,10 +2,12 @@ import { randomUUID } from "node:crypto";
 import { isOwnerRole } from "@/core/permissions/catalogue";
 import type { Context } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import type { Step } from "../kernel/longWork";
 import { regularly } from "../kernel/regularly";
 import { newToken } from "../kernel/secrets";
 import type { Account, Sessions } from "../kernel/sessions";
-import { kinds } from "../model";
+import { kinds, type TraceRecord } from "../model";
+import { tracesAfter } from "./activity";
 import { staffNotes } from "./staffNotes";
 
 const DELAY_MS = 30 * 86_400_000;
@@ -35,25 +37,44 @@ export function requestDeletion(sessions: Sessions, restaurantId: string, accoun
 
 export const cancelDeletion = (sessions: Sessions, restaurantId: string, accountId: string): void => void sessions.accounts.patch(restaurantId, accountId, { deletion: undefined });
 
-/** Takes the person out of the accounts whose time has come. Their sales stay, as the law wants. */
-export function runAccountDeletions({ store, sessions, now }: Context): void {
-  const at = now();
+const isDue = (account: Account, at: Date): boolean => account.active && Date.parse(deletionOf(account)?.effectiveAt ?? "") <= at.getTime();
+
+const REMOVED = "Compte supprimé";
+/** Another till's sale waits for one step. */
+const TRACES_A_STEP = 200;
+
+/** Takes the person out of an account whose time has come. Their sales stay, as the law wants. */
+export async function removeMember({ store, sessions, now }: Context, restaurantId: string, { id }: { id: string }, step: Step): Promise<void> {
+  await step(() => {
+    const account = sessions.accounts.get(restaurantId, id);
+    if (!isDue(account, now())) return;
+    sessions.closeAll(restaurantId, id);
+    staffNotes(store)(restaurantId, { id, name: REMOVED, email: "" }, now(), "ACCOUNT_DELETED");
+    // Nobody signs in with a password that nobody knows.
+    sessions.accounts.put(restaurantId, { id, email: `${randomUUID()}@deleted.invalid`, name: REMOVED, role: account.role, active: false, passwordDigest: newToken(), createdAt: account.createdAt });
+  });
   const { traces } = kinds(store);
-  const isDue = (account: Account) => account.active && Date.parse(deletionOf(account)?.effectiveAt ?? "") <= at.getTime();
+  let last: TraceRecord | undefined;
+  do {
+    last = await step(() => {
+      const some = tracesAfter(store, restaurantId, id, last, TRACES_A_STEP);
+      for (const trace of some) traces.put(restaurantId, { ...trace, by: REMOVED });
+      return some.at(-1);
+    });
+  } while (last);
+}
+
+type Remove = (restaurantId: string, member: { id: string }) => Promise<void>;
+
+/** Removes those whose time has come. */
+export async function runAccountDeletions({ store, sessions, now }: Context, remove: Remove): Promise<void> {
   for (const restaurantId of store.restaurants("account")) {
-    for (const account of sessions.accounts.list(restaurantId).filter(isDue)) {
+    for (const account of sessions.accounts.list(restaurantId).filter((each) => isDue(each, now()))) {
       // The other owner may have left since.
-      if (isLastOwner(sessions, restaurantId, account)) continue;
-      store.transaction(() => {
-        sessions.closeAll(restaurantId, account.id);
-        const name = "Compte supprimé";
-        for (const trace of traces.list(restaurantId)) if (trace.userId === account.id) traces.patch(restaurantId, trace.id, { by: name });
-        staffNotes(store)(restaurantId, { id: account.id, name, email: "" }, at, "ACCOUNT_DELETED");
-        // Nobody signs in with a password that nobody knows.
-        sessions.accounts.put(restaurantId, { id: account.id, email: `${randomUUID()}@deleted.invalid`, name, role: account.role, active: false, passwordDigest: newToken(), createdAt: account.createdAt });
-      });
+      if (!isLastOwner(sessions, restaurantId, account)) await remove(restaurantId, { id: account.id });
     }
   }
 }
 
-export const startAccountDeletions = (context: Context): void => regularly(context.store, "account deletions", EVERY_MS, () => runAccountDeletions(context));
+export const startAccountDeletions = (context: Context, remove: Remove): void =>
+  regularly(context.store, "account deletions", EVERY_MS, () => void runAccountDeletions(context, remove).catch((error: unknown) => console.error("account deletions", error)));

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../../demo/signIn";
-import { runAccountDeletions } from "../../team/deletion";
+import { kinds } from "../../model";
+import { removeMember, runAccountDeletions } from "../../team/deletion";
 import { demoClient } from "../../testing/demoClient";
 import { startTestServer, type TestServer } from "../../testing/testServer";
 
@@ -24,14 +25,20 @@ it("deletes an account thirty days after its owner asked for it, unless they cha
 
   await ask();
   const { accounts } = server.context.sessions;
+  const { store } = server.context;
+  const run = () => runAccountDeletions(server.context, (restaurantId, member) => removeMember(server.context, restaurantId, member, async (work) => store.transaction(work)));
+  const done = () => kinds(store).traces.list(COMPTOIR.id).filter(({ userId }) => userId === "lea");
+  // More than are renamed in one step, many of them of the same moment.
+  for (let index = 0; index < 450; index++) kinds(store).traces.put(COMPTOIR.id, { id: `lea-${index}`, at: `2026-03-0${1 + (index % 2)}T08:00:00.000Z`, action: "TIP_CHANGED", by: "Léa", userId: "lea" });
   clock = new Date(clock.getTime() + 29 * DAY);
-  runAccountDeletions(server.context);
+  await run();
   expect(accounts.get(COMPTOIR.id, "lea").name).toBe("Léa");
   clock = new Date(clock.getTime() + 2 * DAY);
-  runAccountDeletions(server.context);
+  await run();
   const left = accounts.get(COMPTOIR.id, "lea");
   expect([left.active, left.pinDigest, JSON.stringify(left).includes("lea@")]).toEqual([false, undefined, false]);
   expect((await lea("GET", path("status"))).status).toBe(401);
+  expect([done().length > 450, new Set(done().map(({ by }) => by))]).toEqual([true, new Set(["Compte supprimé"])]);
 });
 
 it("asks for the password a few times only, and never lets the last owner go", async () => {

@@ -3,7 +3,7 @@ import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { matchesInBackground } from "../../kernel/secrets";
 import { TryLimiter } from "../../kernel/tries";
-import { cancelDeletion, deletionOf, requestDeletion, startAccountDeletions } from "../../team/deletion";
+import { cancelDeletion, deletionOf, removeMember, requestDeletion, startAccountDeletions } from "../../team/deletion";
 import { staffNotes } from "../../team/staffNotes";
 
 /** What members may do with their own account. */
@@ -11,7 +11,8 @@ export const accountRoutes: RouteFamily = (api, context) => {
   const { sessions, now } = context;
   const note = staffNotes(context.store);
   const tries = new TryLimiter(now);
-  api.atStart(() => startAccountDeletions(context));
+  const remove = api.longWork("remove-member", (restaurantId, member: { id: string }, step) => removeMember(context, restaurantId, member, step));
+  api.atStart(() => startAccountDeletions(context, remove));
 
   api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
 
