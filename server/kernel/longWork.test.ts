@@ -10,6 +10,9 @@ import { kinds, LOYALTY_SETTING, type OrderRecord } from "../model";
 import { indexOrder } from "../orders/search";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer } from "../testing/testServer";
+import { closeDatabase, openDatabase } from "./database";
+import { LongWorks } from "./longWork";
+import { Store } from "./store";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-long-"));
 afterAll(() => rmSync(dataDir, { recursive: true, force: true }));
@@ -82,3 +85,22 @@ it("goes on after a power cut where it was, and does nothing twice", async () =>
   expect((await demoClient(server)("GET", "/api/admin/fiscal/chain-status")).body.valid).toBe(true);
   await server.stop();
 }, 180_000);
+
+it("lets the till start although nothing can be written, and goes on when that is over", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "varno-long-"));
+  const store = new Store(openDatabase(folder));
+  const open = store.kind("long-work", { state: () => "count" });
+  open.put(ID, { id: "count 1", name: "count", question: 1 } as { id: string });
+  const start = () => new LongWorks(store).define("count", (restaurantId, question: number, step) => step(() => store.saveSetting(restaurantId, "counted", question)));
+  const shown = vi.spyOn(console, "error").mockImplementation(() => {});
+  store.db.exec("PRAGMA query_only = ON");
+  start();
+  await vi.waitFor(() => expect(shown).toHaveBeenCalled());
+  expect(open.count(ID)).toBe(1);
+  shown.mockRestore();
+  store.db.exec("PRAGMA query_only = OFF");
+  start();
+  await vi.waitFor(() => expect([store.setting(ID, "counted", 0), open.count(ID)]).toEqual([1, 0]));
+  closeDatabase(store.db);
+  rmSync(folder, { recursive: true, force: true });
+});

@@ -31,7 +31,6 @@ export class LongWorks {
       const key = JSON.stringify([restaurantId, name, entry.question]);
       const known = this.running.get(key);
       if (known) return known as Promise<T>;
-      this.open.put(restaurantId, entry);
       const forget = () => void this.open.remove(restaurantId, entry.id);
       const done = work(restaurantId, entry.question as Q, this.step).then(
         (result) => {
@@ -55,7 +54,7 @@ export class LongWorks {
         setImmediate(() => run(restaurantId, entry).catch((error: unknown) => this.store.db.open && console.error(name, error)));
       }
     }
-    return (restaurantId, question) => run(restaurantId, { id: `${name} ${JSON.stringify(question)}`, name, question, createdAt: new Date().toISOString() });
+    return async (restaurantId, question) => run(restaurantId, this.open.put(restaurantId, { id: `${name} ${JSON.stringify(question)}`, name, question, createdAt: new Date().toISOString() }));
   }
 
   private readonly step: Step = async (work) => {
