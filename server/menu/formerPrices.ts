@@ -23,7 +23,7 @@ interface FormerRecord {
 
 const formerOf = (store: Store, kind: keyof Priced) => store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
-/** Called with what a product, a menu or a deal was before a change: sales under way are paid at that price. */
+/** Called with what a product, a menu or a deal was before it is changed or deleted: sales under way are paid at that price. */
 export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K], now: Date): void {
   const former = formerOf(store, kind);
   for (const { id } of former.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) former.remove(restaurantId, id);
@@ -35,6 +35,13 @@ export function formerRecords<K extends keyof Priced>(store: Store, restaurantId
   const later = formerOf(store, kind).list(restaurantId, { from: at.toISOString(), order: "newest" });
   // Of several changes since, the first one ended what held then.
   return new Map(later.map(({ record }) => [record.id, record as Priced[K]]));
+}
+
+/** Menus or deals as they were at that moment, with those that were deleted since. */
+export function recordsAt<K extends "menu" | "formula">(store: Store, restaurantId: string, kind: K, current: readonly Priced[K][], at: Date): Priced[K][] {
+  const former = formerRecords(store, restaurantId, kind, at);
+  const isDeleted = ({ id }: Priced[K]) => !current.some((record) => record.id === id);
+  return [...current.map((record) => former.get(record.id) ?? record), ...[...former.values()].filter(isDeleted)];
 }
 
 /** The moment whose prices a sale gets: that at which the till showed them, unless it is too long ago or its clock is far off. */

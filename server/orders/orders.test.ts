@@ -78,6 +78,20 @@ describe("what an order costs", () => {
     expect(await priceOf(3)).toBe(4);
   });
 
+  it("holds to the deal that the customer was told, though somebody deletes it meanwhile, and not for ever", async () => {
+    const deal = { name: "Thé offert", kind: "PERCENT", percent: 100, groups: [{ role: "TRIGGER", name: "Plat", quantity: 1, productIds: ["entrecote"] }, { role: "TARGET", name: "Thé", quantity: 1, productIds: ["the"] }] };
+    const { data } = (await owner("POST", "/api/admin/formulas", deal)).body;
+    const pricedAt = server.context.now().toISOString();
+    const total = async () => (await order([{ productId: "entrecote" }, { productId: "the" }], { applyFormulas: true, pricedAt })).total;
+    expect(await total()).toBe(26.5);
+    clock += 60_000;
+    await owner("DELETE", `/api/admin/formulas/${data.id}`);
+    clock += 60_000;
+    expect(await total()).toBe(26.5);
+    clock += 60 * 60_000;
+    expect(await total()).toBe(30.4);
+  });
+
   it("keeps the price of the hour at which an offline sale was made", async () => {
     clock = Date.parse("2026-03-03T21:00:00Z");
     const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });

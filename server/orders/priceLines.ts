@@ -7,7 +7,7 @@ import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSele
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
-import { formerRecords, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
+import { formerRecords, recordsAt, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
 import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
@@ -59,12 +59,8 @@ export class LinePricer {
 
   private menusOf(at: Date) {
     const { store, kinds, restaurantId, now } = this.desk;
-    const former = at < now ? formerRecords(store, restaurantId, "menu", at) : undefined;
-    return kinds.menus
-      .list(restaurantId)
-      .map((menu) => former?.get(menu.id) ?? menu)
-      .sort((a, b) => a.position - b.position)
-      .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
+    const menus = kinds.menus.list(restaurantId);
+    return (at < now ? recordsAt(store, restaurantId, "menu", menus, at) : menus).sort((a, b) => a.position - b.position).map((menu) => ({ ...menu, productOverrides: menu.overrides }));
   }
 
   product(request: ProductLineRequest): OrderLine {

@@ -6,7 +6,7 @@ import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
 import { ApiError } from "../kernel/errors";
-import { formerRecords } from "../menu/formerPrices";
+import { recordsAt } from "../menu/formerPrices";
 import type { FormulaRecord, OrderLine, OrderRecord } from "../model";
 import type { Desk } from "./desk";
 
@@ -33,11 +33,8 @@ export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryInd
 /** The restaurant's deals as they were at that moment; what is older than a sale under way counts as it is now. */
 export function formulasAt(desk: Desk, at = desk.now): FormulaRecord[] {
   const { store, kinds, restaurantId, now } = desk;
-  const former = at < now ? formerRecords(store, restaurantId, "formula", at) : undefined;
-  return kinds.formulas
-    .list(restaurantId)
-    .map((formula) => former?.get(formula.id) ?? formula)
-    .sort((a, b) => a.order - b.order);
+  const formulas = kinds.formulas.list(restaurantId);
+  return (at < now ? recordsAt(store, restaurantId, "formula", formulas, at) : formulas).sort((a, b) => a.order - b.order);
 }
 
 /** The moment whose deals an order gets. */

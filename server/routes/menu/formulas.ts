@@ -60,7 +60,9 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
     return { data: changed };
   });
 
-  api.delete("/api/admin/formulas/:id", manages, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/formulas/:id", manages, ({ restaurantId, params, now, emit }) => {
+    const deleted = formulas.find(restaurantId, params.id ?? "");
+    if (deleted) keepFormerPrice(store, restaurantId, "formula", deleted, now);
     formulas.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };

@@ -89,7 +89,9 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return { menu: answer(restaurantId, menus.patch(restaurantId, id, { ...fields, overrides: entries, updatedAt: now.toISOString() })) };
   });
 
-  api.delete("/api/admin/menus/:id", manages, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/menus/:id", manages, ({ restaurantId, params, now, emit }) => {
+    const deleted = menus.find(restaurantId, params.id ?? "");
+    if (deleted) keepFormerPrice(store, restaurantId, "menu", deleted, now);
     menus.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };
