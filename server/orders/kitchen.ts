@@ -25,11 +25,11 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
       throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");
     }
-  const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
-  if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
-    throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
-  }
-  return { ...order, ...timesOf(order, status, desk.now.toISOString()), status };
+    const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
+    if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
+      throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
+    }
+    return { ...order, ...timesOf(order, status, desk.now.toISOString()), status };
   });
 }
 

@@ -3,8 +3,9 @@ import { z } from "zod";
 import { isOptionsCategoryName } from "@/core/menu/optionItemKey";
 import { saleAfter } from "@/core/menu/stockRules";
 import { optionItemPrice } from "@/pricing/options";
-import type { RouteFamily } from "../../kernel/api";
+import type { Call, RouteFamily } from "../../kernel/api";
 import { id, ids, image, price, text } from "../../menu/fields";
+import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionCatalogRecord } from "../../model";
 import { searchMovements } from "../../stock/journal";
 
@@ -51,7 +52,8 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
 
   /** A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor adds. */
-  const carryOver = (restaurantId: string, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: z.infer<typeof groupAssignments>) => {
+  const carryOver = (call: Pick<Call, "restaurantId" | "session" | "now">, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: z.infer<typeof groupAssignments>) => {
+    const { restaurantId } = call;
     const prices = assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
     const looks = { ...(after.name !== before.name ? { name: after.name } : {}), ...(after.image !== before.image ? { image: after.image } : {}) };
     if (!prices && Object.keys(looks).length === 0) return;
@@ -61,7 +63,10 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
       const isGone = prices !== undefined && amount === undefined;
       const items = group.items.flatMap((item) => {
         if (item.catalogId !== after.id) return [item];
-        return isGone ? [] : [{ ...item, ...looks, ...(amount === undefined ? {} : { price: amount }) }];
+        if (isGone) return [];
+        const changed = { ...item, ...looks, ...(amount === undefined ? {} : { price: amount }) };
+        notePrices(store, call, item, { ...changed, name: `${changed.name}, ${group.name}` });
+        return [changed];
       });
       optionGroups.put(restaurantId, { ...group, items });
     }
@@ -81,7 +86,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     if (typeof entry.stock === "number" && entry.stock !== before.stock) {
       optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
     }
-    carryOver(restaurantId, before, entry, assignments);
+    carryOver({ restaurantId, session, now }, before, entry, assignments);
     emit("stock:updated", {});
     return { entry };
   });

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../../demo/signIn";
+import { kinds } from "../../model";
 import { saveBusinessSettings } from "../../settings/business";
 import { type DemoClient, demoClient } from "../../testing/demoClient";
 import { startTestServer, type TestServer } from "../../testing/testServer";
@@ -165,4 +166,20 @@ it("takes for an option's own article only what stands in the category of the op
     return items.find(({ sampleId }: { sampleId: string }) => sampleId === item.id).productInOptionsCategory;
   };
   expect([await isOwn("OPTIONS "), await isOwn("Options végétariennes"), await isOwn("Optionnel")]).toEqual([true, false, false]);
+});
+
+it("writes down who changed a price, through whatever editor", async () => {
+  const { entry } = (await owner("POST", "/api/admin/option-catalog", { name: "Cheddar affiné", price: 1 })).body;
+  const { group } = (await owner("POST", "/api/admin/options", { name: "Fromages" })).body;
+  const { item } = (await owner("POST", `/api/admin/options/${group.id}/items`, { name: "Cheddar affiné", price: 1, catalogId: entry.id })).body;
+  await owner("PUT", "/api/admin/products/expresso", { price: 2.5 });
+  await owner("PUT", `/api/admin/options/items/${item.id}`, { price: 1.2 });
+  await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { groupAssignments: [{ groupId: group.id, price: 1.5 }] });
+  await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { lowStockThreshold: 3 });
+  const notes = kinds(server.context.store).traces.list(COMPTOIR.id).filter(({ action }) => action === "PRICE_CHANGED");
+  expect(notes.map(({ by, label, detail }) => [by, label, detail?.reason]).sort()).toEqual([
+    ["Claire", "Cheddar affiné, Fromages", "1.20 → 1.50"],
+    ["Claire", "Cheddar affiné", "1.00 → 1.20"],
+    ["Claire", "Expresso", "2.20 → 2.50"],
+  ]);
 });

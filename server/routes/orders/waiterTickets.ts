@@ -1,4 +1,4 @@
-import type { Api, Context, RouteFamily } from "../../kernel/api";
+import type { Context, RouteFamily } from "../../kernel/api";
 import { type KitchenTicketRecord, KitchenTickets } from "../../orders/kitchenTickets";
 
 /** Takes a ticket in and tells the tills: the first to claim it prints it. */
@@ -11,7 +11,7 @@ export function announceWaiterTicket({ store, realtime, now }: Context, restaura
 /** Whoever takes a ticket keeps all others from printing it. Giving it back, or saying that it is out, is for the till that has it. */
 const COOKS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
-export const waiterTicketRoutes: RouteFamily = (api: Api, { store }) => {
+export const waiterTicketRoutes: RouteFamily = (api, { store }) => {
   const tickets = new KitchenTickets(store);
   const path = "/api/admin/table-bill-events";
 
