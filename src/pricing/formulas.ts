@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
-import type { MenuCategory } from "@/core/menu/menu";
+import { flattenCategories, type MenuCategory } from "@/core/menu/menu";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { dayKeyToUtc, minutesToTime, wallClockOf } from "@/core/time";
 import { isComboLine, isFreeTextLine, type CartLine } from "./cartLine";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
 
@@ -20,39 +21,14 @@ export function buildCategoryAncestryIndex(categories: readonly MenuCategory[]):
 }
 
 /** Products already on offer stay out of formulas. */
-export function collectDiscountedProductIds(categories: readonly MenuCategory[]): Set<string> {
-  const ids = new Set<string>();
-  const walk = (category: MenuCategory) => {
-    for (const item of category.items) if (item.originalPrice !== undefined && item.originalPrice > item.price) ids.add(item.id);
-    category.children?.forEach(walk);
-  };
-  categories.forEach(walk);
-  return ids;
-}
+export const collectDiscountedProductIds = (categories: readonly MenuCategory[]): Set<string> =>
+  new Set(flattenCategories(categories).flatMap(({ items }) => items.filter(({ originalPrice, price }) => originalPrice !== undefined && originalPrice > price).map(({ id }) => id)));
 
 export interface DayTime {
   /** 0 is Sunday. */
   day: number;
   /** "HH:MM", midnight is "00:00". */
   time: string;
-}
-
-const WEEKDAYS = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
-const clocks = new Map<string, Intl.DateTimeFormat>();
-
-function clockOf(timeZone: string): Intl.DateTimeFormat {
-  let clock = clocks.get(timeZone);
-  if (!clock) {
-    const options = { weekday: "short", hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
-    try {
-      clock = new Intl.DateTimeFormat("en-US", { ...options, timeZone });
-    } catch {
-      // A zone this machine does not know must not stop a sale: its own clock is the next best.
-      clock = new Intl.DateTimeFormat("en-US", options);
-    }
-    clocks.set(timeZone, clock);
-  }
-  return clock;
 }
 
 const MINUTE_MS = 60_000;
@@ -62,12 +38,8 @@ export function zonedDayTime(instant: Date, timeZone: string): DayTime {
   // Every tap and every key of a search asks, and taking a date apart is slow on a tablet.
   const minute = Math.floor(instant.getTime() / MINUTE_MS);
   if (lastAsked?.minute === minute && lastAsked.timeZone === timeZone) return lastAsked.dayTime;
-  const parts = Object.fromEntries(
-    clockOf(timeZone)
-      .formatToParts(instant)
-      .map(({ type, value }) => [type, value]),
-  );
-  const dayTime = { day: WEEKDAYS.indexOf(parts.weekday ?? ""), time: `${parts.hour}:${parts.minute}` };
+  const { date, minutes } = wallClockOf(instant, timeZone);
+  const dayTime = { day: new Date(dayKeyToUtc(date) ?? 0).getUTCDay(), time: minutesToTime(minutes) };
   lastAsked = { minute, timeZone, dayTime };
   return dayTime;
 }

@@ -1,4 +1,4 @@
-import type { MenuCategory, Product } from "@/core/menu/menu";
+import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { isWithinSchedule } from "./schedule";
 
@@ -59,9 +59,6 @@ export function menuPriceOverrides(menus: ReadonlyArray<Pick<Menu, "productOverr
   }
   return prices;
 }
-
-export const flattenCategories = <T extends { children?: readonly T[] }>(categories: readonly T[]): T[] =>
-  categories.flatMap((category) => [category, ...flattenCategories(category.children ?? [])]);
 
 export const categorySubtreeIds = (category: CategoryNode): Set<string> => new Set(flattenCategories([category]).map(({ id }) => id));
 

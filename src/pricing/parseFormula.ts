@@ -1,7 +1,5 @@
-import { asList, asText, isRecord } from "@/core/lib/json";
+import { asList, asText, asTexts, isRecord } from "@/core/lib/json";
 import type { Formula, FormulaGroup } from "./formulaEngine";
-
-const texts = (value: unknown): string[] => asList(value).filter((entry) => typeof entry === "string");
 
 const ROLES: ReadonlyArray<FormulaGroup["role"]> = ["COMPONENT", "TRIGGER", "TARGET"];
 
@@ -9,7 +7,7 @@ function parseGroup(value: unknown): FormulaGroup | null {
   if (!isRecord(value)) return null;
   const role = ROLES.find((known) => known === value.role);
   if (!role) return null;
-  return { ...value, role, name: asText(value.name) ?? "", quantity: Number(value.quantity) || 0, productIds: texts(value.productIds), categoryIds: texts(value.categoryIds) };
+  return { ...value, role, name: asText(value.name) ?? "", quantity: Number(value.quantity) || 0, productIds: asTexts(value.productIds), categoryIds: asTexts(value.categoryIds) };
 }
 
 /** A formula whose lists are lists. One broken record must not stop the prices of every cart. */

@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 
 const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
-/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. An offer holds to take away where it is the lower price. */
+/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. Of an offer and the takeaway price the lower one holds. */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
   if (isPrice(override)) return { ...product, effectivePrice: override, priceSource: "menu", priceLabel: tr("Prix menu"), isHappyHour: false };
   const { originalPrice, ...usual } = product;

@@ -1,4 +1,4 @@
-import { asList } from "@/core/lib/json";
+import { asTexts } from "@/core/lib/json";
 import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
@@ -45,7 +45,7 @@ const preferences = () => (isNativePlatform() ? nativePlugin("preferences") : un
 async function readNames(plugin: Preferences): Promise<string[]> {
   const text = await plugin.get(NAMES_KEY).catch(() => null);
   try {
-    return text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asList(JSON.parse(text)).filter((name) => typeof name === "string");
+    return text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
   } catch {
     return [...NAMES_OF_EARLIER_VERSIONS];
   }

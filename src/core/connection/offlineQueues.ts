@@ -1,4 +1,4 @@
-import { asList, isRecord } from "@/core/lib/json";
+import { asList, asTexts, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
@@ -82,7 +82,7 @@ export const loadSaleQueues = (): SaleQueues => withoutSynced({ offlineQueue: lo
  * Sales that have arrived. Windows write the shared lists at the same moment now and then, and the later write
  * undoes the earlier one: an entry leaves a list only when its id stands here, never because it is missing.
  */
-const loadSynced = (): string[] => asList(storage.getJson(SYNCED_KEY)).filter((id): id is string => typeof id === "string");
+const loadSynced = (): string[] => asTexts(storage.getJson(SYNCED_KEY));
 const syncedHere = new Set<string>();
 
 export function markSaleSynced(id: string): void {

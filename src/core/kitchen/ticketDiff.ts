@@ -10,7 +10,7 @@ export interface KitchenLine {
   name: string;
   quantity: number;
   note?: string | null;
-  options?: readonly OrderItemOption[];
+  options?: ReadonlyArray<Pick<OrderItemOption, "name" | "removed" | "isDefault" | "productId">>;
 }
 
 export interface KitchenOptionEntry {

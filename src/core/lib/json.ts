@@ -9,6 +9,9 @@ export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? val
 
 export const asText = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
+/** The texts of a list; whatever else is in it is left out. */
+export const asTexts = (value: unknown): string[] => asList(value).filter((entry) => typeof entry === "string");
+
 export const isMissing = (value: unknown): value is null | undefined => value === undefined || value === null;
 
 /** Numbers arrive as numbers or as decimal texts; anything that is not a finite number gives the default. */

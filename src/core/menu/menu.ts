@@ -105,3 +105,7 @@ export interface Combo {
   steps: ComboStep[];
   [field: string]: unknown;
 }
+
+/** Every category of a tree, each before those below it. */
+export const flattenCategories = <T extends { children?: readonly T[] }>(categories: readonly T[]): T[] =>
+  categories.flatMap((category) => [category, ...flattenCategories(category.children ?? [])]);

@@ -85,6 +85,3 @@ export const readMenuCache = (restaurantId?: string) => read(MENU, restaurantId)
 export const readCombosCache = (restaurantId?: string) => read(COMBOS, restaurantId) as Combo[] | undefined;
 export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] => write(MENU, restaurantId, categories, packMenu(categories));
 export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos, `"combos":${storedJson(combos)}`);
-
-/** Every category of the two-level tree, each top one before its subcategories. */
-export const flattenMenu = (menu: readonly MenuCategory[]): MenuCategory[] => menu.flatMap((category) => [category, ...(category.children ?? [])]);

@@ -2,8 +2,8 @@ import { getClient } from "@/core/http/client";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { tr } from "@/i18n";
-import type { Combo, MenuCategory, Product } from "./menu";
-import { flattenMenu, readCombosCache, readMenuCache, writeCombosCache, writeMenuCache } from "./menuCaches";
+import { type Combo, flattenCategories, type MenuCategory, type Product } from "./menu";
+import { readCombosCache, readMenuCache, writeCombosCache, writeMenuCache } from "./menuCaches";
 import { normalizeCombo, normalizeProduct } from "./normalizeProduct";
 import { resolveApiImageUrl } from "./imageUrl";
 
@@ -82,7 +82,7 @@ function flattenAdminCategories(categories: unknown[], seen = new Set<unknown>()
  * product has from its category, come from the last full menu.
  */
 function knownOptions(lastMenu: readonly MenuCategory[]) {
-  const products = flattenMenu(lastMenu).flatMap((category) => category.items);
+  const products = flattenCategories(lastMenu).flatMap((category) => category.items);
   const ofProduct = new Map(products.map(({ id, optionGroups }) => [id, optionGroups] as const));
   const byId = new Map(products.flatMap(({ optionGroups }) => optionGroups.map((group) => [group.id, group] as const)));
   return (product: JsonRecord): unknown[] => {

@@ -96,6 +96,13 @@ export const isHeldByCharge = (act: OrderAct): boolean => !BESIDE_A_CHARGE.inclu
 /** The rights of which one is needed, or nothing when it cannot be done with such an order at all. */
 export const rightsToAct = (act: OrderAct, order: Parameters<typeof stageOf>[0]): Rights | undefined => ORDER_ACTS[act][stageOf(order)];
 
+/** The table at which an order is open, and the till that serves it. */
+export interface PayAt {
+  tableId: string;
+  tableName: string;
+  deviceId: string | null;
+}
+
 /** What is owed for an order, and where. No screen adds up for itself. */
 export interface OrderDue {
   /** Without the tip. */
@@ -109,6 +116,6 @@ export interface OrderDue {
   left: number;
   /** What was taken in advance beyond what the order costs by now. */
   toReturn: number;
-  /** The table at which it is open: its money is taken there. `deviceId` names the till that serves it. */
-  payAt?: { tableId: string; tableName: string; deviceId: string | null };
+  /** Open at a table: its money is taken there. */
+  payAt?: PayAt;
 }

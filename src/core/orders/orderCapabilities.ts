@@ -1,3 +1,4 @@
+import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isUnpaidKitchenOrder } from "./classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { type OrderAct, rightsToAct } from "./orderActs";
@@ -9,7 +10,7 @@ export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pic
 }
 
 /** Whether a member may do this with the order as it is. A sale that has not reached the server yet has nothing there to change. */
-export function mayAct(act: OrderAct, order: Pick<Order, "id" | "status" | "paymentStatus">, can: (right: NonNullable<ReturnType<typeof rightsToAct>>[number]) => boolean): boolean {
+export function mayAct(act: OrderAct, order: Pick<Order, "id" | "status" | "paymentStatus">, can: (right: PermissionKey) => boolean): boolean {
   const rights = order.id.startsWith(OFFLINE_ORDER_PREFIX) ? undefined : rightsToAct(act, order);
   return rights !== undefined && (rights.length === 0 || rights.some(can));
 }

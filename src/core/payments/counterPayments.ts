@@ -9,6 +9,7 @@ import { getDeviceId } from "@/core/session/device";
 import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
 import type { PaymentDetails } from "./paymentDetails";
 
+/** Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed payment. */
 function takeOrder(answer: unknown): Order {
   const order = normalizeOrder(asRecord(asRecord(answer).order));
   cacheOrder(order);

@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import type { PayAt } from "@/core/orders/orderActs";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import type { OtherTillsTable } from "@/tables/holds/otherTills";
 import { payPlace } from "@/tables/holds/payPlace";
-import type { PayAt } from "@/tables/store/billData";
+import { bareTableName } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
@@ -31,7 +32,7 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
   };
   return (
     <ModalShell
-      title={tr("Table {{p0}}", { p0: tableName.replace(/^table\s+/i, "") })}
+      title={tr("Table {{p0}}", { p0: bareTableName(tableName) })}
       onClose={onClose}
       onEscape={onClose}
       maxWidth="max-w-md"

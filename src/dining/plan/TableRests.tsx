@@ -4,6 +4,7 @@ import { formatMoney, tr } from "@/i18n";
 import { type KeptRest, tableRests, tableRestsStore } from "@/tables/holds/tellTables";
 import { restMoney } from "@/tables/rules/takeOver";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { bareTableName } from "@/tables/tableName";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 
@@ -29,7 +30,7 @@ export function TableRests() {
         <div key={kept.id} role="alert" className={cn(ds.badge.warning, "mx-4 mt-2 flex flex-wrap items-center gap-3 rounded-md px-4 py-2 text-sm")}>
           <TriangleAlert aria-hidden size={18} className="shrink-0" />
           <p className="min-w-0 flex-1 basis-60">
-            <strong>{tr("La table {{p0}} a été encaissée sur l’autre caisse", { p0: kept.tableName.replace(/^table\s+/i, "") })}</strong> — {textOf(kept)}
+            <strong>{tr("La table {{p0}} a été encaissée sur l’autre caisse", { p0: bareTableName(kept.tableName) })}</strong> — {textOf(kept)}
           </p>
           <POSButton variant="secondary" onClick={() => void settle(kept)}>
             {tr("C’est réglé")}

@@ -17,7 +17,7 @@ import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
 import { canMergeTables, mergeTables, transferTable } from "./actions/moveTable";
-import { tableNameOf } from "./actions/tableName";
+import { tableNameOf } from "@/tables/tableName";
 import { TableActionBar } from "./cart/TableActionBar";
 import { CloseTableDialog } from "./dialogs/CloseTableDialog";
 import { TableMoveDialog } from "./dialogs/TableMoveDialog";

@@ -31,12 +31,9 @@ export interface TableCardProps extends TableFaceProps {
 }
 
 const COMPACT_SIDE = 80;
-/** From here on a word fits beside the number of guests. */
+/** From here on "Maintenant" fits beside the number of guests; "2h30" does on any table. */
 const WORD_WIDTH = 170;
 const REFRESH_MS = 60_000;
-/** "2h30" fits beside the covers on any table, "Maintenant" only on a wide one. */
-const LONG_ELAPSED = 5;
-const WIDE_TABLE = 170;
 
 const TONES = {
   free: "border-border bg-surface text-main",
@@ -103,7 +100,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
           {/* Side by side, so that everything fits into a round table. */}
           <span className="flex items-center gap-1.5">
             <Covers count={session.couverts} />
-            {(isRequested || !isCompact) && (elapsed.length <= LONG_ELAPSED || table.width >= WIDE_TABLE) && (
+            {(isRequested || !isCompact) && (
               <span className="flex items-center gap-0.5">
                 <Icon aria-hidden size={16} />
                 {elapsed}

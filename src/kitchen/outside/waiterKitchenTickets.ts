@@ -13,7 +13,7 @@ import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
-import { tableLabel } from "@/kitchen/tickets/tableLabel";
+import { tableLabel } from "@/tables/tableName";
 
 /** What the server has for the kitchen: orders of the waiter app, and every change of an order that the kitchen has. */
 export interface WaiterKitchenTicket {

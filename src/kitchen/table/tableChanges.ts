@@ -11,6 +11,7 @@ import { resolveBackendLine } from "@/tables/server/backendLine";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import type { TableSendRequest } from "./openTableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
@@ -55,10 +56,9 @@ export async function replaceBackendLine(tableId: string, line: TableLine, selec
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
-  const tableName = tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
   const replace = async (orderId: string, lineId: string) => {
     // The server's line has another id once this is done: until then it is the same change, however late it is made again.
-    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, tableName);
+    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, tableNameOf(tableId));
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };

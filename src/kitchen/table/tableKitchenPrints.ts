@@ -7,7 +7,7 @@ import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { doubtedTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
-import { tableLabel } from "@/kitchen/tickets/tableLabel";
+import { tableLabel } from "@/tables/tableName";
 import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");

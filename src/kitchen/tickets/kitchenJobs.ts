@@ -8,7 +8,7 @@ import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import { askToCheckTicket } from "@/kitchen/queue/ticketsToCheck";
-import { tableLabel } from "./tableLabel";
+import { tableLabel } from "@/tables/tableName";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
 

@@ -25,7 +25,7 @@ export interface RecordedPayment extends PaymentLine {
   selection?: SplitSelection;
 }
 
-/** What guests have paid or begun to pay, while it is in no book yet. */
+/** What guests have paid or begun to pay before any of it is booked. */
 export interface SplitNotes {
   payments: readonly RecordedPayment[];
   /** The payments of the person who is paying now, and the dishes they pay for. */

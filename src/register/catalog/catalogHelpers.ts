@@ -1,6 +1,5 @@
 import { isProductAvailable } from "@/core/menu/availability";
-import type { MenuCategory, Product } from "@/core/menu/menu";
-import { flattenCategories } from "@/pricing/menuSelection";
+import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { isWithinSchedule } from "@/pricing/schedule";
 
 /** The hours at which a product sells, when the server sends them. */

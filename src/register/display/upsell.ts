@@ -1,4 +1,4 @@
-import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
+import { asList, asRecord, asText, asTexts, isRecord } from "@/core/lib/json";
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import type { CategoryIndex } from "@/pricing/formulas";
@@ -22,8 +22,6 @@ export interface UpsellOffer {
 
 export const UPSELL_MAX_SUGGESTIONS = 3;
 
-const texts = (value: unknown): string[] => asList(value).filter((entry): entry is string => typeof entry === "string");
-
 export function parseUpsellRules(body: unknown): UpsellRule[] {
   return asList(asRecord(body).rules).flatMap((rule) => {
     if (!isRecord(rule) || typeof rule.id !== "string") return [];
@@ -32,8 +30,8 @@ export function parseUpsellRules(body: unknown): UpsellRule[] {
     return [
       {
         id: rule.id,
-        triggerCategoryIds: texts(rule.triggerCategoryIds),
-        suggestedProductIds: texts(rule.suggestedProductIds),
+        triggerCategoryIds: asTexts(rule.triggerCategoryIds),
+        suggestedProductIds: asTexts(rule.suggestedProductIds),
         ...(triggerProductId === undefined ? {} : { triggerProductId }),
         ...(message ? { message } : {}),
       },

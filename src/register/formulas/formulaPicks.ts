@@ -1,7 +1,6 @@
 import { foldText } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
-import type { MenuCategory, Product } from "@/core/menu/menu";
-import { flattenCategories } from "@/pricing/menuSelection";
+import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";

@@ -8,7 +8,7 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
-import { tableLabel } from "@/kitchen/tickets/tableLabel";
+import { tableLabel } from "@/tables/tableName";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isReminded, kitchenReader, kitchenWordStore } from "../checkout/kitchenWord";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";

@@ -6,8 +6,8 @@ import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../
 import { parseOrderNumberSettings } from "@/core/orders/orderNumbers";
 
 /*
- * The two places beside the store that know the till's printers: one key a setting, from before tills knew several
- * restaurants and still what a till without one goes by, and the configuration of the desktop shell.
+ * Two more places hold the till's printers. One is a key for each setting: tills of earlier versions had nothing else,
+ * and a till at which nobody has signed in yet still goes by them. The other is the configuration of the desktop shell.
  */
 
 export const SETTING_KEYS = {

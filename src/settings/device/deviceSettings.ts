@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_PRINT_STATUS, DEFAULT_RECEIPT_CUSTOMIZATION, type DeviceSettingsSync } from "../receipts/layoutDefaults";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
 import { DEFAULT_ORDER_NUMBER_SETTINGS, normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
@@ -34,6 +34,16 @@ export type DeviceSettingsPatch = Partial<PrintSettings> & {
   /** Somebody chose the next order number. Otherwise the server's is the right one: it has counted on since this till asked. */
   isNextOrderNumberChosen?: boolean;
 };
+
+/** How the last saving of this till's settings went. */
+export interface DeviceSettingsSync {
+  /** "local": kept on the device, the server has not answered yet. */
+  status: "idle" | "local" | "synced" | "error";
+  message: string | null;
+  updatedAt: number | null;
+}
+
+export const DEFAULT_PRINT_STATUS: Readonly<DeviceSettingsSync> = { status: "idle", message: null, updatedAt: null };
 
 export interface DeviceSettings extends PrintSettings, TillPreferences {
   deviceSettingsSync: DeviceSettingsSync;

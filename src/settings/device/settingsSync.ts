@@ -1,8 +1,7 @@
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsRequest } from "./deviceSettingsServer";
 import { addUnsentSettings, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
-import { type DeviceSettingsPatch, mergeDeviceSettingsRecord } from "./deviceSettings";
-import type { DeviceSettingsSync } from "../receipts/layoutDefaults";
+import { type DeviceSettingsPatch, type DeviceSettingsSync, mergeDeviceSettingsRecord } from "./deviceSettings";
 
 /* Kept in French: the screen that shows the status translates it. */
 const SAVED_HERE = "Sauvegarde locale effectuee";

@@ -1,4 +1,4 @@
-import { asList, asText, isRecord, type JsonRecord } from "@/core/lib/json";
+import { asList, asText, asTexts, isRecord, type JsonRecord } from "@/core/lib/json";
 import type { ServiceMode } from "@/core/orders/order";
 
 /** A preparation zone: the part of each order that comes out on its own printer. */
@@ -29,20 +29,18 @@ const MAX_COPIES = 5;
 
 export const clampCopies = (copies: unknown): number => (typeof copies === "number" && Number.isFinite(copies) ? Math.min(MAX_COPIES, Math.max(1, Math.round(copies))) : 1);
 
-const texts = (value: unknown): string[] => asList(value).filter((entry): entry is string => typeof entry === "string");
-
 function readRoute(route: JsonRecord): KitchenPrinterRoute {
   const { excludedProductIds, serviceModes, labelPerItem, allMenu } = route;
   return {
     id: asText(route.id) ?? "",
     name: asText(route.name) ?? "",
     printerPath: asText(route.printerPath) ?? "",
-    categoryIds: texts(route.categoryIds),
-    productIds: texts(route.productIds),
+    categoryIds: asTexts(route.categoryIds),
+    productIds: asTexts(route.productIds),
     copies: clampCopies(route.copies),
     enabled: route.enabled !== false,
-    ...(Array.isArray(excludedProductIds) ? { excludedProductIds: texts(excludedProductIds) } : {}),
-    ...(Array.isArray(serviceModes) ? { serviceModes: texts(serviceModes) as ServiceMode[] } : {}),
+    ...(Array.isArray(excludedProductIds) ? { excludedProductIds: asTexts(excludedProductIds) } : {}),
+    ...(Array.isArray(serviceModes) ? { serviceModes: asTexts(serviceModes) as ServiceMode[] } : {}),
     ...(labelPerItem === true ? { labelPerItem } : {}),
     ...(typeof allMenu === "boolean" ? { allMenu } : {}),
   };

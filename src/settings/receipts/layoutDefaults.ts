@@ -10,13 +10,3 @@ export const DEFAULT_RECEIPT_CUSTOMIZATION: Readonly<ReceiptCustomization> = {
 };
 
 export const DEFAULT_KITCHEN_TICKET_CUSTOMIZATION: Readonly<KitchenReceiptCustomization> = KITCHEN_LAYOUT_DEFAULTS;
-
-/** How the last saving of this till's settings went. */
-export interface DeviceSettingsSync {
-  /** "local": kept on the device, the server has not answered yet. */
-  status: "idle" | "local" | "synced" | "error";
-  message: string | null;
-  updatedAt: number | null;
-}
-
-export const DEFAULT_PRINT_STATUS: Readonly<DeviceSettingsSync> = { status: "idle", message: null, updatedAt: null };

@@ -3,11 +3,12 @@ import { getClient } from "@/core/http/client";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
+import type { PayAt } from "@/core/orders/orderActs";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import type { PayAt } from "../store/billData";
+import { bareTableName } from "@/tables/tableName";
 import { TABLE_HOLDS, tellTables } from "./tellTables";
 
 /** Where an order that is open at a table is paid. */
@@ -42,8 +43,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
 
 export function payPlace(payAt: PayAt): PayPlace {
   const { tableId, tableName, deviceId } = payAt;
-  // "3" and "Table 3" are both names that people give.
-  const p0 = tableName.replace(/^table\s+/i, "");
+  const p0 = bareTableName(tableName);
   const isHere = deviceId === getDeviceId();
   return {
     isHere,

@@ -4,7 +4,7 @@ import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
-import { asList, asRecord, asText, isRecord } from "@/core/lib/json";
+import { asList, asRecord, asText, asTexts, isRecord } from "@/core/lib/json";
 import { shortHash } from "@/core/lib/shortHash";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
@@ -20,6 +20,7 @@ import { isRestToSettle, restOf, type TableRest, tableSummary, together } from "
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 
 /**
  * The server knows which tables this till has open, with all that was ordered and paid there: when the till breaks,
@@ -59,11 +60,9 @@ interface Notes {
   received: string[];
 }
 
-const textsIn = (value: unknown) => asList(value).filter((entry) => typeof entry === "string");
-
 function readNotes(): Notes {
   const { revision, told, received } = asRecord(storage.getJson(NOTES_KEY));
-  return { revision: typeof revision === "number" ? revision : 0, told: textsIn(told), received: textsIn(received) };
+  return { revision: typeof revision === "number" ? revision : 0, told: asTexts(told), received: asTexts(received) };
 }
 
 const note = (changes: Partial<Notes>) => void storage.setJson(NOTES_KEY, { ...readNotes(), ...changes });
@@ -121,7 +120,7 @@ function giveUp(visit: string, tableName: string, rest: TableRest | null): boole
 
 /** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
 function leaveTables(lost: readonly LostTable[]): number {
-  const { tables, leaveSession, leaveJoined } = store();
+  const { leaveSession, leaveJoined } = store();
   let left = lost.length;
   const unknown = new Set(lost);
   for (const session of openSessions()) {
@@ -134,7 +133,7 @@ function leaveTables(lost: readonly LostTable[]): number {
       left -= own.length;
       continue;
     }
-    const tableName = tables.find(({ id }) => id === session.tableId)?.name ?? "";
+    const tableName = tableNameOf(session.tableId) ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
     const [isRestKept] = own.map(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, session) : null));
@@ -184,13 +183,12 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   const revision = Math.max(Date.now(), notes.revision + 1);
   // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to forget it.
   if (changed.length > 0) note({ revision, told: [...new Set([...known, ...closed])] });
-  const { tables } = store();
   const { data } = await getClient().put<unknown>(TABLE_HOLDS, {
     deviceId: getDeviceId(),
     tables: changed.map(({ session }) => ({
       ...tableSummary(session),
       tableId: session.tableId,
-      tableName: tables.find(({ id }) => id === session.tableId)?.name ?? "",
+      tableName: tableNameOf(session.tableId) ?? "",
       revision,
       left: computeSessionTotals(session).remainingToPay,
       session,

@@ -1,18 +1,14 @@
+import { kitchenLineKey, type KitchenLine } from "@/core/kitchen/ticketDiff";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { CancelledItem, TableLine, TableSession } from "@/tables/store/tableData";
 import { isExternalLine } from "./lines";
 
 /** How a table follows what was changed elsewhere on an order that it has. Pure. */
 
-type Option = { name: string; removed?: boolean | null; isDefault?: boolean | null };
+const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note">): string => kitchenLineKey({ menuItemId: "", name: "", quantity: 1, options, note });
 
-/** The chosen options in a form that can be compared. Table and server write them differently: default options may be left out, and "Sans" may be part of the name or a field. */
-export const choices = (options: readonly Option[] = []): string =>
-  options
-    .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, removed }) => (removed ? `- ${name.replace(/^(sans|no)\s+/i, "")}` : name))
-    .sort()
-    .join("|");
+/** Whether the cook reads the same of both. Table and server write options differently: default ones may be left out, and "Sans" may be part of the name or a field. */
+export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean => preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);
 
 const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
@@ -29,7 +25,7 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
 }
 
 const isSame = (line: TableLine, item: OrderItem): boolean =>
-  Math.abs(line.price - item.unitPrice) < 0.005 && (line.note ?? "").trim() === (item.note ?? "").trim() && choices(line.selectedOptions) === choices(item.options);
+  Math.abs(line.price - item.unitPrice) < 0.005 && isPreparedAlike(line, item);
 
 /** Brings these lines of one dish to a new total quantity. Units that are paid already stay. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {

@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity, withPaid } from "./lines";
 import { heldMoney, mergedSession, visitOf } from "./sessions";
+import { owedOrderIds } from "./totals";
 
 /** How a table goes on at another till without anything that either of them knew being lost. Pure. */
 
@@ -120,18 +121,15 @@ export function withoutJoined(session: TableSession, joined: TableSession): Tabl
   };
 }
 
-const isOwed = (line: TableLine) => unpaidQuantity(line) > 0;
-
 /** What other tills show of an open table without having the table itself. */
 export function tableSummary(session: TableSession) {
-  const { joinedVisits = [], backendOrderIds = [], confirmedBackendOrderIds = [] } = session;
   return {
     sessionId: visitOf(session),
-    joinedIds: joinedVisits,
+    joinedIds: session.joinedVisits ?? [],
     status: session.status === "bill_requested" ? ("BILL" as const) : ("OPEN" as const),
     covers: session.couverts,
     openedAt: session.openedAt,
-    orderIds: [...new Set([...backendOrderIds, ...session.items.flatMap((line) => (line.backendOrderId && isOwed(line) ? [line.backendOrderId] : []))])].filter((id) => !confirmedBackendOrderIds.includes(id)),
+    orderIds: owedOrderIds(session),
     taken: heldMoney(session),
   };
 }
@@ -140,4 +138,4 @@ export function tableSummary(session: TableSession) {
 export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => heldMoney({ pendingPayments, settledLegs });
 
 /** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
-export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some(isOwed);
+export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some((line) => unpaidQuantity(line) > 0);

@@ -47,6 +47,12 @@ export function unconfirmedOrderIds({ backendOrderIds = [], confirmedBackendOrde
   return backendOrderIds.filter((id) => !confirmedBackendOrderIds.includes(id));
 }
 
+/** The same, with those that only its lines name: what came from the waiters' app, or was moved here. */
+export function owedOrderIds(session: Pick<TableSession, "items" | "backendOrderIds" | "confirmedBackendOrderIds">): string[] {
+  const ofLines = session.items.flatMap((line) => (line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : []));
+  return unconfirmedOrderIds({ ...session, backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), ...ofLines])] });
+}
+
 /** A discount on the whole table as discounts on its orders: an amount goes by their worth, the last takes what rounding leaves. */
 export function spreadAmountDiscount(orders: ReadonlyArray<{ id: string; base: number }>, discount: TableDiscount): Array<{ id: string; discount: TableDiscount | null }> {
   if (discount.type === "percent") return orders.map(({ id }) => ({ id, discount }));

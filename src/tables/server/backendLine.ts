@@ -1,7 +1,7 @@
 import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
-import { choices } from "@/tables/rules/orderLines";
+import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
@@ -15,7 +15,7 @@ const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPric
 
 /** How well an order's line fits a table's, best first. A dish with other options or another note is another guest's. */
 function fit(item: OrderItem, line: TableLine): number {
-  const isSameDish = choices(item.options) === choices(line.selectedOptions) && (item.note ?? "").trim() === (line.note ?? "").trim();
+  const isSameDish = isPreparedAlike(line, item);
   // The waiters' app names the options of its lines, and not what they are.
   if (!isSameDish && !isExternalLine(line)) return 0;
   return 1 + (isSameDish ? 4 : 0) + (isSamePrice(item, line) ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);

@@ -10,6 +10,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
 
 /**
@@ -67,7 +68,7 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
   };
   try {
-    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, tableStore.getState().tables.find(({ id }) => id === tableId)?.name));
+    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, tableNameOf(tableId)));
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
       toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");

@@ -3,9 +3,9 @@ import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder, setOrderDiscount } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
-import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
-import { spreadAmountDiscount } from "@/tables/rules/totals";
-import type { TableDiscount, TableSession } from "@/tables/store/tableData";
+import { isExternalLine } from "@/tables/rules/lines";
+import { owedOrderIds, spreadAmountDiscount } from "@/tables/rules/totals";
+import type { TableDiscount } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableBillEvent } from "@/tables/sync/tableBills";
 
@@ -18,12 +18,6 @@ export async function spreadTableDiscount(orderIds: readonly string[], discount:
   for (const share of spreadAmountDiscount(bases, discount)) await setOrderDiscount(share.id, { ...(share.discount ?? { type: "amount", value: 0 }), ...(grantedBy ? { grantedBy } : {}) });
 }
 
-/** The orders that something of the table is still owed on. */
-export function unsettledOrderIds({ backendOrderIds = [], confirmedBackendOrderIds = [], items }: TableSession): string[] {
-  const ofLines = items.flatMap((line) => (line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : []));
-  return [...new Set([...backendOrderIds, ...ofLines])].filter((id) => !confirmedBackendOrderIds.includes(id));
-}
-
 function discountText(discount: TableDiscount | null): string {
   if (!discount) return tr("retirée");
   return discount.type === "percent" ? `-${discount.value} %` : `-${discount.value.toFixed(2)}`;
@@ -33,7 +27,7 @@ function discountText(discount: TableDiscount | null): string {
 export async function pushTableDiscount(tableId: string, discount: TableDiscount | null): Promise<void> {
   const session = tableStore.getState().sessions[tableId];
   if (!session || (!session.externalBillIds?.length && !session.items.some(isExternalLine))) return;
-  const orderIds = unsettledOrderIds(session);
+  const orderIds = owedOrderIds(session);
   if (orderIds.length === 0) return;
   try {
     if (discount) await spreadTableDiscount(orderIds, discount);

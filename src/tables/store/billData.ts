@@ -1,22 +1,6 @@
-import type { LineDiscount, OrderStatus } from "@/core/orders/order";
+import type { LineDiscount, OrderStatus, SelectedOption } from "@/core/orders/order";
+import type { PayAt } from "@/core/orders/orderActs";
 import type { TableDiscount, TableEvent } from "./tableData";
-
-/** The table that has an order open, as the server names it. */
-export interface PayAt {
-  tableId: string;
-  tableName: string;
-  deviceId: string | null;
-}
-
-export interface TableBillOption {
-  id: string;
-  name: string;
-  price: number;
-  groupName?: string | null;
-  removed?: boolean | null;
-  isDefault?: boolean | null;
-  productId?: string | null;
-}
 
 export interface TableBillItem {
   id?: string;
@@ -28,7 +12,7 @@ export interface TableBillItem {
   note?: string | null;
   /** The names of what was chosen; `selectedOptions` says more, where the server knows it. */
   options?: string[];
-  selectedOptions?: TableBillOption[] | null;
+  selectedOptions?: SelectedOption[] | null;
   /** `amount` is what the whole line lost. */
   lineDiscount?: (Omit<LineDiscount, "type"> & { type: string; amount: number }) | null;
 }

@@ -111,6 +111,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       changeSession(session.tableId, () => ({ ...session, items: followed.items, ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}) }));
       return session.tableId;
     },
+
     releaseOrder: (orderId) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);

@@ -41,7 +41,7 @@ export const unadoptedBills = <B extends PlacedBill>(bills: readonly B[], tables
 
 export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] => orders.filter(({ status, paymentStatus }) => paymentStatus !== "SUCCEEDED" && status !== "CANCELLED");
 
-/** Another till has all of it at its table: here there is nothing to take onto one. */
+/** Whether another till serves the table, so that nothing of the bill can be taken onto a table here. */
 export const isServedElsewhere = (bill: Pick<TableBill, "orders">): boolean => {
   const unpaid = unpaidBillOrders(bill);
   return unpaid.length > 0 && unpaid.every(({ openAt }) => openAt);

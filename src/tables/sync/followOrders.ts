@@ -8,6 +8,7 @@ import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineActions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 
 /** The server announces this till's own changes too, often before it answers them. So a table is only compared once nobody has touched it for this long. */
 const QUIET_MS = 1000;
@@ -22,10 +23,8 @@ const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && p
 export function followTableOrder(order: Order): void {
   const session = tableOf(order.id);
   if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
-  const { followOrder, tables } = tableStore.getState();
-  const tableId = followOrder(order);
-  const name = tables.find(({ id }) => id === tableId)?.name;
-  if (tableId) toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: name ?? "" }), "info", { link: `/tables/${tableId}` });
+  const tableId = tableStore.getState().followOrder(order);
+  if (tableId) toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableNameOf(tableId) ?? "" }), "info", { link: `/tables/${tableId}` });
 }
 
 /** An order was changed, here or elsewhere. */

@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { asList } from "@/core/lib/json";
+import { asTexts } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import type { TableEvent } from "@/tables/store/tableData";
@@ -11,7 +11,7 @@ const KEY = "caisse_handoffs_traced";
 const KEPT_IDS = 500;
 const QUIET_MS = 1000;
 
-const readTraced = () => new Set(asList(storage.getJson(KEY)).filter((id) => typeof id === "string"));
+const readTraced = () => new Set(asTexts(storage.getJson(KEY)));
 
 async function post(event: TableEvent, orderIds: readonly string[], tableName: string | null) {
   const { type, fromName, toName, at } = event;

@@ -7,7 +7,8 @@ afterEach(() => void vi.useRealTimers());
 
 it("hands a pad what a person types, however fast, and nothing of a scan", () => {
   const onKey = vi.fn();
-  const { feed } = createHandTyping(({ key }) => onKey(key));
+  const { feed, listen } = createHandTyping();
+  listen(({ key }) => onKey(key));
   const type = (keys: string[], gap: number) => {
     onKey.mockClear();
     for (const key of keys) {

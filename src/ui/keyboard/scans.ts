@@ -13,8 +13,8 @@ export type TypedKey = Pick<KeyboardEvent, "key" | "code">;
  * For a pad that is also typed on: hands the keys of a person over, and none of a scanner's. Characters wait a moment
  * until it is clear who types them.
  */
-export function createHandTyping(hear: (key: TypedKey) => void = () => undefined) {
-  let onKey = hear;
+export function createHandTyping() {
+  let onKey: (key: TypedKey) => void = () => undefined;
   let run: TypedKey[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = (scanLength = SCAN_LENGTH): boolean => {

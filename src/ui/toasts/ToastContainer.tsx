@@ -15,9 +15,9 @@ const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
 
 /** The short messages, oldest first. The page between and beside them stays usable. */
 export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
-  const isChoosing = useStore(toastPlaceStore, ({ choosing }) => choosing > 0);
-  const notifs = useStore(notifStore, (state) => state.notifs).filter(({ about }) => about === undefined || !isChoosing);
-  const isAtFoot = useStore(toastPlaceStore, ({ atFoot }) => atFoot > 0);
+  const doStayingWait = useStore(toastPlaceStore, ({ fullPageDialogs }) => fullPageDialogs > 0);
+  const notifs = useStore(notifStore, (state) => state.notifs).filter(({ about }) => about === undefined || !doStayingWait);
+  const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
   return (
     <div
       className={cn(

@@ -2,13 +2,13 @@ import { useLayoutEffect } from "react";
 import { createStore } from "zustand/vanilla";
 
 interface ToastPlace {
-  /** How many screens are shown whose upper end corner says what must always be seen. */
-  atFoot: number;
-  /** How many dialogs take the whole page. */
-  choosing: number;
+  /** How many screens are shown whose upper end corner holds what must always be seen, such as an amount to collect. */
+  screensWithCorner: number;
+  /** How many dialogs are shown that take the whole page. */
+  fullPageDialogs: number;
 }
 
-export const toastPlaceStore = createStore<ToastPlace>()(() => ({ atFoot: 0, choosing: 0 }));
+export const toastPlaceStore = createStore<ToastPlace>()(() => ({ screensWithCorner: 0, fullPageDialogs: 0 }));
 
 function useCounted(name: keyof ToastPlace, isCounted: boolean): void {
   useLayoutEffect(() => {
@@ -19,8 +19,8 @@ function useCounted(name: keyof ToastPlace, isCounted: boolean): void {
   }, [name, isCounted]);
 }
 
-/** Shows the messages at the foot of the start side while the component is there: an amount to collect is never covered. */
-export const useToastsAtFoot = (): void => useCounted("atFoot", true);
+/** Shows the messages at the foot of the page, on its start side, while the component is there. */
+export const useToastsAtFoot = (): void => useCounted("screensWithCorner", true);
 
-/** Messages that stay until they are settled wait while this is so: there is nowhere to choose but under them. They are there again afterwards. */
-export const useStayingToastsWait = (isChoosing: boolean): void => useCounted("choosing", isChoosing);
+/** Hides the messages that stay until they are settled: on a dialog that takes the whole page they would cover what is to be touched. They are there again afterwards. */
+export const useStayingToastsWait = (isFullPage: boolean): void => useCounted("fullPageDialogs", isFullPage);

@@ -11,6 +11,7 @@ import type { Booking } from "@/payments/collect/collection";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { settleTableBill } from "@/tables/sync/tableBills";
 import { type PaidItems, printPaidItemsReceipt, printsPartReceipts, type ReceiptTable } from "../receipts/paymentReceipts";
 import { printTableReceipt } from "../receipts/printTableReceipt";
@@ -22,7 +23,7 @@ type BookedOrder = TableBooking["orders"][number];
 const CONFIRM_ATTEMPTS = 3;
 
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
-const tableNameOf = (tableId: string): string => tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 
 function detailsOf({ method, payments = [] }: BookedOrder, creditNoteCode: string | undefined): PaymentDetails | undefined {
   const code = creditNoteCode ? { creditNoteCode } : {};
@@ -56,7 +57,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   }
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
   if (loyalty) toast(loyalty, "info");
-  for (const entry of bookings) if (entry.state === "unsettled") toast(`${tableNameOf(tableId)} : ${entry.problem}`, "error");
+  for (const entry of bookings) if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
 
   const open = payments.length - paid.length;
   if (open === 0) return true;
@@ -72,7 +73,7 @@ export interface LastGuest extends PaidItems {
 }
 
 function printFinalReceipt(session: TableSession, paidOrderIds: readonly string[], legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): void {
-  const tableName = tableNameOf(session.tableId);
+  const tableName = nameOf(session.tableId);
   const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
   Promise.all(paidOrderIds.map(fetchOrder))

@@ -16,6 +16,7 @@ import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyal
 import { currentStaff } from "@/tables/store/staff";
 import type { PaymentLeg, PaymentSelectionEntry, TableLoyaltyShare, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { printPaidItemsReceipt, printPartialReceiptIfEnabled, printsPartReceipts, receiptDoneFor, type ReceiptTable } from "../receipts/paymentReceipts";
 import type { VatRateOf } from "../receipts/tableReceipts";
@@ -49,7 +50,7 @@ export interface TablePayment {
 }
 
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
-const tableNameOf = (tableId: string): string => tableStore.getState().tables.find(({ id }) => id === tableId)?.name ?? "";
+const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
 const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
 
@@ -80,7 +81,7 @@ async function isServedHere(tableId: string): Promise<boolean> {
 /** Sends the kitchen what it does not have yet. Nobody pays for a dish that it never heard of. */
 function flush({ tableId, kitchenNote }: PaidTable, session: TableSession, paidItemIds: "all" | string[]): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId ?? "";
-  return flushTableChanges({ tableId, tableName: tableNameOf(tableId), restaurantId, customer: session.customer, kitchenNote, paidItemIds });
+  return flushTableChanges({ tableId, tableName: nameOf(tableId), restaurantId, customer: session.customer, kitchenNote, paidItemIds });
 }
 
 const loyaltyOf = (share: TableLoyaltyShare): TablePaymentRecord["loyalty"] => ({
@@ -106,13 +107,13 @@ const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLe
 
 const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
   const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
-  if (cash > 0) openDrawerForTableCash("CASH", tableNameOf(tableId), cash);
+  if (cash > 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
 function takePart({ table, payment, session, figures, legs, loyalty, firstOrderId }: Charge): PaymentOutcome {
   const { tableId } = table;
   const { selection } = payment;
-  const tableName = tableNameOf(tableId);
+  const tableName = nameOf(tableId);
   const taken = legs.filter(({ amount }) => amount > 0.0049);
   const { recordTablePayment, logTablePayment, payItems } = tableStore.getState();
   const record = buildTablePaymentRecord({
@@ -160,7 +161,7 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   const { selection, method } = payment;
   const { startBooking, payItems } = tableStore.getState();
   // What was taken for dishes that were cancelled since goes back to the guests.
-  if (figures.left < -0.005) openDrawerForTableCash("CASH", tableNameOf(tableId), figures.left);
+  if (figures.left < -0.005) openDrawerForTableCash("CASH", nameOf(tableId), figures.left);
   if (orders.length === 0) {
     openDrawerFor(legs, tableId);
     await releaseShares(tableId);
@@ -233,7 +234,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   let loyalty: TablePaymentRecord["loyalty"];
   let share: TableLoyaltyShare | undefined;
   if (choice) {
-    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: asked, maxValue: amount, tableName: tableNameOf(tableId) });
+    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: asked, maxValue: amount, tableName: nameOf(tableId) });
     if (!answer.ok) return "refused";
     share = answer.share;
     loyalty = share ? loyaltyOf(share) : undefined;
@@ -294,7 +295,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     if (leg.amount <= 0) return "refused";
     if (!(await isServedHere(tableId))) return "refused";
     const remaining = round2(figures.left - leg.amount);
-    const tableName = tableNameOf(tableId);
+    const tableName = nameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
     const record = buildTablePaymentRecord({ legs: [leg], receipt: printsPartReceipts() ? "pending" : "off", by: currentStaff()?.name ?? null, remainingAfter: remaining });
     recordAmountPayment(tableId, leg);

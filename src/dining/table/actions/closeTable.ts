@@ -16,10 +16,10 @@ import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { sumOfLegs } from "../../settlement/rules/legs";
 import { reapplyTablePricing } from "../../settlement/service/tablePricing";
 import type { Deferral } from "../dialogs/CloseTableDialog";
-import { tableNameOf } from "./tableName";
 
 export interface LegSummary {
   total: number;

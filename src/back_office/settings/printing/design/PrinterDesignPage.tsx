@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { PRINTING_UNAVAILABLE_IN_BROWSER } from "@/settings/printers/printerTrouble";
-import type { DeviceSettingsSync } from "@/settings/receipts/layoutDefaults";
+import type { DeviceSettingsSync } from "@/settings/device/deviceSettings";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { PRINT_FORMAT_TABS, type PrintFormatTab, printTabLabels } from "../model/printingTabs";
