@@ -126,3 +126,43 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   await ring("Limonade");
   await openPayment();
 });
+
+it("a page reloaded before it knows of the payment ends the sale, and asks while the server is away", async () => {
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("F8");
+  const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  let isAway = false;
+  await page.route(/\/api\/|\/health|\/socket\.io/, (route) => (isAway ? route.abort() : route.continue()));
+  /** The server books it, and the page is gone before the answer. */
+  const payAndReload = async (next?: "away") => {
+    const known = paid().length;
+    till.server.faults.dropAnswer = ({ url }) => url.includes("/confirm");
+    await openPayment();
+    await page.keyboard.press("F1");
+    await page.getByRole("dialog").getByRole("button", { name: "20€", exact: true }).click();
+    await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+    await expect.poll(() => paid().length).toBe(known + 1);
+    isAway = next === "away";
+    await page.reload();
+    till.server.faults.dropAnswer = () => false;
+  };
+  await ring("Limonade");
+  await payAndReload();
+  await toast(/^Commande #\d+ bien encaissée : 4,50.€ · à rendre : 15,50.€/).waitFor();
+  expect(await payButton().isDisabled()).toBe(true);
+
+  const before = paid().length;
+  await ring("Limonade");
+  await payAndReload("away");
+  await toast(/^Cette vente \(4,50.€\) a peut-être été encaissée/).waitFor();
+  await ring("Expresso");
+  await payButton().click();
+  await page.getByRole("dialog", { name: "Le client a-t-il déjà payé ?" }).getByRole("button", { name: "Déjà payé" }).click();
+  // What was added is still to be paid.
+  await page.getByRole("dialog", { name: "Encaisser" }).getByText(/2,20.€/).first().waitFor();
+  await page.keyboard.press("F1");
+  await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  await expect.poll(() => payButton().isDisabled()).toBe(true);
+  isAway = false;
+  await expect.poll(() => paid().slice(before).sort(), { timeout: 60_000 }).toEqual([2.2, 4.5]);
+});

@@ -17,6 +17,7 @@ import { catalogStore } from "./catalog/catalogStore";
 import { ProductInfoModal } from "./catalog/ProductInfoModal";
 import { CheckoutDialogs } from "./checkout/CheckoutDialogs";
 import { checkoutStore, closeCheckoutDialogs } from "./checkout/checkoutStore";
+import { hasEarlierPayment, maySellCart } from "./checkout/earlierPayment";
 import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
 import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/saveEdit";
@@ -70,7 +71,9 @@ export function ManualOrderPage() {
   });
   const previewOptions = useDisplayPreviews(shownProduct, picked?.product);
 
-  const pay = useCallback(() => {
+  const pay = useCallback(async () => {
+    // Not awaited for nothing: the dialog opens with the tap.
+    if (hasEarlierPayment() && !(await maySellCart())) return;
     const step = openPayment();
     if (step === "delivery-address") openAddress();
     if (step === "pay") askCustomer();

@@ -14,6 +14,8 @@ import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinti
 import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
+import { openCollections } from "@/payments/collect/collect";
+import { hasOpenBookings } from "@/payments/collect/openBookings";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/holds/tellTables";
@@ -58,12 +60,22 @@ async function catchUpTableBookings(): Promise<void> {
   }
 }
 
+/** Sales that were being paid when the page was loaded anew: the kitchen waits for them, whatever page is open. */
+async function catchUpSales(): Promise<void> {
+  try {
+    if (hasOpenBookings() || openCollections().length > 0) await (await import("@/register/checkout/resumeSales")).resumeSales();
+  } catch (error) {
+    reportError("useSocket:sales", error);
+  }
+}
+
 function catchUp(isReconnection: boolean): void {
   const { markServerReachable, processOfflineQueue, bumpMenuRefresh } = ConnectionStore.getState();
   markServerReachable();
   void processOfflineQueue().catch(() => undefined);
   void catchUpOrders();
   void catchUpTableSends();
+  void catchUpSales();
   // Before the money of tables is told: another till may have gone on with one.
   void tellTables({ isAsked: true }).then(catchUpTableBookings);
   tableStore

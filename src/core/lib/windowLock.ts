@@ -53,9 +53,13 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
   if (taken) return taken;
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
   const isShared = writeLease(key);
+  held.add(key);
   if (isShared) await wait(SETTLE_MS);
   const lost = busy();
-  if (lost) return lost;
+  if (lost) {
+    held.delete(key);
+    return lost;
+  }
 
   const isHeld = () => {
     if (!isShared) return true;
@@ -64,7 +68,6 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
     writeLease(key);
     return true;
   };
-  held.add(key);
   const renewal = setInterval(isHeld, LEASE_MS / 3);
   try {
     return { done: true, result: await work(isHeld) };

@@ -209,6 +209,17 @@ export const registerTexts = {
     "Order #{{p0}} is confirmed but its receipt was not printed automatically. Reprint it from the history.",
   "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
     "Order #{{p0}} was already paid before the page was reloaded. Check that its tickets came out, or reprint them from the history.",
+  "Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.":
+    "Order #{{p0}} ({{p1}}) had been paid already, and its items were paid a second time with the next sale. Refund it from the history.",
+  "Commande #{{p0}} bien encaissée : {{p1}}": "Order #{{p0}} was paid: {{p1}}",
+  "à rendre : {{p0}}": "change to give: {{p0}}",
+  "Cette vente ({{p0}}) a peut-être été encaissée juste avant le rechargement de la page. La caisse le vérifie dès que le serveur répond.":
+    "This sale ({{p0}}) may have been paid just before the page was reloaded. The till checks it as soon as the server answers.",
+  "Le client a-t-il déjà payé ?": "Has the customer already paid?",
+  "{{p0}} ont peut-être été encaissés juste avant le rechargement de la page, et le serveur ne répond pas pour le confirmer. Ne demandez pas cet argent une seconde fois.":
+    "{{p0}} may have been paid just before the page was reloaded, and the server does not answer to confirm it. Do not ask for this money a second time.",
+  "Déjà payé": "Already paid",
+  "Pas encore payé": "Not paid yet",
   "mixte avec especes": "split with cash",
   "Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.":
     "Payment collected, but printing did not start — {{p0}}. Reprint it from the history.",

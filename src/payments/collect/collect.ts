@@ -13,6 +13,7 @@ import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
 import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
+import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 
@@ -88,16 +89,24 @@ export async function resumeSetAside(wanted: (collection: Collection) => boolean
   return outcomes;
 }
 
+/** Its customer stands at no till of this device any more: it is ended by the way, unless a window is still at it. */
+export const setAsideLeft = ({ id }: Collection): Promise<unknown> =>
+  withWindowLock(lockOf(id), async () => {
+    const collection = stillOpen(id);
+    if (collection) rememberCollection({ ...collection, isSetAside: true });
+  });
+
 /**
- * Goes on with a collection of an earlier page for which somebody still waits at the till. `onGone`: another window
- * has ended it, or set it aside, meanwhile.
+ * Goes on with a collection of an earlier page for which somebody still waits at the till, unless another window has
+ * ended it meanwhile.
  */
-export async function resumeWaiting({ id }: Collection, onGone: () => void): Promise<void> {
+export async function resumeWaiting({ id }: Collection, isWaitedFor: (collection: Collection) => boolean): Promise<void> {
   for (;;) {
     const run = await withWindowLock(lockOf(id), async () => {
-      const collection = stillOpen(id);
-      if (!collection || collection.isSetAside) onGone();
-      else await settle(collection, await awaitCharge(collection));
+      const left = stillOpen(id);
+      if (!left || !isWaitedFor(left)) return;
+      const { isSetAside: _isSetAside, ...collection } = left;
+      await settle(collection, await awaitCharge(collection));
     });
     if (run.done) return;
     await wait(Math.min(run.freeInMs, 1000));
@@ -184,7 +193,7 @@ async function chargeAndSettle(collection: Collection): Promise<Outcome> {
 async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
   const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
   if (cardAmount <= 0) {
-    const outcome: Outcome = { state: "booked", bookings: await bookPayments(collection.payments, attempts) };
+    const outcome = await bookNoted(collection, attempts);
     forgetAppCharges(outcome);
     return end(collection, outcome);
   }
@@ -192,3 +201,4 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
 }
 
 onReconnectFlush(async () => void (await resumeSetAside()));
+onReconnectFlush(resumeBookings);

@@ -35,6 +35,12 @@ export interface Collection<Work = unknown> {
   cardAmount: number;
   /** Nobody waits at the till for its end any more: the next customer is being served. */
   isSetAside?: boolean;
+  /** An earlier page took the money, and was closed before it knew that it was booked. */
+  isResumed?: boolean;
+  /** The device had lost it, and its copy may be a moment old: it may have been ended before. */
+  isDoubted?: boolean;
+  /** Nobody could say whether it was paid, and the same things were sold once more. */
+  isPaidAgain?: boolean;
 }
 
 /** What the server made of the payment of one order. */

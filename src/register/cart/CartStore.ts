@@ -111,7 +111,8 @@ const endTurn = () => cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }))
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
 export const CartStore = createStore<CartState & CartActions>()((set, get) => {
   const change = (changes: Partial<CartState>) => {
-    set(changes);
+    const { id, items } = { ...get(), ...changes };
+    set({ ...changes, id: items.length > 0 ? id || uuid() : "" });
     saveCartDraft(get());
   };
   const changeAndShow = (changes: Partial<CartState>) => {

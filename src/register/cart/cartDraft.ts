@@ -1,5 +1,6 @@
 import { CART_KEY } from "@/core/http/client";
-import { asList, asRecord, isRecord, storedJson } from "@/core/lib/json";
+import { uuid } from "@/core/lib/ids";
+import { asList, asRecord, asText, isRecord, storedJson } from "@/core/lib/json";
 import { keptKey, storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
@@ -25,6 +26,8 @@ export interface EditedOrder {
 /** The part of the cart that survives a restart. */
 export interface CartDraft {
   items: CartLine[];
+  /** Names this customer's cart wherever it goes: over a reload, into another window, set aside. Empty while it has no lines. */
+  id: string;
   kitchenNote: string;
   discount: OrderDiscount | null;
   tip: number;
@@ -54,7 +57,7 @@ const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone, as earlier versions kept them. */
 const ITEMS_KEY = CART_KEY;
 
-export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null, split: null };
+export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], id: "", kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null, split: null };
 
 const isAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
@@ -116,8 +119,11 @@ export function loadCartDraft(): CartDraft {
   } catch (error) {
     console.error("[CartStore] Unreadable draft", error);
   }
+  const items = parseItems(draft.items ?? storage.getJson(ITEMS_KEY));
   latest = {
-    items: parseItems(draft.items ?? storage.getJson(ITEMS_KEY)),
+    items,
+    // Carts of earlier versions have no name.
+    id: asText(draft.id) ?? (items.length > 0 ? uuid() : ""),
     kitchenNote: typeof draft.kitchenNote === "string" ? draft.kitchenNote : "",
     discount: isDiscount(draft.discount) ? draft.discount : null,
     tip: isAmount(draft.tip) ? draft.tip : 0,
@@ -139,7 +145,7 @@ function lineText(line: CartLine): string {
   return text;
 }
 
-export const draftOf = ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split }: CartDraft): CartDraft => ({ items, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split });
+export const draftOf = ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split }: CartDraft): CartDraft => ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split });
 
 export function saveCartDraft(cart: CartDraft): void {
   const draft = draftOf(cart);

@@ -42,6 +42,7 @@ function unlessSold<K extends keyof CartState>(field: K, cart: CartState, sold: 
 export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<CartState>): Readonly<CartState> {
   const kept = <K extends keyof CartState>(field: K): CartState[K] => unlessSold(field, cart, sold, empty);
   const left: CartState = {
+    id: "",
     items: unsoldLines(cart.items, sold.items),
     kitchenNote: kept("kitchenNote"),
     discount: kept("discount"),

@@ -17,7 +17,9 @@ import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
+import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
+import { hasEarlierPayment } from "./earlierPayment";
 import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
 import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
@@ -132,13 +134,14 @@ export function CheckoutDialogs() {
   useEffect(() => {
     void resumeSales();
     // The page was left or reloaded after some of the guests had paid: the others are asked for their part.
-    if (CartStore.getState().split) openPayment();
+    if (CartStore.getState().split && !hasEarlierPayment()) openPayment();
   }, []);
 
   return (
     <>
       {dialog && <OpenDialog dialog={dialog} />}
       {isPayLaterOpen && <PayLaterDialogs />}
+      <EarlierPaymentDialog />
       {isProcessing && !dialog && !isAskingTerminal && <PaymentUnderWay />}
     </>
   );

@@ -1,32 +1,57 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
-import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
+import { type Collection, defineCollector, type Outcome, type PaidBooking } from "@/payments/collect/collection";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
-import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
+import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import { withReceivedParts } from "./receivedParts";
-import { resetAfterOrder, type Sale } from "./sale";
+import type { Sale } from "./sale";
 
 /** The counter's name among the collectors. */
 export const SALE_COLLECTOR = "sale";
 
-/** Takes the lines of a sale out of the register. After a reload the cart holds copies of them: what is the same must count as the same. */
-export function clearSoldCart(sale: Sale): void {
-  const { discount } = CartStore.getState();
-  const isSameDiscount = JSON.stringify(discount) === JSON.stringify(sale.cart.discount);
-  resetAfterOrder(isSameDiscount ? { ...sale, cart: { ...sale.cart, discount } } : sale);
+/** The tickets of such an order may be out: who looks prints what is missing. */
+export const tellTicketsToCheck = (order: Order): void =>
+  toast(
+    tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0: getDisplayOrderNumber(order) }),
+    "error",
+    { about: order.id, link: "/history" },
+  );
+
+/** An earlier page took the money and was closed before it knew that it was booked. */
+function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>, booking: PaidBooking): void {
+  const { paid, isReloaded, loyalty } = booking;
+  const about = { about: paid.id, link: "/history" };
+  const p0 = getDisplayOrderNumber(paid);
+  const p1 = formatMoney(paid.totalAmount + (paid.tip ?? 0));
+  if (isPaidAgain) {
+    return toast(tr("Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.", { p0, p1 }), "error", about);
+  }
+  // Paid at another till since, or ended before the device lost its notes: its tickets may be out.
+  if (isDoubted || isReloaded) {
+    clearSoldCart(sale);
+    return tellTicketsToCheck(paid);
+  }
+  const isCustomerHere = isCartHere(sale);
+  finishPaidSale(sale, booking, isCustomerHere);
+  clearSoldCart(sale);
+  showLoyaltyResultOnDisplay(loyalty);
+  const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
+  // The drawer opens only now: nobody has had their change yet.
+  const change = isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
+  toast(withKitchenWord(message + change), "success", about);
 }
 
 function endSale(collection: Collection<Sale>, outcome: Outcome): void {
-  const { work: sale, isSetAside = false } = collection;
+  const { work: sale, isSetAside = false, isResumed = false } = collection;
   const clearCart = () => {
     // The cart was emptied when this sale was set aside: what it holds now is another sale.
-    if (!isSetAside) clearSoldCart(sale);
+    if (!isSetAside || sale.cart.id) clearSoldCart(sale);
   };
   tellTrouble(collection, outcome);
   if (outcome.state === "refused") {
@@ -40,6 +65,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   if (!booking || (booking.state === "unconfirmed" && !outcome.transaction)) return;
   // Settled from the order list since it was set aside: that printed its receipt.
   if (booking.state !== "paid" || (isSetAside && booking.isReloaded)) return clearCart();
+  if (isResumed) return endEarlierSale(collection, booking);
   finishPaidSale(sale, booking);
   clearCart();
   showLoyaltyResultOnDisplay(booking.loyalty);

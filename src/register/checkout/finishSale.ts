@@ -58,12 +58,12 @@ export function printInBackground(order: Order, print: (service: Awaited<ReturnT
   });
 }
 
-/** What follows a payment that the server has booked: the drawer and the prints. */
-export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking): void {
+/** What follows a payment that the server has booked: the prints, and the drawer while the customer stands there. */
+export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking, isCustomerHere = true): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
-  openDrawerFor(order, method, payment);
+  if (isCustomerHere) openDrawerFor(order, method, payment);
   tellReturn(booked.order);
   // The kitchen was told of the changes when they were saved.
   const isInKitchen = editedOrder !== null && (isUnpaidKitchenOrder(editedOrder) || isOutsideOrder(editedOrder));

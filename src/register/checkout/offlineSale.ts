@@ -8,10 +8,11 @@ import { tr } from "@/i18n";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { openDrawerFor, printInBackground } from "./finishSale";
+import { forgetBookingsOf } from "@/payments/collect/openBookings";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { withKitchenWord } from "./kitchenWord";
 import { resetAfterOrder, type Sale } from "./sale";
-import { idempotencyKeyFor } from "./saleKey";
+import { idempotencyKeyFor, orderIdOf } from "./saleKey";
 
 /** Asks the server how it is, and tells the whole till. */
 export async function probeServerReachable(): Promise<boolean> {
@@ -52,7 +53,10 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
     total: totals.total - cart.tip,
     vatRateOf: (productId) => menuItemById.get(productId)?.vatRate,
   });
-  const local = ConnectionStore.getState().addToOfflineQueue({ ...request, idempotencyKey: idempotencyKeyFor(request) }, toOfflinePaymentMethod(payment.method), payment.details, priceLines);
+  const local = ConnectionStore.getState().addToOfflineQueue({ ...request, idempotencyKey: idempotencyKeyFor(request, cart.id) }, toOfflinePaymentMethod(payment.method), payment.details, priceLines);
+  // The queue books it now, whatever an earlier page had begun.
+  const sent = orderIdOf(request, cart.id);
+  if (sent) forgetBookingsOf(sent);
   const order = cart.tip > 0 ? { ...local, tip: cart.tip } : local;
   openDrawerFor(order, method, payment, true);
   printInBackground(order, ({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));

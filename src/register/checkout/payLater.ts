@@ -12,7 +12,7 @@ import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
-import { createSaleOrder } from "./saleKey";
+import { createSaleOrder, PaidBefore } from "./saleKey";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
   printInBackground(
@@ -31,8 +31,9 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
 async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
   try {
-    order = await createSaleOrder(request, { pricedAt: sale.pricedAt });
+    order = await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt });
   } catch (error) {
+    if (error instanceof PaidBefore) return;
     reportError("ManualOrderPage:payLater", error);
     return toast(orderErrorMessage(error), "error");
   }

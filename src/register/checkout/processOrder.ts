@@ -33,7 +33,7 @@ import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { withReceivedParts } from "./receivedParts";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
-import { createSaleOrder } from "./saleKey";
+import { createSaleOrder, PaidBefore } from "./saleKey";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
@@ -53,20 +53,20 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 }
 
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
-  const { editedOrder, pricedAt, amounts } = sale;
+  const { cart, editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
     const { order } = await fullEditOrder(editedOrder, request, editingOrderStore.getState().editId);
     void takeKitchenTickets();
     return order;
   }
   try {
-    return await createSaleOrder(request, { pricedAt, shownTotal: amounts.grandTotal });
+    return await createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
   } catch (error) {
     const newPrices = changedPrices(error);
     if (!newPrices) throw error;
     if (await followNewPrices(sale, newPrices)) throw new TotalChanged(newPrices.total);
     // Cart and server do not agree on what it costs: the order is kept, and collected from the list at the server's price.
-    return createSaleOrder(request, { pricedAt });
+    return createSaleOrder(request, cart.id, { pricedAt });
   }
 }
 
@@ -116,6 +116,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
 }
 
 function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
+  if (error instanceof PaidBefore) return;
   if (followColleague(error)) return;
   if (error instanceof TotalChanged) return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
   const loyaltyProblem = loyaltyErrorMessage(error);
@@ -160,7 +161,7 @@ async function submit(sale: Sale): Promise<void> {
     reportError("ManualOrderPage:confirmPayment", failure.error);
     await afterUnpaidOrder(sale, order, request, failure.error, tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", { p0: getDisplayOrderNumber(order) }));
   } catch (error) {
-    reportError("ManualOrderPage:processOrder", error);
+    if (!(error instanceof PaidBefore)) reportError("ManualOrderPage:processOrder", error);
     if (order) await afterUnpaidOrder(sale, order, request, error, tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."));
     else afterRefusedOrder(sale, request, error);
   }

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { type AddressInfo, createServer } from "node:net";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -7,9 +8,18 @@ import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 
 let backEnd: BackEnd;
 
+const { setInterval: startInterval } = globalThis;
+const pages: Array<{ close: () => void }> = [];
+
 /** The till as a page loads it: modules of its own, over what the device has kept. */
 async function openPage() {
   vi.resetModules();
+  const ticks: Array<ReturnType<typeof setInterval>> = [];
+  globalThis.setInterval = ((...args: Parameters<typeof setInterval>) => {
+    const tick = startInterval(...args);
+    ticks.push(tick);
+    return tick;
+  }) as typeof setInterval;
   const { authStore } = await import("@/core/session/authStore");
   const { sessions } = backEnd.context;
   const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
@@ -20,7 +30,23 @@ async function openPage() {
   const { unknownChargeStore } = await import("@/payments/collect/chargeCard");
   const { checkoutStore } = await import("./checkoutStore");
   const { openPayment } = await import("./paymentGuard");
-  return {
+  const { maySellCart, earlierPaymentStore } = await import("./earlierPayment");
+  const { notifStore } = await import("@/core/notify/notifStore");
+  const { leaveSharedStorage } = await import("@/core/lib/storage");
+  const { flushAfterReconnect } = await import("@/core/connection/networkRecovery");
+  const { ConnectionStore } = await import("@/core/connection/connectionStore");
+  const disconnect = () => authStore.setState({ apiUrl: "http://127.0.0.1:9" });
+  const page = {
+    maySellCart,
+    earlier: earlierPaymentStore,
+    /** The messages on the screen. */
+    told: () => notifStore.getState().notifs.map(({ message }) => message),
+    disconnect,
+    reconnect: () => {
+      authStore.setState({ apiUrl: "" });
+      ConnectionStore.getState().markServerReachable();
+    },
+    flush: flushAfterReconnect,
     cart: CartStore,
     checkout: checkoutStore,
     processOrder,
@@ -32,15 +58,32 @@ async function openPage() {
     /** From now on the page reaches nobody, as when it is reloaded in the middle of anything. */
     close: () => {
       globalThis.dispatchEvent(new Event("pagehide"));
-      authStore.setState({ apiUrl: "http://127.0.0.1:9" });
+      leaveSharedStorage();
+      // Refused, what it was sending would become an offline sale, and be printed.
+      authStore.setState({ apiUrl: silence });
+      // A page that is gone prints nothing of what waits.
+      ticks.forEach(clearInterval);
     },
   };
+  pages.push(page);
+  return page;
 }
+
+/** Takes every call and answers none. */
+const silentServer = createServer();
+let silence = "";
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
+  await new Promise<void>((resolve) => silentServer.listen(0, "127.0.0.1", resolve));
+  silence = `http://127.0.0.1:${(silentServer.address() as AddressInfo).port}`;
 });
-afterAll(() => backEnd.dispose());
+afterEach(() => pages.splice(0).forEach(({ close }) => close()));
+afterAll(async () => {
+  globalThis.setInterval = startInterval;
+  silentServer.close();
+  await backEnd.dispose();
+});
 
 it("a page reloaded while the customer types the code finds the sale, and nobody pays twice", async () => {
   const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
@@ -140,30 +183,155 @@ it("a page reloaded as soon as a paid sale has left the cart leaves its kitchen 
   }
 }, 20_000);
 
-it.each(["empties the cart", "sells it with one more"])("a cashier who %s, although its payment was booked before the reload, is told", async (what) => {
-  const paid = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length;
-  const known = paid();
+describe("cash that the server booked while the page was loaded anew", () => {
+  let shell: ReturnType<typeof openInShell>;
+  const paid = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  const kitchen = () => shell.tickets(KITCHEN).filter((ticket) => !ticket.includes("tiroir-caisse"));
+  let known = 0;
+  const sold = () => paid().slice(known).sort((a, b) => a - b);
+
+  /** Sells a coffee of 3.80 for a note of 5, and closes the page before it has the answer. */
+  async function payAndClose(prepare: (page: Awaited<ReturnType<typeof openPage>>) => unknown = () => undefined) {
+    known = paid().length;
+    const before = await openPage();
+    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
+    const { setPrinters, setAutoPrintMode, setAutoPrintKitchen } = deviceSettingsStore.getState();
+    setPrinters(null, KITCHEN);
+    setAutoPrintMode("none");
+    setAutoPrintKitchen(true);
+    await prepare(before);
+    before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+    backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
+    void before.processOrder("CASH", { cashAmount: 5 });
+    await vi.waitFor(() => expect(paid().length).toBe(known + 1));
+    before.close();
+    backEnd.faults.dropAnswer = () => false;
+  }
+  const expresso = { menuItemId: "expresso", name: "Expresso", price: 2.2 };
+
+  beforeEach(() => {
+    shell = openInShell();
+  });
+  afterEach(() => shell.close());
+
+  it("ends the sale as it would have ended, once, and the next dish is paid by itself", async () => {
+    await payAndClose();
+    const page = await openPage();
+    page.cart.getState().addItem(expresso);
+    await Promise.all([page.resumeSales(), page.maySellCart()]);
+    expect(page.cart.getState().items).toMatchObject([{ menuItemId: "expresso", quantity: 1 }]);
+    expect(page.told()).toEqual([expect.stringMatching(/^Commande #\d+ bien encaissée : 3,80.€ · à rendre : 1,20.€/)]);
+    await vi.waitFor(() => expect(kitchen()).toEqual([expect.stringContaining("Café crème")]));
+    await page.processOrder("CASH");
+    expect(sold()).toEqual([2.2, 3.8]);
+    await page.resumeSales();
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(2));
+  }, 20_000);
+
+  it("is found out at the payment of the changed cart at the latest, and nothing is taken twice", async () => {
+    await payAndClose();
+    const page = await openPage();
+    page.cart.getState().addItem(expresso);
+    await page.processOrder("CASH");
+    expect([sold(), page.cart.getState().items.map(({ menuItemId }) => menuItemId)]).toEqual([[3.8], ["expresso"]]);
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
+  }, 20_000);
+
+  it("leaves the cart wherever that is: set aside for another order, or on its way into a window", async () => {
+    await payAndClose();
+    const page = await openPage();
+    const { createOrder } = await import("@/core/orders/orderService");
+    const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DINE_IN" });
+    page.editing.getState().enterEditMode(order);
+    page.loadOrderIntoCart(order);
+    await page.resumeSales();
+    expect(page.cart.getState().items).toMatchObject([{ menuItemId: "the" }]);
+    page.cart.getState().clear();
+    page.editing.getState().exitEditMode();
+    expect(page.cart.getState().items).toEqual([]);
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
+    page.close();
+
+    await payAndClose();
+    const draft = sessionStorage.getItem("caisse_cart_draft") ?? "";
+    sessionStorage.clear();
+    localStorage.removeItem("caisse_cart_draft");
+    localStorage.removeItem("caisse_cart");
+    const other = await openPage();
+    other.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+    await other.resumeSales();
+    expect(other.cart.getState().items).toMatchObject([{ menuItemId: "creme" }]);
+    sessionStorage.setItem("caisse_cart_draft", draft);
+    expect((await openPage()).cart.getState().items).toEqual([]);
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(2));
+  }, 20_000);
+
+  it.each([
+    { answer: "paid", added: true, expected: [2.2, 3.8], tickets: 2 },
+    { answer: "unpaid", added: false, expected: [3.8], tickets: 1 },
+    // The person was wrong: both are booked, and somebody has to give the first back.
+    { answer: "unpaid", added: true, expected: [3.8, 6], tickets: 1 },
+  ] as const)("while the server is away, whoever sells is asked first: $answer, added: $added", async ({ answer, added, expected, tickets }) => {
+    await payAndClose();
+    const page = await openPage();
+    page.disconnect();
+    await page.resumeSales();
+    expect(page.told()).toEqual([expect.stringContaining("peut-être été encaissée")]);
+    if (added) page.cart.getState().addItem(expresso);
+    const maySell = page.maySellCart();
+    await vi.waitFor(() => expect(page.earlier.getState().question).toMatchObject({ amount: 3.8 }));
+    page.earlier.getState().question?.answer(answer);
+    expect(await maySell).toBe(page.cart.getState().items.length > 0);
+    await page.processOrder("CASH");
+    expect([page.cart.getState().items, sold()]).toEqual([[], [3.8]]);
+    page.reconnect();
+    await page.flush();
+    await vi.waitFor(() => expect(sold()).toEqual(expected));
+    await page.resumeSales();
+    expect(page.told().filter((message) => message.includes("une seconde fois"))).toHaveLength(sold().includes(6) ? 1 : 0);
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(tickets));
+  }, 30_000);
+
+  it("is left alone while the till is used for training", async () => {
+    await payAndClose();
+    const page = await openPage();
+    const { trainingModeStore } = await import("@/core/training/trainingMode");
+    trainingModeStore.setState({ isTraining: true });
+    await page.resumeSales();
+    expect([await page.maySellCart(), page.cart.getState().items.length]).toEqual([true, 1]);
+    trainingModeStore.setState({ isTraining: false });
+    await page.resumeSales();
+    expect(page.cart.getState().items).toEqual([]);
+    await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
+  }, 20_000);
+
+  it("is known from the notes of an earlier version too", async () => {
+    await payAndClose();
+    localStorage.removeItem("caisse_open_bookings");
+    const page = await openPage();
+    await page.resumeSales();
+    expect([page.cart.getState().items, page.told()]).toEqual([[], [expect.stringContaining("Verifiez que ses tickets sont sortis")]]);
+  }, 20_000);
+});
+
+it("an order whose payment never reached the server stays in the cart, and is paid once", async () => {
+  const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  const count = orders().length;
   const before = await openPage();
   before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
-  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
+  // The page is closed with its request on the way.
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.endsWith("/payments/counter")) before.disconnect();
+    return false;
+  };
   void before.processOrder("CASH");
-  await vi.waitFor(() => expect(paid()).toBe(known + 1), 5000);
-  (await import("@/core/lib/storage")).leaveSharedStorage();
+  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_bookings")).not.toBeNull());
   before.close();
   backEnd.faults.dropAnswer = () => false;
 
   const page = await openPage();
-  const { notifStore } = await import("@/core/notify/notifStore");
-  const told = () => notifStore.getState().notifs.filter(({ message }) => message.includes("deja encaissee avant le rechargement"));
-  if (what === "empties the cart") page.cart.getState().clear();
-  else {
-    page.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
-    await page.processOrder("CASH");
-  }
-  await vi.waitFor(() => expect(told()).toHaveLength(1));
-  page.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  await page.resumeSales();
+  expect([page.cart.getState().items.length, page.told(), await page.maySellCart()]).toEqual([1, [], true]);
   await page.processOrder("CASH");
-  page.cart.getState().clear();
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(told()).toHaveLength(1);
+  expect([orders().length - count, page.cart.getState().items]).toEqual([1, []]);
 }, 20_000);

@@ -1,30 +1,47 @@
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
-import { openCollections, resumeSetAside, resumeWaiting } from "@/payments/collect/collect";
+import type { Collection } from "@/payments/collect/collection";
+import { openCollections, resumeSetAside, resumeWaiting, setAsideLeft } from "@/payments/collect/collect";
+import { leftBookings, resumeBookings } from "@/payments/collect/openBookings";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
-import { clearSoldCart, SALE_COLLECTOR } from "./collectSale";
+import { SALE_COLLECTOR } from "./collectSale";
+import { endEarlierPayment, endSaleOfKey } from "./earlierPayment";
+import { isCartHere } from "./endedSales";
 import type { Sale } from "./sale";
 
 let running: Promise<void> | undefined;
 
+/** Whether the customer of this card stands at this window: it has the cart. */
+const isWaitedFor = ({ work, isSetAside = false }: Collection): boolean => {
+  const sale = work as Sale;
+  return sale.cart.id ? isCartHere(sale) : !isSetAside;
+};
+
 async function resumeAll(): Promise<void> {
-  for (const collection of openCollections().filter(({ collector, isSetAside }) => collector === SALE_COLLECTOR && !isSetAside)) {
+  for (const collection of openCollections().filter(({ collector }) => collector === SALE_COLLECTOR)) {
+    if (!isWaitedFor(collection)) {
+      if (!collection.isSetAside) await setAsideLeft(collection);
+      continue;
+    }
     checkoutStore.setState({ isProcessing: true });
     try {
       await awaitPrintRun();
-      // Ended in another window, but this one still shows its lines.
-      await resumeWaiting(collection, () => clearSoldCart(collection.work as Sale));
+      await resumeWaiting(collection, isWaitedFor);
     } finally {
       checkoutStore.setState({ isProcessing: false });
     }
   }
   await resumeSetAside();
+  if (leftBookings().length > 0) await awaitPrintRun();
+  await endEarlierPayment();
+  await resumeBookings();
+  await endSaleOfKey();
 }
 
 /**
- * Finds out what became of the cards that this device had charged, and books what they paid. A sale whose cart is
- * still in the register keeps it from being paid again until that is known.
+ * Finds out what became of the money that earlier pages of this device were taking, and ends those sales. One whose card
+ * may have been charged, and whose cart is still in the register, keeps it from being paid again until that is known.
  */
 export async function resumeSales(): Promise<void> {
   // The sale under way in this window ends by itself.

@@ -1,15 +1,11 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
-import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
-import { authStore } from "@/core/session/authStore";
+import { createOrder } from "@/core/orders/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
-import { tr } from "@/i18n";
+import { leftBookings, notePaidAgain, resumeBooking } from "@/payments/collect/openBookings";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "./checkoutStore";
@@ -18,6 +14,8 @@ interface SaleKey {
   /** The request as text: any change of the cart makes another sale of it. */
   signature: string;
   key: string;
+  /** The next customer may take just the same. Earlier versions did not note it. */
+  cartId?: string;
   /** The server's order of it, once known. */
   orderId?: string;
 }
@@ -28,40 +26,36 @@ const KEY = keptKey("caisse_sale_key");
 function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);
   if (!isRecord(value) || typeof value.signature !== "string" || typeof value.key !== "string") return null;
-  return { signature: value.signature, key: value.key, ...(typeof value.orderId === "string" ? { orderId: value.orderId } : {}) };
+  const { signature, key, cartId, orderId } = value;
+  return { signature, key, ...(typeof cartId === "string" ? { cartId } : {}), ...(typeof orderId === "string" ? { orderId } : {}) };
 }
 
 let current = readKept();
 
-/**
- * A sale that is given up with its order on the server: the page was reloaded in the middle of its payment. When that
- * payment was booked all the same, the page that would have printed it is gone, and the kitchen may know nothing.
- */
-async function tellIfPaid({ orderId }: SaleKey): Promise<void> {
-  if (!orderId) return;
-  // A logout empties the cart a moment before it forgets who was signed in: the question would be refused.
-  await Promise.resolve();
-  if (!authStore.getState().token) return;
-  try {
-    const order = await fetchOrder(orderId);
-    if (order.paymentStatus !== "SUCCEEDED") return;
-    const p0 = getDisplayOrderNumber(order);
-    toast(tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0 }), "error", { about: orderId, link: "/history" });
-  } catch (error) {
-    reportError("ManualOrderPage:givenUpSale", error);
-  }
+const isCurrent = (request: RegisterOrderInput, cartId: string): boolean => current?.signature === JSON.stringify(request) && (!current.cartId || current.cartId === cartId);
+
+/** Thrown in place of selling the lines of a sale a second time: it was paid before, and has just been ended. */
+export class PaidBefore extends Error {}
+
+/** The cart is another sale by now. If the former one was paid after all, its lines must not be sold again. */
+async function endFormerSale(request: RegisterOrderInput, cartId: string): Promise<void> {
+  const orderId = isCurrent(request, cartId) ? undefined : current?.orderId;
+  const former = orderId && leftBookings().find(({ payments }) => payments.some(({ order }) => order.id === orderId));
+  if (former && (await resumeBooking(former.id)) === "ended") throw new PaidBefore();
 }
 
 /** The same request gives the same key until it is sold: the server then makes one order of all its copies. */
-export function idempotencyKeyFor(request: RegisterOrderInput): string {
-  const signature = JSON.stringify(request);
-  if (current?.signature !== signature) {
-    if (current) void tellIfPaid(current);
-    current = { signature, key: uuid() };
-    storage.setJson(KEY, current);
-  }
-  return current.key;
+export function idempotencyKeyFor(request: RegisterOrderInput, cartId: string): string {
+  if (current && isCurrent(request, cartId)) return current.key;
+  if (current?.orderId && current.cartId === cartId) notePaidAgain(current.orderId);
+  const key = uuid();
+  current = { signature: JSON.stringify(request), key, cartId };
+  storage.setJson(KEY, current);
+  return key;
 }
+
+/** The server's order of a sale that was sent before, as far as it is known. */
+export const orderIdOf = (request: RegisterOrderInput, cartId: string): string | undefined => (isCurrent(request, cartId) ? current?.orderId : undefined);
 
 /** Called when a sale is over: the same products sold again are a new sale, and need a new key. */
 export function forgetSaleKey(): void {
@@ -73,8 +67,9 @@ export function forgetSaleKey(): void {
 export type ShownPrice = Pick<RegisterOrderInput, "pricedAt" | "shownTotal">;
 
 /** The server's order of a cart, one whatever number of times it is asked for. */
-export async function createSaleOrder(request: RegisterOrderInput, shown: ShownPrice): Promise<Order> {
-  const create = async () => (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request) })).order;
+export async function createSaleOrder(request: RegisterOrderInput, cartId: string, shown: ShownPrice): Promise<Order> {
+  await endFormerSale(request, cartId);
+  const create = async () => (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) })).order;
   const order = await create();
   if (order.status !== "CANCELLED") {
     if (current) {
@@ -90,7 +85,6 @@ export async function createSaleOrder(request: RegisterOrderInput, shown: ShownP
 
 CartStore.subscribe(({ items }) => {
   if (!current || items.length > 0 || checkoutStore.getState().isProcessing || editingOrderStore.getState().saleBefore) return;
-  void tellIfPaid(current);
   forgetSaleKey();
 });
 onLogout(forgetSaleKey);

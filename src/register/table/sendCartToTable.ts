@@ -10,6 +10,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
+import { maySellCart } from "../checkout/earlierPayment";
 
 const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note, isHeld, lineDiscount }: CartLine): NewTableLine => ({
   menuItemId,
@@ -35,6 +36,9 @@ export async function sendCartToTable({ id: tableId, name: tableName }: Pick<Flo
     notifStore.getState().addNotif(tr("Les formules ne peuvent pas être envoyées à une table depuis la caisse."), "error");
     return false;
   }
+
+  // Already paid at the counter, it would be asked for again at the table.
+  if (!(await maySellCart())) return false;
 
   // Who sits at a table does not pay the takeaway prices that the cart may have: the back end charges them as dine-in.
   const { mode, setMode } = serviceModeStore.getState();
