@@ -1,5 +1,6 @@
 import { matchPath } from "react-router";
 import type { BusinessFeatures } from "@/core/business/features";
+import { nextIdleMoment } from "@/core/lib/idle";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
 import { i18n } from "@/i18n";
@@ -71,13 +72,6 @@ export function canOpen(address: string, features: Pick<BusinessFeatures, "table
   const route = PAGES.find((candidate) => matchPath(candidate.path, path));
   return route !== undefined && mayOpen(route, can) && (!route.feature || features[route.feature]);
 }
-
-const nextIdleMoment = () =>
-  new Promise<void>((resolve) => {
-    // Safari has no idle callback.
-    if (typeof requestIdleCallback === "function") requestIdleCallback(() => resolve(), { timeout: 2000 });
-    else setTimeout(resolve, 300);
-  });
 
 /** Fetches every page while nobody waits, one at a time, so that a till that loses its network still opens them all. */
 export function prefetchPages(): () => void {

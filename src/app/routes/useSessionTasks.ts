@@ -47,6 +47,8 @@ export function useSessionTasks(checksUser: boolean): void {
   useEffect(() => {
     if (token) void salesRulesStore.getState().load();
   }, [token]);
+  // The start may have brought sales back into the device's storage.
+  useEffect(() => ConnectionStore.getState().reloadPersistedQueues(), []);
   useEffect(() => startHandoffTrace(), []);
   // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
   useEffect(() => startTellingTables(), []);

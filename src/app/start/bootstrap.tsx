@@ -1,5 +1,4 @@
 import { createRoot } from "react-dom/client";
-import { ConnectionStore } from "@/core/connection/connectionStore";
 import { startDeviceHeartbeat } from "@/core/device/heartbeat";
 import { reportError } from "@/core/errors/reportError";
 import { wait } from "@/core/lib/wait";
@@ -34,7 +33,6 @@ export async function bootstrap(): Promise<void> {
   // Fetched while the steps below run, not after them.
   const screen = authStore.getState().token ? fetchScreenOf(globalThis.location.hash) : undefined;
   mirrorKeptValues();
-  ConnectionStore.getState().reloadPersistedQueues();
   await hydrateAuthFromDesktopShell();
   await hydrateAuthFromNative();
   restoreSession();
