@@ -141,14 +141,14 @@ function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean
   if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) changeOrder(desk, order.id, { act: "reprice" }, () => after);
 }
 
-/** Takes back a share that nobody pays with after all. */
-export function cancelShare(desk: Desk, shareId: string): void {
+/** Takes back a share that nobody pays with after all. A till that got no answer knows it by its key only. */
+export function cancelShare(desk: Desk, idOrKey: string): void {
   const shares = sharesIn(desk);
-  const share = shares.find(desk.restaurantId, shareId);
+  const share = shares.find(desk.restaurantId, idOrKey) ?? shares.findByRef(idOrKey, desk.restaurantId)?.record;
   if (!share) return;
   if (share.state === "SETTLED") throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
   giveBack(desk, share);
-  shares.remove(desk.restaurantId, shareId);
+  shares.remove(desk.restaurantId, share.id);
   const others = shares.list(desk.restaurantId, { state: "OPEN" });
   for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
     const left = others.filter((other) => order.id in other.allocations);
@@ -234,8 +234,16 @@ export function settleShares(desk: Desk, request: TableSharesRequest) {
   return known.map(({ shareKey, customerName, loyalty }) => ({ shareKey, customerName, loyalty }));
 }
 
+/** The table was paid without the points that somebody wanted to use: their till never heard that it had them. */
+function returnUnspent(desk: Desk, order: OrderRecord): void {
+  const isUnspent = ({ pointsRedeemed, allocations, orderIds: ids }: LoyaltyShareRecord) =>
+    pointsRedeemed > 0 && Object.keys(allocations).length === 0 && ids.includes(order.id) && unpaidOrders(desk, ids).length === 0;
+  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" })) if (isUnspent(share)) cancelShare(desk, share.id);
+}
+
 /** An order of a table was paid. With the last of them the points come, also when the table was put aside as unpaid. */
 export function settleSharesWith(desk: Desk, order: OrderRecord): void {
+  returnUnspent(desk, order);
   if (!order.hasLoyaltyShares) return;
   const ofOrder = sharesIn(desk)
     .list(desk.restaurantId, { state: "OPEN" })

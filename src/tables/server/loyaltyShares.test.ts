@@ -8,6 +8,7 @@ import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoy
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_SETTING } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
 import { allocateShares, cancelShare, registerShare, settleShares } from "./loyaltyShares";
 
 let backEnd: BackEnd;
@@ -104,6 +105,20 @@ it("credits a guest who paid while the server was away with their own part, and 
   await allocateShares(T1, [orderId]);
   await pay(orderId);
   expect([points(), messages()]).toEqual([104, []]);
+});
+
+it("gives back the points of a guest who paid without them, because no answer had come", async () => {
+  const orderId = await order(2);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
+  expect(await register({ ...payer(), redeem: { points: 100, value: 5 } }, 4.8, 9.8)).toEqual({ ok: false });
+  backEnd.faults.dropAnswer = () => false;
+  expect(points()).toBe(100);
+  // The till cannot even take it back.
+  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", { shareKey: payer().shareKey, orderIds: [orderId], phone: PHONE, amountPaid: 4.8, redeem: { points: 100, maxValue: 9.8 } });
+  expect(points()).toBe(0);
+  await allocateShares(T1, [orderId]);
+  expect((await pay(orderId)).order.totalAmount).toBe(9.8);
+  expect(points()).toBe(100);
 });
 
 it("takes no money when the server values the points otherwise", async () => {

@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
-import { readFailure } from "@/core/http/failures";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
@@ -26,6 +26,7 @@ const LOYALTY_SHARE_ERROR_TEXTS: Partial<Record<LoyaltyErrorCode, () => string>>
 
 const sharesOf = (tableId: string): readonly TableLoyaltyShare[] => tableStore.getState().sessions[tableId]?.loyaltyShares ?? [];
 
+/** By its id or its key. */
 const deleteShare = async (id: string): Promise<void> => {
   await getClient().delete(`${SHARES}/${encodeURIComponent(id)}`);
 };
@@ -74,6 +75,8 @@ export async function registerShare(tableId: string, choice: PayerLoyaltyChoice,
     if (redeem) {
       const code = getLoyaltyErrorCode(error);
       toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
+      // The server may have taken the points all the same, and this guest may now pay without them.
+      if (mayHaveBeenDone(error)) await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
       return { ok: false };
     }
     if (readFailure(error).kind === "refused") {
