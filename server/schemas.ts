@@ -1,4 +1,5 @@
 import { GIVEN_AWAY_SCHEMA } from "./cash/givenAway";
+import { SOLD_ORDERS_SCHEMA } from "./cash/soldOrders";
 import { ORDERS_OF_CUSTOMERS_SCHEMA } from "./customers/ordersOf";
 import { CUSTOMER_SEARCH_SCHEMA } from "./customers/search";
 import { JOURNAL_SCHEMA } from "./fiscal/journal";
@@ -10,4 +11,4 @@ import { VISITS_SCHEMA } from "./stats/visits";
 import { TRACES_SCHEMA } from "./team/activity";
 
 /** The tables and indexes of all subjects, made at the start: whoever looked at something first would otherwise wait until its index is made. */
-export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA, VISITS_SCHEMA];
+export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA, VISITS_SCHEMA, SOLD_ORDERS_SCHEMA];

@@ -1,10 +1,10 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
 import { isGivenAway } from "@/core/orders/discount";
-import { vatOf } from "@/pricing/vat";
+import { vatShares } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
-import { isAdvance, receiptsOf, type SoldOrder, withoutTip } from "./receipts";
+import { isAdvance, receiptsOf, type SoldOrder, type TaxedOrder, withoutTip } from "./receipts";
 import { soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));
@@ -29,10 +29,25 @@ export const isOffered = ({ grossUnitPrice, lineDiscount }: OrderLine): boolean 
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 
-/** How the turnover came about. Each order counts with the very figures of its receipt. */
+/** The VAT in the turnover. Each order counts with the very figures of its receipt. */
+export function vatFigures(orders: ReadonlyArray<SoldOrder<TaxedOrder>>): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
+  const vat = new Map<number, { rate: number; ht: number; tva: number }>();
+  for (const { order, paid, itemIds } of orders) {
+    const taxed = soldPart(order, paid, itemIds).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
+    for (const { rate, ht, tva } of vatShares(taxed, round2(paid))) {
+      const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
+      known.ht += ht;
+      known.tva += tva;
+      vat.set(rate, known);
+    }
+  }
+  const rates = [...vat.values()].map(({ rate, ht, tva }) => ({ rate, ht: round2(ht), tva: round2(tva) })).sort((a, b) => b.rate - a.rate);
+  return { totalHT: sum(rates, ({ ht }) => ht), vat: rates, totalTVA: sum(rates, ({ tva }) => tva) };
+}
+
+/** How the turnover came about. */
 export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
-  const vat = new Map<number, { ht: number; tva: number }>();
   let deliveryFees = 0;
   let total = 0;
   for (const { order, paid, itemIds } of orders) {
@@ -48,24 +63,16 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
     discounts.loyalty += share * weight * order.loyaltyDiscountAmount;
     deliveryFees += deliveryFee;
     total += paid;
-    const taxed = lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
-    for (const [rate, { ht, tva }] of Object.entries(vatOf(taxed, round2(paid)))) {
-      const known = vat.get(Number(rate)) ?? { ht: 0, tva: 0 };
-      vat.set(Number(rate), { ht: known.ht + ht, tva: known.tva + tva });
-    }
   }
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);
   discounts.total = sum(DISCOUNTS, (kind) => discounts[kind]);
   const netSales = round2(total - round2(deliveryFees));
-  const rates = [...vat].map(([rate, { ht, tva }]) => ({ rate, ht: round2(ht), tva: round2(tva) })).sort((a, b) => b.rate - a.rate);
   return {
     grossSales: round2(netSales + discounts.total),
     discounts,
     deliveryFees: round2(deliveryFees),
     netSales,
-    totalHT: sum(rates, (entry) => entry.ht),
-    vat: rates,
-    totalTVA: sum(rates, (entry) => entry.tva),
+    ...vatFigures(orders),
   };
 }
 

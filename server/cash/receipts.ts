@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { type OrderRecord, type PaymentRecord, soldAt } from "../model";
+import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt, type SoldVersion } from "../model/orders";
 
 /** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
 export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT" || leg.kind === "TABLE_PARTIAL";
@@ -7,45 +7,55 @@ export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT"
 /** What some money was for besides the tip, which belongs to the staff and is no turnover. */
 export const withoutTip = ({ amount, tip }: Pick<PaymentRecord, "amount" | "tip">): number => amount - tip;
 
+export type TaxedLine = Pick<OrderLine, "id" | "subtotal" | "taxRate">;
+
+/** What of an order says how much VAT is in its money. */
+export interface TaxedOrder {
+  items: readonly TaxedLine[];
+  total: number;
+  deliveryFee: number;
+  soldBefore?: ReadonlyArray<Pick<SoldVersion, "total" | "deliveryFee" | "refundedItemIds"> & { items: readonly TaxedLine[] }>;
+}
+
 /** An order with the part of its total that was paid, or given back. */
-export interface SoldOrder {
-  order: OrderRecord;
+export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
+  order: O;
   paid: number;
   /** The lines that were given back, where it was not a part of everything. */
   itemIds?: readonly string[];
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
-export function orderAsOf(order: OrderRecord, version = 0): OrderRecord {
+export function orderAsOf<O extends TaxedOrder>(order: O, version = 0): O {
   const former = order.soldBefore?.[version];
   return former ? { ...order, ...former } : order;
 }
 
 /** What a change of a paid order took out of the turnover, and what it put in its place. */
-export function exchangedWith(order: OrderRecord, { version = 0, exchanged }: PaymentRecord): { before: SoldOrder; after: SoldOrder } | undefined {
+export function exchangedWith<O extends TaxedOrder>(order: O, { version = 0, exchanged }: PaymentRecord): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
   if (exchanged === undefined) return undefined;
   const before = orderAsOf(order, version - 1);
   const after = orderAsOf(order, version);
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
-  const rest = ({ items }: OrderRecord) => (refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {});
+  const rest = ({ items }: O) => (refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {});
   return { before: { order: before, paid: -exchanged, ...rest(before) }, after: { order: after, paid: exchanged, ...rest(after) } };
 }
 
 /** Everything that was paid, given back or changed of an order in one go. */
-export interface Receipt {
+export interface Receipt<O extends TaxedOrder = OrderRecord> {
   kind: PaymentRecord["kind"];
   /** When it counts. */
   at: string;
-  order: OrderRecord;
+  order: O;
   legs: readonly PaymentRecord[];
-  sold: readonly SoldOrder[];
+  sold: ReadonlyArray<SoldOrder<O>>;
 }
 
 /**
  * What the money was for, receipt by receipt. The VAT is rounded on each of them, so every report over the same
  * receipts comes to the same cent, however it groups them.
  */
-export function receiptsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => OrderRecord | undefined): Receipt[] {
+export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[], orderOf: (id: string) => O | undefined): Array<Receipt<O>> {
   const groups = new Map<string, PaymentRecord[]>();
   for (const leg of legs) {
     if (isAdvance(leg)) continue;

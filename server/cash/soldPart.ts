@@ -1,9 +1,9 @@
 import { round2 } from "@/core/lib/money";
-import type { OrderLine, OrderRecord } from "../model";
+import type { TaxedLine, TaxedOrder } from "./receipts";
 
 /** What a movement of money bought, or gave back. */
-export interface SoldPart {
-  lines: readonly OrderLine[];
+export interface SoldPart<L extends TaxedLine> {
+  lines: readonly L[];
   /** How much of these lines: all of them once is 1, all of them given back is -1. */
   share: number;
   /** How much of what was taken off the whole order belongs to them. */
@@ -15,9 +15,9 @@ export interface SoldPart {
 const ROUNDING = 0.05;
 
 /** Money pays for the whole order in proportion, unless single lines are given back: those alone, at their own VAT. */
-export function soldPart(order: OrderRecord, paid: number, itemIds?: readonly string[]): SoldPart {
+export function soldPart<L extends TaxedLine>(order: Pick<TaxedOrder, "total" | "deliveryFee"> & { items: readonly L[] }, paid: number, itemIds?: readonly string[]): SoldPart<L> {
   const lines = itemIds ? order.items.filter(({ id }) => itemIds.includes(id)) : [];
-  const sum = (some: readonly OrderLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
+  const sum = (some: readonly TaxedLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
   const all = sum(order.items);
   const weight = all > 0 ? sum(lines) / all : 0;
   const worth = weight * (order.total - order.deliveryFee);

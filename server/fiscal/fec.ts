@@ -1,10 +1,11 @@
 import { round2 } from "@/core/lib/money";
 import { businessDateOf } from "@/core/time";
-import { cashFigures } from "../cash/figures";
-import { isAdvance } from "../cash/receipts";
+import { vatFigures } from "../cash/figures";
+import { isAdvance, receiptsOf } from "../cash/receipts";
+import type { BriefOrder } from "../cash/soldOrders";
 import { Download } from "../kernel/reader";
 import type { Store } from "../kernel/store";
-import type { OrderRecord, PaymentRecord } from "../model";
+import type { PaymentRecord } from "../model";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 import { type Days, dailyPayments } from "./salesExport";
@@ -51,7 +52,7 @@ type Posting = readonly [account: Account, amount: number];
 const total = (postings: readonly Posting[]): number => round2(postings.reduce((sum, [, amount]) => sum + amount, 0));
 
 /** The money of a day on one side, what it was received for on the other. */
-function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => OrderRecord | undefined): Posting[] {
+function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => BriefOrder | undefined): Posting[] {
   const byAccount = new Map<Account, number>();
   const post = (account: Account, amount: number) => byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
   for (const leg of legs) {
@@ -59,8 +60,8 @@ function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => Ord
     if (isAdvance(leg)) post(ADVANCES, -leg.amount);
     else post(TIPS, -leg.tip);
   }
-  const figures = cashFigures({ legs, movements: [], openingFloat: 0, orderOf });
-  const turnover = figures.sales.vat.flatMap(({ rate, ht, tva }): Posting[] => [
+  const taxes = vatFigures(receiptsOf(legs, orderOf).flatMap(({ sold }) => sold));
+  const turnover = taxes.vat.flatMap(({ rate, ht, tva }): Posting[] => [
     [sales(rate), -ht],
     [vat(rate), -tva],
   ]);

@@ -1,12 +1,13 @@
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, businessDayBounds, minutesToTime, shiftDateKey, wallClockOf } from "@/core/time";
-import { salesFigures } from "../cash/figures";
+import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import { vatFigures } from "../cash/figures";
 import { type Receipt, receiptsOf, withoutTip } from "../cash/receipts";
+import { type BriefOrder, soldOrders } from "../cash/soldOrders";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
-import { kinds, type OrderRecord, type PaymentRecord, soldAt } from "../model";
+import { kinds, type PaymentRecord, soldAt } from "../model";
 import { businessSettings } from "../settings/business";
-import { QUARTER_MS } from "../stats/ledger";
+import { RestaurantClock } from "../stats/period";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
 export interface Days {
@@ -17,7 +18,7 @@ export interface Days {
 interface DayOfPayments {
   day: string;
   legs: PaymentRecord[];
-  orderOf: (id: string) => OrderRecord | undefined;
+  orderOf: (id: string) => BriefOrder | undefined;
 }
 
 /** The money of some business days, day by day: years of it never stand in memory. */
@@ -33,8 +34,8 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
     const span = { from: bounds.start.toISOString(), to: bounds.end.toISOString() };
     const legs = payments.list(restaurantId, span);
     if (legs.length === 0) continue;
-    // Most were ordered on the day on which they were paid: read together, they take half the time.
-    const ofDay = new Map(orders.list(restaurantId, span).map((order) => [order.id, order] as const));
+    // Most were ordered on the day on which they were paid.
+    const ofDay = soldOrders(store, restaurantId, span);
     yield { day, legs, orderOf: (id) => ofDay.get(id) ?? orders.find(restaurantId, id) };
   }
 }
@@ -51,29 +52,17 @@ const OPERATIONS: Readonly<Record<string, string>> = { SALE: "Vente", REFUND: "R
 
 const HEADER = ["Numéro fiscal", "Date", "Heure", "Opération", "Commande", "Service", "Paiement", "Total HT", "TVA", "Total TTC", "Pourboire", "Encaissé par"];
 
-type Clock = (at: string) => { date: string; minutes: number };
-
-/** The restaurant's clock, looked at once a quarter of an hour: for each of a hundred thousand sales it takes a second. No day begins within one. */
-function clockOf(timeZone: string): Clock {
-  let known = { quarter: Number.NaN, date: "", minutes: 0 };
-  return (at) => {
-    const time = Date.parse(at);
-    const quarter = Math.floor(time / QUARTER_MS);
-    if (quarter !== known.quarter) known = { quarter, ...wallClockOf(new Date(quarter * QUARTER_MS), timeZone) };
-    return { date: known.date, minutes: known.minutes + Math.floor((time % QUARTER_MS) / 60_000) };
-  };
-}
-
-function row({ kind, at, order, legs, sold }: Receipt, clock: Clock): Cell[] {
-  const { date, minutes } = clock(at);
-  const { totalHT, totalTVA } = salesFigures(sold);
+function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: RestaurantClock): Cell[] {
+  // 2026-03-29T12:30:00.000Z
+  const wall = clock.wallAt(Date.parse(at)).toISOString();
+  const { totalHT, totalTVA } = vatFigures(sold);
   // The exchange of dishes itself moves no money.
   const methods = [...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method))];
   const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
   return [
     order.fiscalNumber ?? null,
-    date,
-    minutesToTime(minutes),
+    wall.slice(0, 10),
+    wall.slice(11, 16),
     OPERATIONS[kind] ?? kind,
     order.orderNumber,
     SERVICES[order.serviceMode] ?? order.serviceMode,
@@ -91,7 +80,7 @@ function row({ kind, at, order, legs, sold }: Receipt, clock: Clock): Cell[] {
  * accountant has never changes, and says the same as the accounting entries of its days.
  */
 export function* salesRows(store: Store, restaurantId: string, days: Days): Generator<Cell[]> {
-  const clock = clockOf(businessSettings(store, restaurantId).timeZone);
+  const clock = new RestaurantClock(store, restaurantId);
   yield HEADER;
   for (const { legs, orderOf } of dailyPayments(store, restaurantId, days)) {
     for (const receipt of receiptsOf(legs, orderOf)) yield row(receipt, clock);

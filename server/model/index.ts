@@ -1,3 +1,4 @@
+import { recordSold } from "../cash/soldOrders";
 import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
 import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
@@ -45,7 +46,15 @@ export function kinds(store: Store) {
     loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", { ref: (account) => phoneDigits(account.phone), label: "Compte fidélité" }),
     loyaltyTransactions: store.kind<LoyaltyTransactionRecord>("loyalty-transaction", { state: (transaction) => transaction.accountId }),
     /** Found again by the key of their creation; listed by status. */
-    orders: store.kind<OrderRecord>("order", { ref: (order) => order.idempotencyKey, state: (order) => order.status, label: "Commande", written: (restaurantId, order) => recordVisit(store, restaurantId, order) }),
+    orders: store.kind<OrderRecord>("order", {
+      ref: (order) => order.idempotencyKey,
+      state: (order) => order.status,
+      label: "Commande",
+      written: (restaurantId, order) => {
+        recordVisit(store, restaurantId, order);
+        recordSold(store, restaurantId, order);
+      },
+    }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */
     payments: store.kind<PaymentRecord>("payment", { state: (leg) => leg.orderId, at: soldAt }),
     creditNotes: store.kind<CreditNoteRecord>("credit-note", { ref: (note) => note.code, state: (note) => note.status, label: "Avoir" }),

@@ -1,3 +1,4 @@
+import { hasOldOrders, recordOldOrders } from "../cash/soldOrders";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { customerStatistics } from "../stats/customers";
@@ -14,9 +15,13 @@ const SEES = { permission: "access_stats" } as const;
 /** What the restaurant earned, and how. */
 export const statsRoutes: RouteFamily = (api, { store }) => {
   const reports = store.kind<ImportedReport>("imported-report", { at: (report) => report.periodFrom });
+  const recordOld = api.longWork("sold-orders", recordOldOrders(store));
   api.atStart(() => {
     catchUpStatistics(store);
     recordOldVisits(store);
+    for (const restaurantId of store.restaurants("cash-session")) {
+      if (!hasOldOrders(store, restaurantId)) recordOld(restaurantId, {}).catch((error: unknown) => store.db.open && console.error("Earlier orders", error));
+    }
   });
 
   const figures = (path: string, read: (statistics: SalesStatistics, asked: ReturnType<typeof readQuestion>, query: Readonly<Record<string, string | undefined>>) => unknown) =>

@@ -62,13 +62,17 @@ export class RestaurantClock {
     return { start: start.getTime(), end: end.getTime() };
   }
 
-  /** The hour and the weekday (0 Sunday) of a quarter of an hour. To look at the clock for each hour of a year takes longer than to add up its sales. */
-  hourOf(quarter: number): { hour: number; weekday: number } {
-    const at = quarter * QUARTER_MS;
+  /** What the clock on the wall shows, as the time that the world's clock would show so. To look at the clock for each hour of a year takes longer than to add up its sales. */
+  wallAt(at: number): Date {
     const day = Math.floor(at / DAY_MS) * DAY_MS;
     const ahead = aheadAtMidnight(this.timeZone, day);
     // The same from end to end of a day, but for the two nights on which clocks change.
-    const wall = new Date(at + (ahead === aheadAtMidnight(this.timeZone, day + DAY_MS) ? ahead : aheadAt(this.timeZone, at)));
+    return new Date(at + (ahead === aheadAtMidnight(this.timeZone, day + DAY_MS) ? ahead : aheadAt(this.timeZone, at)));
+  }
+
+  /** The hour and the weekday (0 Sunday) of a quarter of an hour. */
+  hourOf(quarter: number): { hour: number; weekday: number } {
+    const wall = this.wallAt(quarter * QUARTER_MS);
     return { hour: wall.getUTCHours(), weekday: wall.getUTCDay() };
   }
 }

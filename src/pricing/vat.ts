@@ -22,8 +22,8 @@ export type VatBreakdown = Record<string, VatShare>;
  * once for each rate, so that receipts, screens and reports all say the same; the cent that rounding loses goes to the
  * largest rate.
  */
-export function vatOf(lines: readonly TaxedLine[], due: number): VatBreakdown {
-  if (due < 0) return Object.fromEntries(Object.entries(vatOf(lines, -due)).map(([rate, { ht, tva, ttc }]) => [rate, { ht: -ht, tva: -tva, ttc: -ttc }]));
+export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatShare & { rate: number }> {
+  if (due < 0) return vatShares(lines, -due).map(({ rate, ht, tva, ttc }) => ({ rate, ht: -ht, tva: -tva, ttc: -ttc }));
   const gross = new Map<number, number>();
   for (const { taxRate, totalPrice } of lines) gross.set(taxRate ?? DEFAULT_VAT_RATE, (gross.get(taxRate ?? DEFAULT_VAT_RATE) ?? 0) + totalPrice);
   const total = [...gross.values()].reduce((sum, amount) => sum + amount, 0);
@@ -32,13 +32,13 @@ export function vatOf(lines: readonly TaxedLine[], due: number): VatBreakdown {
   const shares = [...gross].map(([rate, amount]) => ({ rate, ttc: round2(total > 0 ? (amount * due) / total : amount) }));
   const largest = shares.reduce((best, share) => (best && best.ttc >= share.ttc ? best : share), shares[0]);
   if (largest) largest.ttc = round2(largest.ttc + due - shares.reduce((sum, { ttc }) => sum + ttc, 0));
-  return Object.fromEntries(
-    shares.map(({ rate, ttc }) => {
-      const tva = round2(ttc - ttc / (1 + rate / 100));
-      return [rate, { ht: round2(ttc - tva), tva, ttc }];
-    }),
-  );
+  return shares.map(({ rate, ttc }) => {
+    const tva = round2(ttc - ttc / (1 + rate / 100));
+    return { rate, ht: round2(ttc - tva), tva, ttc };
+  });
 }
+
+export const vatOf = (lines: readonly TaxedLine[], due: number): VatBreakdown => Object.fromEntries(vatShares(lines, due).map(({ rate, ...share }) => [rate, share]));
 
 export interface VatTotals {
   tvaBreakdown: VatBreakdown;
