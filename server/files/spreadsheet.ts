@@ -17,7 +17,8 @@ const CONTENT = "application/vnd.openxmlformats-officedocument.spreadsheetml";
 const ENTITIES: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
 // A control character makes the whole file unreadable.
 // oxlint-disable-next-line no-control-regex -- it is what has to be found
-const escapeXml = (text: string): string => text.replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, "").replace(/[&<>"]/g, (letter) => ENTITIES[letter] ?? letter);
+const UNFIT = /[&<>"\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
+const escapeXml = (text: string): string => text.replace(UNFIT, (letter) => ENTITIES[letter] ?? "");
 
 /** 0 is A, 26 is AA. */
 function columnName(index: number): string {
@@ -25,12 +26,15 @@ function columnName(index: number): string {
   return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter;
 }
 
+/** Without a mark, spreadsheet programs take away such spaces. On each of a million cells it would be a fifth of the file. */
+const SPACED = /^\s|\s\s|[\t\r\n]|\s$/;
+
 /** Texts stand in the cell as texts: one that starts with "=" is never run as a formula. */
 function cellXml(value: Cell, reference: string, isHeader: boolean): string {
   const style = isHeader ? ' s="1"' : "";
   if (value === null) return "";
   if (typeof value === "number") return `<c r="${reference}"${style}><v>${Number.isFinite(value) ? value : 0}</v></c>`;
-  return `<c r="${reference}"${style} t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;
+  return `<c r="${reference}"${style} t="inlineStr"><is><t${SPACED.test(value) ? ' xml:space="preserve"' : ""}>${escapeXml(value)}</t></is></c>`;
 }
 
 const MAX_WIDTH = 60;

@@ -1,5 +1,5 @@
-import { constants, deflateRawSync } from "node:zlib";
-import { Zip, ZipPassThrough } from "fflate";
+import { constants, crc32, deflateRawSync } from "node:zlib";
+import { Zip, type ZipInputFile } from "fflate";
 
 export interface ZipEntry {
   name: string;
@@ -7,18 +7,24 @@ export interface ZipEntry {
   content: string | Iterable<string>;
 }
 
-const DEFLATED = 8;
-/** The library writes this into the head of each file, but not into the directory at the end: strict spreadsheet programs call a file damaged whose two descriptions differ. */
-const LENGTHS_FOLLOW = { flag: 4 };
-
-/** Packed by Node's own zlib: one written in JavaScript takes ten times as long for a year of sales. */
-class PackedFile extends ZipPassThrough {
-  override compression = DEFLATED;
+/** Packed and summed up by Node's own zlib: written in JavaScript, that takes many times as long for a year of sales. */
+class PackedFile implements ZipInputFile {
+  /** Deflated. */
+  readonly compression = 8;
+  /** Lengths follow: without this mark the description before the file differs from the one at the end, and strict spreadsheet programs call the file damaged. */
+  readonly flag = 4;
   /** Zip files know no earlier date. Without one, two downloads of the same figures would differ. */
-  override mtime = new Date(1980, 0, 1);
+  readonly mtime = new Date(1980, 0, 1);
+  size = 0;
+  crc = 0;
+  ondata?: NonNullable<ZipInputFile["ondata"]>;
 
-  protected override process(piece: Uint8Array, isLast: boolean): void {
-    this.ondata(null, deflateRawSync(piece, { level: constants.Z_BEST_SPEED, finishFlush: isLast ? constants.Z_FINISH : constants.Z_SYNC_FLUSH }), isLast);
+  constructor(readonly filename: string) {}
+
+  push(piece: Uint8Array, isLast: boolean): void {
+    this.size += piece.length;
+    this.crc = crc32(piece, this.crc);
+    this.ondata?.(null, deflateRawSync(piece, { level: constants.Z_BEST_SPEED, finishFlush: isLast ? constants.Z_FINISH : constants.Z_SYNC_FLUSH }), isLast);
   }
 }
 
@@ -30,10 +36,10 @@ export function* zip(entries: readonly ZipEntry[]): Generator<Uint8Array> {
     written.push(bytes);
   });
   for (const { name, content } of entries) {
-    const file: PackedFile = Object.assign(new PackedFile(name), LENGTHS_FOLLOW);
+    const file = new PackedFile(name);
     archive.add(file);
     for (const piece of typeof content === "string" ? [content] : content) {
-      file.push(Buffer.from(piece));
+      file.push(Buffer.from(piece), false);
       yield* written.splice(0);
     }
     file.push(new Uint8Array(), true);

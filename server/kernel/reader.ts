@@ -54,6 +54,9 @@ const errorOf = (answer: FromThread): Error | undefined => {
   return "failure" in answer ? new Error(answer.failure) : undefined;
 };
 
+/** So many parts of a file are asked for at once: with one alone the thread would wait for a busy till after each of a thousand. */
+const AHEAD = 2;
+
 /**
  * The thread that reads while the others sell. It starts with the first question and has its own connection to the same
  * data; several questions share it, and a file gives way to them after each part.
@@ -101,9 +104,12 @@ export class Reader {
   }
 
   private contentOf(thread: Worker, id: number): Readable {
+    let expected = 0;
     const content = new Readable({
       highWaterMark: 256 * 1024,
-      read: () => thread.postMessage({ id, next: true } satisfies ToThread),
+      read: () => {
+        for (; expected < AHEAD; expected++) thread.postMessage({ id, next: true } satisfies ToThread);
+      },
       destroy: (error, done) => {
         // The person left, or it is over.
         if (this.waiting.delete(id)) thread.postMessage({ id, stop: true } satisfies ToThread);
@@ -111,6 +117,7 @@ export class Reader {
       },
     });
     this.waiting.set(id, (answer) => {
+      expected -= 1;
       // Break the connection: otherwise the browser would save half a file as a complete one.
       if ("part" in answer) content.push(answer.part);
       else content.destroy(errorOf(answer));
