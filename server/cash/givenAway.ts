@@ -17,9 +17,10 @@ CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${
 
 const since =
   <T>(index: string, condition: string) =>
-  (store: Store, restaurantId: string, from: string): T[] => {
-    const rows = store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).all(restaurantId, from);
-    return (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as T);
+  // One by one: thousands of whole orders at a time would keep the memory busier than their reading.
+  function* (store: Store, restaurantId: string, from: string): Generator<T> {
+    const rows = store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from);
+    for (const { body } of rows as IterableIterator<Row>) yield JSON.parse(String(body)) as T;
   };
 
 export const discountedOrders = since<OrderRecord>("discounted_orders", IS_DISCOUNTED);

@@ -48,16 +48,16 @@ const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
 ];
 
 /** A refund goes back the way the money came, so it may have several legs: people made one. */
-function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlEntry[] {
+function refundEntries(desk: Desk, from: string): CashControlEntry[] {
   const refunds = new Map<string, PaymentRecord[]>();
-  for (const leg of legs) {
+  for (const leg of refundLegs(desk.store, desk.restaurantId, from)) {
     if (leg.method === "CREDIT_NOTE") continue;
     const id = `${leg.orderId}:${leg.at}`;
     refunds.set(id, [...(refunds.get(id) ?? []), leg]);
   }
   return [...refunds].map(([id, [first, ...others]]) => {
     const { orderId = "", orderNumber = "", at = "", amount = 0 } = first ?? {};
-    const trace = desk.kinds.traces.list(desk.restaurantId, { state: orderId }).find((entry) => entry.action === "ORDER_REFUNDED" && entry.at === at);
+    const trace = desk.kinds.traces.list(desk.restaurantId, { state: orderId, from: at, to: `${at}~` }).find((entry) => entry.action === "ORDER_REFUNDED");
     const reason = trace?.detail?.reason;
     return {
       id,
@@ -73,7 +73,7 @@ function refundEntries(desk: Desk, legs: readonly PaymentRecord[]): CashControlE
 
 /** What a till did while it was away that somebody should look at, when it arrived. */
 const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
-  offlineReviews(desk.store, desk.restaurantId, from).flatMap(({ id, at, by, orderId, detail }) =>
+  [...offlineReviews(desk.store, desk.restaurantId, from)].flatMap(({ id, at, by, orderId, detail }) =>
     ((detail?.remarks ?? []) as OfflineRemark[]).map(({ text, about, amount }, index) => {
       const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
       return {
@@ -91,7 +91,7 @@ const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
 
 /** Dishes that somebody took off a bill although the kitchen had them. */
 const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
-  voidTraces(desk.store, desk.restaurantId, from).map(({ id, at, by, orderId, detail }) => {
+  [...voidTraces(desk.store, desk.restaurantId, from)].map(({ id, at, by, orderId, detail }) => {
     const dishes = (detail?.voided ?? []) as VoidedDish[];
     const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
     return {
@@ -106,18 +106,24 @@ const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
     };
   });
 
+function discountEntries(desk: Desk, from: string): CashControlEntry[] {
+  const entries: CashControlEntry[] = [];
+  for (const order of discountedOrders(desk.store, desk.restaurantId, from)) {
+    // Nothing is given away before somebody paid the rest. A refunded order was paid too.
+    if (order.isFinalized) entries.push(...orderEntries(desk, order));
+  }
+  return entries;
+}
+
 /** What was given away in the last days: refunds, discounts, offered and cancelled items, newest first. */
 export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const from = startOfDay(desk, days - 1);
   const entries = [
     ...offlineEntries(desk, from),
     ...voidEntries(desk, from),
-    ...refundEntries(desk, refundLegs(desk.store, desk.restaurantId, from)),
-    // Nothing is given away before somebody paid the rest. A refunded order was paid too.
-    ...discountedOrders(desk.store, desk.restaurantId, from)
-      .filter((order) => order.isFinalized)
-      .flatMap((order) => orderEntries(desk, order)),
-  ].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+    ...refundEntries(desk, from),
+    ...discountEntries(desk, from),
+  ].sort((a, b) => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);
     return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };

@@ -4,7 +4,7 @@ import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";
-import { BY_PRODUCT, soldLines } from "./soldLines";
+import { BY_PRODUCT, soldBySeller, soldLines } from "./soldLines";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 
 interface Totals {
@@ -157,8 +157,8 @@ export class SalesStatistics {
     );
     const minutes = (sum: number, orders: number) => (orders > 0 ? Math.round(sum / orders / 6000) / 10 : 0);
     const all = [...kitchen.values()].reduce((sum, row) => ({ orders: sum.orders + row.orders, taking: sum.taking + row.taking, preparation: sum.preparation + row.preparation }), { orders: 0, taking: 0, preparation: 0 });
-    // One reading of the year for all three lists.
-    const sales = this.rows(`SELECT seller_id, MAX(seller_name) AS seller_name, source, service_mode, ${SUMS} FROM stat_sale ${WHERE} GROUP BY seller_id, source, service_mode`, span);
+    const sales = soldBySeller(this.store, this.restaurantId, span);
+    const sum = (column: "cents" | "orders") => sales.reduce((total, row) => total + Number(row[column]), 0);
     const grouped = (column: "seller_id" | "source" | "service_mode") => {
       const groups = new Map<string, { name: string; cents: number; orders: number }>();
       for (const row of sales) {
@@ -171,7 +171,7 @@ export class SalesStatistics {
     const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) => grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
     const refunds = new Map(this.rows(`SELECT seller_id, COUNT(DISTINCT order_id) AS refunds FROM stat_sale ${WHERE} AND is_refund = 1 GROUP BY seller_id`, span).map((row) => [String(row.seller_id), Number(row.refunds)] as const));
     return {
-      summary: { ...this.totals(span), avgOrderTakingMinutes: minutes(all.taking, all.orders), avgPreparationMinutes: minutes(all.preparation, all.orders) },
+      summary: { ...totalsOf(sum("cents"), sum("orders")), avgOrderTakingMinutes: minutes(all.taking, all.orders), avgPreparationMinutes: minutes(all.preparation, all.orders) },
       // By the member's id: two people of one name stay apart.
       byEmployee: grouped("seller_id").map(([id, { name, cents, orders }]) => {
         const work = kitchen.get(id);

@@ -54,6 +54,17 @@ CREATE TABLE IF NOT EXISTS stat_day (
   cents REAL NOT NULL,
   PRIMARY KEY (restaurant_id, day, product_id, name, category_id, seller_id)
 ) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS stat_seller_day (
+  restaurant_id TEXT NOT NULL,
+  day INTEGER NOT NULL,
+  seller_id TEXT NOT NULL,
+  source TEXT NOT NULL,
+  service_mode TEXT NOT NULL,
+  seller_name TEXT NOT NULL,
+  cents INTEGER NOT NULL,
+  orders INTEGER NOT NULL,
+  PRIMARY KEY (restaurant_id, day, seller_id, source, service_mode)
+) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS stat_person (
   restaurant_id TEXT NOT NULL,
   person_id TEXT NOT NULL,
@@ -126,8 +137,12 @@ export function recordSale(store: Store, restaurantId: string, leg: PaymentRecor
   const db = statisticsDb(store);
   const at = Date.parse(soldAt(leg));
   const paid = round2(withoutTip(leg));
+  const source = order.kioskId || order.kioskName ? "KIOSK" : order.source;
   db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
-    restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, order.kioskId || order.kioskName ? "KIOSK" : order.source, order.serviceMode,
+    restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, source, order.serviceMode,
+  );
+  db.prepare("INSERT INTO stat_seller_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET seller_name = MAX(seller_name, excluded.seller_name), cents = cents + excluded.cents, orders = orders + excluded.orders").run(
+    restaurantId, Math.floor(at / DAY_MS), order.userId, source, order.serviceMode, order.user.name, Math.round(paid * 100), opensOrder ? 1 : 0,
   );
   db.prepare("INSERT INTO stat_quarter VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents, orders = orders + excluded.orders").run(restaurantId, Math.floor(at / QUARTER_MS), Math.round(paid * 100), opensOrder ? 1 : 0);
   const exchange = exchangedWith(order, leg);
@@ -198,9 +213,12 @@ export function recordPreparation(store: Store, restaurantId: string, { id, crea
 export function catchUpStatistics(store: Store): void {
   const db = statisticsDb(store);
   const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
-  if (!isEmpty("stat_day")) return;
+  if (!isEmpty("stat_day")) {
+    if (isEmpty("stat_seller_day")) db.exec(`INSERT INTO stat_seller_day SELECT restaurant_id, at / ${DAY_MS} AS day, seller_id, source, service_mode, MAX(seller_name), SUM(cents), SUM(opens_order) FROM stat_sale GROUP BY restaurant_id, day, seller_id, source, service_mode`);
+    return;
+  }
   store.transaction(() => {
-    db.exec("DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person");
+    db.exec("DELETE FROM stat_seller_day; DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person");
     const opened = new Set<string>();
     const refunded = new Map<string, [restaurantId: string, at: number, order: OrderRecord]>();
     const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");

@@ -10,15 +10,22 @@ const EDGE =
 /** With these a dish that was renamed stays one row: what is selected without a sum is as it was on its latest day. */
 export const BY_PRODUCT = "product_id, name, category_id, MAX(day), SUM(quantity) AS quantity, SUM(cents) AS cents";
 
-/**
- * What was sold of each dish. Half a million lines of a year would keep every till waiting for two seconds: whole days
- * are read from their sums, and only the hours before and after them line by line.
- */
-export function soldLines(store: Store, restaurantId: string, { start, end }: Span, select: string, rest: string, values: readonly string[] = []): Row[] {
+const SELLER_DAYS = "SELECT seller_id, source, service_mode, seller_name, cents, orders FROM stat_seller_day WHERE restaurant_id = ? AND day >= ? AND day < ?";
+const SELLER_EDGE = "SELECT seller_id, source, service_mode, seller_name, cents, opens_order AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ?";
+
+/** Half a million rows of a year would take seconds: whole days are read from their sums, and only the hours before and after them row by row. */
+function read(store: Store, restaurantId: string, { start, end }: Span, select: string, [days, edge]: readonly [string, string], rest: string, values: readonly string[] = []): Row[] {
   const [firstDay, lastDay] = [Math.ceil(start / DAY_MS), Math.floor(end / DAY_MS)];
   const before = Math.min(end, firstDay * DAY_MS);
   const after = Math.max(before, lastDay * DAY_MS);
   return statisticsDb(store)
-    .prepare(`SELECT ${select} FROM (${DAYS} UNION ALL ${EDGE} UNION ALL ${EDGE}) ${rest}`)
+    .prepare(`SELECT ${select} FROM (${days} UNION ALL ${edge} UNION ALL ${edge}) ${rest}`)
     .all(restaurantId, firstDay, lastDay, restaurantId, start, before, restaurantId, after, end, ...values) as Row[];
 }
+
+/** What was sold of each dish. */
+export const soldLines = (store: Store, restaurantId: string, span: Span, select: string, rest: string, values?: readonly string[]): Row[] => read(store, restaurantId, span, select, [DAYS, EDGE], rest, values);
+
+/** Who sold how much, where it came from, and how it was served. */
+export const soldBySeller = (store: Store, restaurantId: string, span: Span): Row[] =>
+  read(store, restaurantId, span, "seller_id, source, service_mode, MAX(seller_name) AS seller_name, SUM(cents) AS cents, SUM(orders) AS orders", [SELLER_DAYS, SELLER_EDGE], "GROUP BY seller_id, source, service_mode");
