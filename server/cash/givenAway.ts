@@ -15,15 +15,37 @@ CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE 
 CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${IS_VOID};
 `;
 
-const since =
+// One by one: thousands of whole orders at a time would keep the memory busier than their reading.
+function* since(store: Store, restaurantId: string, from: string, index: string, condition: string, more = ""): Generator<Row> {
+  yield* store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body${more} FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from) as IterableIterator<Row>;
+}
+
+const records =
   <T>(index: string, condition: string) =>
-  // One by one: thousands of whole orders at a time would keep the memory busier than their reading.
   function* (store: Store, restaurantId: string, from: string): Generator<T> {
-    const rows = store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from);
-    for (const { body } of rows as IterableIterator<Row>) yield JSON.parse(String(body)) as T;
+    for (const { body } of since(store, restaurantId, from, index, condition)) yield JSON.parse(String(body)) as T;
   };
 
-export const discountedOrders = since<OrderRecord>("discounted_orders", IS_DISCOUNTED);
-export const refundLegs = since<PaymentRecord>("refunds", IS_REFUND);
-export const voidTraces = since<TraceRecord>("voided_dishes", IS_VOID);
-export const offlineReviews = since<TraceRecord>("offline_reviews", IS_OFFLINE_REVIEW);
+export const discountedOrders = records<OrderRecord>("discounted_orders", IS_DISCOUNTED);
+export const voidTraces = records<TraceRecord>("voided_dishes", IS_VOID);
+export const offlineReviews = records<TraceRecord>("offline_reviews", IS_OFFLINE_REVIEW);
+
+/** The `state` of a payment and of a trace is their order. */
+const ABOUT_REFUND = `,
+  (SELECT json_extract(sold.body, '$.displayOrderNumber') FROM records sold WHERE sold.restaurant_id = records.restaurant_id AND sold.kind = 'order' AND sold.id = records.state) AS number,
+  (SELECT told.body FROM records told INDEXED BY records_by_state
+    WHERE told.restaurant_id = records.restaurant_id AND told.kind = 'trace' AND told.state = records.state AND told.at = records.at AND json_extract(told.body, '$.action') = 'ORDER_REFUNDED' LIMIT 1) AS trace`;
+
+interface Refund {
+  leg: PaymentRecord;
+  /** The order's number, as people call it. */
+  number: string;
+  trace: TraceRecord | undefined;
+}
+
+export function* refundsSince(store: Store, restaurantId: string, from: string): Generator<Refund> {
+  for (const { body, number, trace } of since(store, restaurantId, from, "refunds", IS_REFUND, ABOUT_REFUND)) {
+    const leg = JSON.parse(String(body)) as PaymentRecord;
+    yield { leg, number: number === null ? leg.orderNumber : String(number), trace: trace === null ? undefined : (JSON.parse(String(trace)) as TraceRecord) };
+  }
+}

@@ -1,14 +1,14 @@
 import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOrdersSummary } from "@/core/cash/cashJournal";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
-import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
+import type { OrderLine, OrderRecord } from "../model";
 import type { VoidedDish } from "../orders/change";
 import type { Desk } from "../orders/desk";
 import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { isOffered } from "./figures";
-import { discountedOrders, offlineReviews, refundLegs, voidTraces } from "./givenAway";
+import { discountedOrders, offlineReviews, refundsSince, voidTraces } from "./givenAway";
 
 /** The start of the business day that lies so many days back. */
 function startOfDay(desk: Desk, daysBack: number): string {
@@ -49,26 +49,22 @@ const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
 
 /** A refund goes back the way the money came, so it may have several legs: people made one. */
 function refundEntries(desk: Desk, from: string): CashControlEntry[] {
-  const refunds = new Map<string, PaymentRecord[]>();
-  for (const leg of refundLegs(desk.store, desk.restaurantId, from)) {
+  const refunds = new Map<string, CashControlEntry>();
+  for (const { leg, number, trace } of refundsSince(desk.store, desk.restaurantId, from)) {
     if (leg.method === "CREDIT_NOTE") continue;
     const id = `${leg.orderId}:${leg.at}`;
-    refunds.set(id, [...(refunds.get(id) ?? []), leg]);
-  }
-  return [...refunds].map(([id, [first, ...others]]) => {
-    const { orderId = "", orderNumber = "", at = "", amount = 0 } = first ?? {};
-    const trace = desk.kinds.traces.list(desk.restaurantId, { state: orderId, from: at, to: `${at}~` }).find((entry) => entry.action === "ORDER_REFUNDED");
     const reason = trace?.detail?.reason;
-    return {
+    refunds.set(id, {
       id,
-      createdAt: at,
+      createdAt: leg.at,
       kind: "Remboursement",
-      orderNumber: desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber ?? orderNumber,
+      orderNumber: number,
       ...(typeof reason === "string" ? { reason } : {}),
       ...(trace?.by ? { operator: trace.by } : {}),
-      amount: round2(others.reduce((total, leg) => total - leg.amount, -amount)),
-    };
-  });
+      amount: round2((refunds.get(id)?.amount ?? 0) - leg.amount),
+    });
+  }
+  return [...refunds.values()];
 }
 
 /** What a till did while it was away that somebody should look at, when it arrived. */
