@@ -16,8 +16,8 @@ export const loadedPrintRun = (): PrintRun | undefined => printRun;
 const PRINT_RUN_MS = 2000;
 
 /**
- * Before money is taken: a page reloaded between the payment and the arrival of this code would print nothing of a sale
- * that has left the cart. A till that cannot fetch it sells all the same.
+ * Before a sale begins: a page reloaded between its end and the arrival of this code would print nothing of what
+ * has left the cart. A till that cannot fetch it sells all the same.
  */
 export const awaitPrintRun = (): Promise<unknown> => Promise.race([loadPrintRun().catch(() => undefined), wait(PRINT_RUN_MS)]);
 

@@ -5,7 +5,6 @@ import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome, type PaidBooking } from "@/payments/collect/collection";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
-import { awaitPrintRun } from "../lazyParts";
 import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
@@ -76,7 +75,6 @@ defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });
 
 /** Takes the money of a sale. Gives back the error when the server did not book it: the order then awaits its payment, and the caller says so. */
 export async function collectSale(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
-  await awaitPrintRun();
   const outcome = await collect<Sale>({ collector: SALE_COLLECTOR, work: sale, payments: [{ order, ...paymentOf(sale) }], cardAmount });
   const booking = outcome.state === "booked" && !outcome.transaction ? outcome.bookings[0] : undefined;
   return booking?.state === "unconfirmed" ? { error: booking.error } : undefined;

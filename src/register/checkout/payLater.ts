@@ -8,6 +8,7 @@ import { orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
+import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
@@ -55,6 +56,7 @@ export async function payLater(reason?: string): Promise<void> {
   if ("error" in built) return toast(built.error, "error");
   checkoutStore.setState({ isProcessing: true });
   try {
+    await awaitPrintRun();
     await defer(sale, { ...built.orderPayload, paymentDeferred: true, ...(reason ? { deferReason: reason } : {}) });
   } finally {
     checkoutStore.setState({ isProcessing: false });

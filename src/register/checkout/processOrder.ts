@@ -25,6 +25,7 @@ import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { editingOrderStore } from "../editing/editingOrderStore";
+import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
@@ -172,7 +173,9 @@ export async function processOrder(method: CheckoutMethod, details?: PaymentDeta
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
   checkoutStore.setState({ isProcessing: true });
   try {
-    await submit(takeSale(method, details));
+    const sale = takeSale(method, details);
+    await awaitPrintRun();
+    await submit(sale);
   } finally {
     checkoutStore.setState({ isProcessing: false });
   }
