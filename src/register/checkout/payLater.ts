@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { deferOrder } from "@/core/orders/orderService";
 import { orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
@@ -33,6 +34,8 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
   try {
     order = await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt });
+    // It was to be paid at once, and no answer came.
+    if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", sale.cart.customer?.name);
   } catch (error) {
     if (error instanceof PaidBefore) return;
     reportError("ManualOrderPage:payLater", error);

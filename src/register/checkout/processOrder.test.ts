@@ -262,6 +262,23 @@ it("hands an order over to be paid later, for a customer who is known", async ()
   expect(toasts().at(-1)).toMatch(/^Commande \S+ remise : .* a regler par Ana/);
 });
 
+it("hands an order over once, although the answer was lost and the reason or the payment is another one by then", async () => {
+  const loseAnswer = async () => {
+    ring();
+    CartStore.getState().setCustomer({ id: "c", name: "Ana" });
+    backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
+    await payLater("repassera");
+    backEnd.faults.dropAnswer = () => false;
+    expect(CartStore.getState().items).toHaveLength(1);
+  };
+  await loseAnswer();
+  await payLater();
+  expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true }]);
+  await loseAnswer();
+  await processOrder("CASH");
+  expect(allOrders().map(({ paymentStatus }) => paymentStatus).sort()).toEqual(["PENDING", "SUCCEEDED"]);
+});
+
 it("tells a cashier whose right was taken away meanwhile, instead of asking for another card", async () => {
   const { token, user } = authStore.getState();
   if (!token || !user) throw new Error("Nobody is signed in");

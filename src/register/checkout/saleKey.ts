@@ -32,7 +32,10 @@ function readKept(): SaleKey | null {
 
 let current = readKept();
 
-const isCurrent = (request: RegisterOrderInput, cartId: string): boolean => current?.signature === JSON.stringify(request) && (!current.cartId || current.cartId === cartId);
+/** Paid now, later, or later for another reason, it is still the same sale. */
+const signatureOf = ({ paymentDeferred: _isLater, deferReason: _reason, ...sale }: RegisterOrderInput): string => JSON.stringify(sale);
+
+const isCurrent = (request: RegisterOrderInput, cartId: string): boolean => current?.signature === signatureOf(request) && (!current.cartId || current.cartId === cartId);
 
 /** Thrown in place of selling the lines of a sale a second time: it was paid before, and has just been ended. */
 export class PaidBefore extends Error {}
@@ -49,7 +52,7 @@ export function idempotencyKeyFor(request: RegisterOrderInput, cartId: string): 
   if (current && isCurrent(request, cartId)) return current.key;
   if (current?.orderId && current.cartId === cartId) notePaidAgain(current.orderId);
   const key = uuid();
-  current = { signature: JSON.stringify(request), key, cartId };
+  current = { signature: signatureOf(request), key, cartId };
   storage.setJson(KEY, current);
   return key;
 }
