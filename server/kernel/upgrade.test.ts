@@ -7,6 +7,13 @@ import { checkLater } from "./checkLater";
 import { closeDatabase, openDatabase } from "./database";
 import { Store } from "./store";
 
+/** How much the disk has left, where a test says so. */
+const disk = vi.hoisted(() => ({ freeBytes: undefined as number | undefined }));
+vi.mock("node:fs", async (original) => {
+  const fs = await original<typeof import("node:fs")>();
+  return { ...fs, statfsSync: (path: string) => (disk.freeBytes === undefined ? fs.statfsSync(path) : { bavail: disk.freeBytes, bsize: 1 }) };
+});
+
 let folder = "";
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "varno-upgrade-"));
@@ -38,6 +45,22 @@ it("takes over every record of an earlier version, also when its first start was
   expect(db.prepare("SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'").get()).toMatchObject({ n: 0 });
   closeDatabase(db);
 }, 60_000);
+
+it("takes them over on a disk with little room, though half a copy of an earlier start fills it", () => {
+  const old = new Database(join(folder, "varno.db"));
+  old.exec(`
+    CREATE TABLE records (restaurant_id TEXT NOT NULL, kind TEXT NOT NULL, id TEXT NOT NULL, ref TEXT, state TEXT, at TEXT NOT NULL, body TEXT NOT NULL, PRIMARY KEY (restaurant_id, kind, id)) WITHOUT ROWID;
+    INSERT INTO records VALUES ('r', 'order', '1', NULL, 'PAID', '2026-01-01T10:00:00.000Z', json_object('id', '1', 'note', hex(zeroblob(500000))));
+    CREATE TABLE records_draft AS SELECT body || body FROM records;
+  `);
+  old.close();
+  disk.freeBytes = 1_200_000;
+  const db = openDatabase(folder);
+  disk.freeBytes = undefined;
+  expect(db.prepare("SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'").get()).toMatchObject({ n: 0 });
+  expect(new Store(db).kind("order").find("r", "1")).toMatchObject({ id: "1" });
+  closeDatabase(db);
+});
 
 it("finds damage in the data file beside the selling, and none in a sound one", async () => {
   const db = openDatabase(folder);

@@ -6,7 +6,9 @@ import type { Row } from "./row";
 
 const say = (text: string) => console.log(`Preparing the data for this version, the till opens when it is done: ${text}`);
 
-const bytesOf = (db: Database.Database) => (db.prepare("SELECT page_count * page_size AS bytes FROM pragma_page_count, pragma_page_size").get() as { bytes: number }).bytes;
+/** How much of the data file is in use, and how much of it can be written to again. */
+const spaceIn = (db: Database.Database) =>
+  db.prepare("SELECT (page_count - freelist_count) * page_size AS used, freelist_count * page_size AS free FROM pragma_page_count, pragma_freelist_count, pragma_page_size").get() as { used: number; free: number };
 
 /** What is done in a moment needs no words. */
 const QUICK_BYTES = 64 * 1024 * 1024;
@@ -20,14 +22,16 @@ export function makeMissing(db: Database.Database, schemas: readonly string[]): 
       const [, name] = /IF NOT EXISTS (\w+)/.exec(statement) ?? [];
       return name === undefined || known.has(name) ? [] : { name, statement };
     });
-  const isLong = bytesOf(db) > QUICK_BYTES;
+  const isLong = spaceIn(db).used > QUICK_BYTES;
   missing.forEach(({ name, statement }, index) => {
     if (isLong) say(`${name}, ${index + 1} of ${missing.length}`);
     db.exec(statement);
   });
 }
 
-const COPIED_AT_ONCE = 100_000;
+const COPIED_AT_ONCE = 20_000;
+/** Room for so many: they are written into the log beside the data file before they get into it. */
+const LOG_BYTES = 512 * 1024 * 1024;
 
 /**
  * Earlier versions kept whole records in the tree of their keys, which had them read a dozen pages for each. They are
@@ -37,22 +41,24 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
   for (const [table, key] of [["records", "restaurant_id, kind, id"], ["answers", "restaurant_id, key"]] as const) {
     const sql = String((db.prepare("SELECT sql FROM sqlite_master WHERE name = ?").get(table) as Row | undefined)?.sql ?? "");
     if (!/WITHOUT ROWID/.test(sql)) continue;
-    const bytes = bytesOf(db);
+    const draft = `${table}_draft`;
+    // What a start that was cut short has copied would else fill the disk for good.
+    db.exec(`DROP TABLE IF EXISTS ${draft}`);
+    const { used, free } = spaceIn(db);
+    const needed = Math.max(used - free, Math.min(used, LOG_BYTES));
     const { bavail, bsize } = statfsSync(dataDir);
-    if (bavail * bsize < bytes) {
-      console.log(`The data can be read much faster once ${Math.ceil(bytes / 1e9)} GB are free on the disk: the next start then sees to it.`);
+    if (bavail * bsize < needed) {
+      console.log(`The data can be read much faster once ${Math.ceil(needed / 1e9)} GB are free on the disk: the next start then sees to it.`);
       return;
     }
     const count = (name: string) => Number((db.prepare(`SELECT COUNT(*) AS n FROM ${name}`).get() as Row).n);
     const total = count(table);
-    const draft = `${table}_draft`;
-    db.exec(`DROP TABLE IF EXISTS ${draft}`);
     db.exec(sql.replace(table, draft).replace(/\)\s*WITHOUT ROWID/, ")"));
     const columns = (db.prepare(`PRAGMA table_info(${table})`).all() as Row[]).map(({ name }) => name).join(", ");
     const last = db.prepare(`SELECT ${key} FROM ${draft} ORDER BY rowid DESC LIMIT 1`).raw();
     const marks = key.replace(/\w+/g, "?");
     for (let done = 0; done < total; done += COPIED_AT_ONCE) {
-      if (bytes > QUICK_BYTES) say(`${table}, ${Math.floor((100 * done) / total)} %`);
+      if (used > QUICK_BYTES) say(`${table}, ${Math.floor((100 * done) / total)} %`);
       const after = last.get() as unknown[] | undefined;
       db.prepare(`INSERT INTO ${draft} (${columns}) SELECT ${columns} FROM ${table} ${after ? `WHERE (${key}) > (${marks})` : ""} ORDER BY ${key} LIMIT ${COPIED_AT_ONCE}`).run(...(after ?? []));
     }
