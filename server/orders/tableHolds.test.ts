@@ -49,6 +49,15 @@ it("knows which table an order is open at, and spreads what was taken over its o
   expect(heldNow(soup)).toBeUndefined();
 });
 
+it("brings no table back whose guests have left, when a call of before was under way for long", async () => {
+  const soup = await order("soupe-oignon");
+  const open = (revision: number) => tell("cellar", { revision, tables: [table("t9", { orderIds: [soup], revision })] });
+  await open(5);
+  await tell("cellar", { revision: 7, closed: ["visit-t9"] });
+  await open(6);
+  expect([heldNow(soup), (await tell("cellar", { revision: 8 })).yours]).toEqual([undefined, []]);
+});
+
 it("hands a table over once, whatever answers are lost, and brings the new till what only the former one knew", async () => {
   await tell("bar", { tables: [table("t2")] });
   const first = await take("terrace", "bar", "t2");

@@ -38,6 +38,8 @@ type OpenTable = z.infer<typeof openTable>;
 
 export const toldTables = z.object({
   deviceId: id,
+  /** Grows with each call; tills of earlier versions do not say it. */
+  revision: z.number().int().min(0).optional(),
   tables: z.array(openTable).max(1000),
   closed: ids,
   /** All visits that the till knows of. It gets back the others that are its own. */
@@ -133,11 +135,14 @@ export class TableHolds {
   private readonly holds;
   private readonly snapshots;
   private readonly rests;
+  /** The revision of the last call in which each till closed a table. */
+  private readonly closings;
 
   constructor(private readonly desk: Desk) {
     this.holds = holdsIn(desk);
     this.snapshots = desk.store.kind<TableSnapshot>("table-session");
     this.rests = desk.store.kind<TableRest>("table-rest", { state: ({ deviceId }) => deviceId });
+    this.closings = desk.store.kind<{ id: string; revision: number }>("table-closing");
   }
 
   private nameOf(deviceId: string): string {
@@ -194,7 +199,7 @@ export class TableHolds {
   }
 
   /** Writes down what a till says of its tables, and answers with what it has to know of them. */
-  tell({ deviceId, tables, closed, known, givenUp, received }: ToldTables) {
+  tell({ deviceId, revision, tables, closed, known, givenUp, received }: ToldTables) {
     const { restaurantId } = this.desk;
     for (const restId of received) {
       const rest = this.rests.find(restaurantId, restId);
@@ -207,7 +212,9 @@ export class TableHolds {
       this.remove(hold);
       this.say();
     }
-    const copied = tables.flatMap((table) => this.keep(deviceId, table) ?? []);
+    const closing = this.closings.find(restaurantId, deviceId)?.revision ?? 0;
+    if (closed.length > 0 && revision !== undefined && revision > closing) this.closings.put(restaurantId, { id: deviceId, revision });
+    const copied = tables.flatMap((table) => this.keep(deviceId, table, closing) ?? []);
     const takenOver = [...this.holds.list(restaurantId, { state: "TAKEN_OVER" }).filter((hold) => hold.deviceId === deviceId), ...copied];
     const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
     // Its storage was lost, and somebody else may be there now.
@@ -221,9 +228,11 @@ export class TableHolds {
   }
 
   /** Keeps a table as its till tells it. Gives the hold of another till that has the very same one. */
-  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable): TableHoldRecord | undefined {
+  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable, closing: number): TableHoldRecord | undefined {
     const before = this.holds.find(this.desk.restaurantId, holdId(deviceId, table.sessionId));
     if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
+    // The call was under way for long: its guests may have left since, and the table would come back to the till.
+    if (!before && table.revision < closing) return undefined;
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;

@@ -182,9 +182,10 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
 
   const revision = Math.max(Date.now(), notes.revision + 1);
   // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to forget it.
-  if (changed.length > 0) note({ revision, told: [...new Set([...known, ...closed])] });
+  note({ revision, ...(changed.length > 0 ? { told: [...new Set([...known, ...closed])] } : {}) });
   const { data } = await getClient().put<unknown>(TABLE_HOLDS, {
     deviceId: getDeviceId(),
+    revision,
     tables: changed.map(({ session }) => ({
       ...tableSummary(session),
       tableId: session.tableId,
