@@ -86,6 +86,8 @@ it("sells what is scanned at the price of its tile, by keys alone", async () => 
   await page.getByRole("button", { name: "A emporter" }).click();
   await tile(page, "Boissons fraîches").click();
   const shown = /(\d+,\d\d)/.exec((await tile(page, "Cola artisanal").textContent()) ?? "")?.[1] ?? "?";
+  // Many a cashier puts the cursor into the search first: the keys are the till's again all the same.
+  await page.getByPlaceholder("Rechercher un article...").click();
   await scan(page, "3760000000031");
   await cart(page).getByText("Cola artisanal").waitFor();
   expect(await pay(page).textContent()).toContain(shown);

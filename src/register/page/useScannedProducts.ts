@@ -28,8 +28,18 @@ async function addScanned(code: string, add: (product: Product) => void) {
   }
 }
 
+/** A finger on a tile takes the cursor out of the search, and so does a scan: in there, F12 would open no payment. */
+function leaveSearch(): void {
+  const field = document.activeElement;
+  if (field instanceof HTMLInputElement && field.enterKeyHint === "search") field.blur();
+}
+
 /** Sells what the scanner reads, as if its tile had been tapped. */
 export function useScannedProducts(add: (product: Product) => void, isPicking: boolean): void {
   const isPaying = useStore(checkoutStore, (state) => state.dialog !== null);
-  useBarcodeScanner((code) => void addScanned(code, add), !isPaying && !isPicking);
+  const sell = (code: string) => {
+    leaveSearch();
+    void addScanned(code, add);
+  };
+  useBarcodeScanner(sell, !isPaying && !isPicking);
 }
