@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf } from "@/core/orders/orderActs";
+import { isAsSeen } from "@/core/orders/seenLine";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
@@ -50,6 +51,13 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
 const contentsOf = ({ items, total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue }: OrderRecord): string =>
   JSON.stringify([items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]), total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue]);
 
+const changedMeanwhile = (desk: Desk, order: OrderRecord) => new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, order) });
+
+/** Two people who both take one coffee off mean the same coffee: the second of them has to look again. */
+export function requireAsSeen(desk: Desk, order: OrderRecord, line: OrderLine): void {
+  if (desk.seenLine !== undefined && !isAsSeen(desk.seenLine, line)) throw changedMeanwhile(desk, order);
+}
+
 const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
 
 /** A dish that was taken off a bill although the kitchen had it. */
@@ -98,7 +106,7 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const isOwn = editId !== undefined && editedBy?.editId === editId && seen >= editedBy.from;
   const isStale = seen !== edition && !isOwn;
   // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be repeating its own.
-  if (isStale && (isChanged || editId !== undefined)) throw new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, before) });
+  if (isStale && (isChanged || editId !== undefined)) throw changedMeanwhile(desk, before);
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");

@@ -6,7 +6,7 @@ import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../model";
-import { isPrintedAtTill, tableSaidBy } from "./saidByTill";
+import { isPrintedAtTill, seenLineBy, tableSaidBy } from "./saidByTill";
 
 export interface Actor {
   id: string;
@@ -26,6 +26,8 @@ interface DeskParts {
   deviceId?: string;
   /** The table whose guests the change is for, as the till calls it. */
   tableSaid?: string | undefined;
+  /** The line that is changed, as the till's table showed it. */
+  seenLine?: string | undefined;
   /** The till tells the kitchen of this change by itself. */
   isPrintedAtTill?: boolean;
   emit: Call["emit"];
@@ -47,6 +49,7 @@ export class Desk {
   readonly actor: Actor | null;
   readonly deviceId: string | undefined;
   readonly tableSaid: string | undefined;
+  readonly seenLine: string | undefined;
   readonly isPrintedAtTill: boolean;
   readonly emit: DeskParts["emit"];
   private menu: Catalogue | undefined;
@@ -59,6 +62,7 @@ export class Desk {
     this.actor = parts.actor;
     this.deviceId = parts.deviceId;
     this.tableSaid = parts.tableSaid;
+    this.seenLine = parts.seenLine;
     this.isPrintedAtTill = parts.isPrintedAtTill === true;
     this.emit = parts.emit;
     this.menu = parts.catalogue;
@@ -73,7 +77,7 @@ export class Desk {
       now,
       actor: asActor(session.account, (key) => sessions.can(session, key)),
       emit,
-      ...(request ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request) } : {}),
+      ...(request ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request), seenLine: seenLineBy(request) } : {}),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
       hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
       hasBeenHere: (id, since) => session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),

@@ -5,7 +5,7 @@ import { ApiError } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import { deliveryFeeOf, deliveryFields, priceRequest } from "./create";
 import { issueCreditNote } from "./money/creditNotes";
-import { changeOrder, orderFor } from "./change";
+import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
 import { balanceOf, dueOf } from "./money/due";
 import { earnOnTop, takeBackEarned } from "./money/loyalty";
@@ -99,6 +99,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
 
 function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
   if (remove.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
+  for (const line of order.items) if (remove.includes(line.id)) requireAsSeen(desk, order, line);
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
   const added = add.map((line) => pricer.product(line));
   requireRights(desk, rightsForLines(added), order);

@@ -4,7 +4,7 @@ import { noteForTable } from "@/core/orders/tableNote";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
-import { changeOrder, orderFor } from "./change";
+import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
 import { cookedAgain, isStillHeld } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
@@ -43,6 +43,7 @@ export function fireLine(desk: Desk, orderId: string | undefined, itemId: string
 export function cancelLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, reason: string) {
   const order = orderFor(desk, orderId, { act: "voidItem" });
   const line = lineOf(order, itemId);
+  requireAsSeen(desk, order, line);
   const items = without(order, line, quantity);
   const detail = { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason };
   if (items.length === 0) {
@@ -57,6 +58,7 @@ export function cancelLine(desk: Desk, orderId: string | undefined, itemId: stri
 export function splitLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, target: { name?: string; id?: string }) {
   const source = orderFor(desk, orderId, { act: "moveItem" });
   const line = lineOf(source, itemId);
+  requireAsSeen(desk, source, line);
   const items = without(source, line, quantity);
   const rest = totalOrder(desk, { ...source, items });
   const now = desk.now.toISOString();
@@ -97,6 +99,9 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   const line = lineOf(order, itemId);
   requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }], order);
   const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
+  const isDone = !isPart && line.lineDiscount?.type === discount?.type && line.lineDiscount?.value === discount?.value;
+  // Given again after a lost answer, or by two people: that takes nobody's discount away.
+  if (!isDone) requireAsSeen(desk, order, line);
   const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
   // A discounted line takes no part in the deals, like in the register's cart.
   const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };

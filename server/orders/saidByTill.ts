@@ -8,6 +8,12 @@ const PRINTED_AT_TILL = /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/
 export const leavesChanges = ({ headers }: Call["request"]): boolean => headers[LEAVES_CHANGES] !== undefined;
 export const isPrintedAtTill = (request: Call["request"]): boolean => !leavesChanges(request) && PRINTED_AT_TILL.test(request.url);
 
+/** What the table showed of the line that is changed there. Waiters and tills of earlier versions do not say it. */
+export function seenLineBy({ headers }: Call["request"]): string | undefined {
+  const said = headers["x-seen-line"];
+  return typeof said === "string" ? said : undefined;
+}
+
 /** What the till calls the table whose guests the change is for. */
 export function tableSaidBy({ headers }: Call["request"]): string | undefined {
   const said = headers["x-table"];

@@ -33,13 +33,13 @@ const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }
 
 const writeOf = (method: "post" | "patch", path: string, body: unknown) => `${method} ${path} ${JSON.stringify(body)}`;
 
-async function sendOnce(method: "post" | "patch", path: string, body: unknown, windowMs: number, entry?: MoneyEntry): Promise<unknown> {
+async function sendOnce(method: "post" | "patch", path: string, body: unknown, windowMs: number, { entry, headers }: { entry?: MoneyEntry | undefined; headers?: Readonly<Record<string, string>> } = {}): Promise<unknown> {
   const write = writeOf(method, path, body);
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
   const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}) };
   if (!earlier) unanswered.put(attempt);
   try {
-    const { data } = await getClient()[method]<unknown>(path, body, { headers: { "idempotency-key": attempt.key } });
+    const { data } = await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": attempt.key } });
     unanswered.drop(write);
     return data;
   } catch (error) {
@@ -55,12 +55,12 @@ async function sendOnce(method: "post" | "patch", path: string, body: unknown, w
  * then it is known however late it is made again.
  */
 export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
-  if (!key) return sendOnce(method, path, body, EDIT_WINDOW_MS);
+  if (!key) return sendOnce(method, path, body, EDIT_WINDOW_MS, { headers });
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
-export const bookOnce = (path: string, body: unknown, entry?: MoneyEntry): Promise<unknown> => sendOnce("post", path, body, MONEY_WINDOW_MS, entry);
+export const bookOnce = (path: string, body: unknown, entry?: MoneyEntry): Promise<unknown> => sendOnce("post", path, body, MONEY_WINDOW_MS, { entry });
 
 /** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
 export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>

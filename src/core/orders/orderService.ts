@@ -6,6 +6,7 @@ import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
+import { type SeenLine, seenLineHeader } from "./seenLine";
 import { tableHeader } from "./tableHeader";
 import type { LineDiscount, Order, OrderDiscount } from "./order";
 import { cacheOrder, cacheOrders, type OrderListFilters, type OrderPage, queryCachedOrders, readActiveOrdersCache, refreshActiveOrdersCache } from "./orderCaches";
@@ -100,8 +101,16 @@ export interface OrderItemsEdit {
   add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[]; lineDiscount?: LineDiscount; note?: string }>;
 }
 
-export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string, table?: string): Promise<Order> =>
-  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key, tableHeader(table)));
+/** What a table says beside a change of one of its dishes. With another `seen`, the change is refused with `ORDER_CHANGED`. */
+export interface SaidByTable {
+  name?: string | undefined;
+  seen?: SeenLine | undefined;
+}
+
+const headersOf = ({ name, seen }: SaidByTable) => ({ ...tableHeader(name), ...seenLineHeader(seen) });
+
+export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string, table: SaidByTable = {}): Promise<Order> =>
+  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -167,8 +176,8 @@ export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
-export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string, table?: string): Promise<{ orderCancelled: boolean }> {
-  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, tableHeader(table));
+export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string, table: SaidByTable = {}): Promise<{ orderCancelled: boolean }> {
+  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, headersOf(table));
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 
@@ -180,9 +189,9 @@ export interface SplitOrderItem {
 }
 
 /** Moves units of a line to another table's order. */
-export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string, key?: string): Promise<SplitOrderItem> {
+export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string, key?: string, seen?: SeenLine): Promise<SplitOrderItem> {
   const body = { quantity, ...(toTable ? { toTable } : {}), ...(toTableId ? { toTableId } : {}) };
-  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key));
+  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key, seenLineHeader(seen)));
   const order = asRecord(answer.order);
   const items = asList(order.items);
   const movedId = items.length === 1 ? asText(asRecord(items[0]).id) : undefined;
@@ -195,8 +204,8 @@ export async function setOrderDiscount(orderId: string, discount: OrderDiscount 
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
-export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number, key?: string): Promise<string> {
-  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key);
+export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number, key?: string, seen?: SeenLine): Promise<string> {
+  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key, seenLineHeader(seen));
   return (asRecord(answer).itemId as string | undefined) ?? itemId;
 }
 

@@ -75,4 +75,5 @@ export const tablesTexts = {
   "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.": "This table goes on at the other till: nothing was collected here.",
   "Modifié depuis une autre caisse": "Changed from another till",
   "{{p0}} : commande modifiée depuis une autre caisse": "{{p0}}: order changed from another till",
+  "{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.": "{{p0}}: a colleague changed it meanwhile. Check the table, then do it again if needed.",
 } as const satisfies Record<string, string>;

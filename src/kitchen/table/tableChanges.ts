@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { resolveBackendLine } from "@/tables/server/backendLine";
+import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -56,19 +57,21 @@ export async function replaceBackendLine(tableId: string, line: TableLine, selec
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
+  const table = { name: tableNameOf(tableId), ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}) };
   const replace = async (orderId: string, lineId: string) => {
     // The server's line has another id once this is done: until then it is the same change, however late it is made again.
-    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, tableNameOf(tableId));
+    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, table);
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };
   const { backendOrderId, backendLineId } = line;
-  if (backendOrderId && backendLineId && !(await lineAt(backendOrderId, backendLineId))) {
-    // It may have been replaced already, and the answer lost: only the same request again tells.
+  if (backendOrderId && backendLineId) {
+    // Where it is gone it may have been replaced already, and the answer lost: only the same request again tells.
     try {
       return await replace(backendOrderId, backendLineId);
     } catch (error) {
-      if (readFailure(error).kind !== "refused") throw error;
+      const { kind, code } = readFailure(error);
+      if (kind !== "refused" || code === "ORDER_CHANGED") throw error;
     }
   }
   const at = await resolveBackendLine(session, line, quantity);
@@ -107,12 +110,14 @@ async function sendOptionChanges(tableId: string): Promise<number> {
     try {
       const at = await replaceBackendLine(tableId, line, selectedOptions);
       if (!at) {
-        toast(tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", { p0: line.name }), "error");
+        if (line.backendOrderId && line.backendLineId) showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
+        else toast(tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", { p0: line.name }), "error");
         continue;
       }
       count += 1;
       tableStore.getState().setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
     } catch (error) {
+      if (goOnFromColleague(tableId, line, error)) continue;
       reportError("tableModifications:send", error);
       toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
     }

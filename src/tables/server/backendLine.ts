@@ -13,6 +13,9 @@ export interface BackendLine {
 
 const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
 
+/** Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them along. */
+const isOthers = ({ items }: Pick<TableSession, "items">, line: TableLine, lineId: string): boolean => items.some((other) => other.id !== line.id && other.backendLineId === lineId && line.backendLineId !== lineId);
+
 /** How well an order's line fits a table's, best first. A dish with other options or another note is another guest's. */
 function fit(item: OrderItem, line: TableLine): number {
   const isSameDish = isPreparedAlike(line, item);
@@ -21,8 +24,8 @@ function fit(item: OrderItem, line: TableLine): number {
   return 1 + (isSameDish ? 4 : 0) + (isSamePrice(item, line) ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);
 }
 
-function lineIn(order: Order, line: TableLine, quantity: number): string | undefined {
-  const large = order.items.filter((item) => item.quantity >= quantity);
+function lineIn(order: Order, session: TableSession, line: TableLine, quantity: number): string | undefined {
+  const large = order.items.filter((item) => item.quantity >= quantity && !isOthers(session, line, item.id));
   const own = large.find(({ id }) => id === line.backendLineId);
   if (own) return own.id;
   const [best] = large
@@ -37,16 +40,17 @@ function lineIn(order: Order, line: TableLine, quantity: number): string | undef
 export async function resolveBackendLine(session: TableSession, line: TableLine, quantity: number): Promise<BackendLine | null> {
   for (const orderId of line.backendOrderId ? [line.backendOrderId] : unconfirmedOrderIds(session)) {
     const order = await fetchOrder(orderId);
-    const lineId = order.status === "CANCELLED" ? undefined : lineIn(order, line, quantity);
+    const lineId = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
     if (lineId) return { orderId, lineId };
   }
   return null;
 }
 
 /** Whether a line that was not found has been cancelled elsewhere. */
-export async function isBackendLineGone(line: TableLine): Promise<boolean> {
+export async function isBackendLineGone(session: TableSession, line: TableLine): Promise<boolean> {
   if (!line.backendOrderId) return false;
-  const { status, items } = await fetchOrder(line.backendOrderId);
-  if (status === "CANCELLED") return true;
+  const order = await fetchOrder(line.backendOrderId);
+  if (order.status === "CANCELLED") return true;
+  const items = order.items.filter(({ id }) => !isOthers(session, line, id));
   return isExternalLine(line) ? !items.some(({ name }) => name === line.name) : Boolean(line.backendLineId) && !items.some(({ id, menuItemId }) => id === line.backendLineId || menuItemId === line.menuItemId);
 }

@@ -3,7 +3,7 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount } from "@/core/orders/order";
-import { cancelOrderItem, fetchOrder, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
+import { cancelOrderItem, fetchOrder, type SaidByTable, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
@@ -12,6 +12,7 @@ import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
+import { goOnFromColleague, seenLine, showColleagues } from "./colleagueChange";
 
 /**
  * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
@@ -33,8 +34,8 @@ async function atBackendLine<T>(session: TableSession, line: TableLine, quantity
     try {
       return { at, answer: await write(at) };
     } catch (error) {
-      const { kind, status } = readFailure(error);
-      if (kind !== "refused" || status === 403) throw error;
+      const { kind, status, code } = readFailure(error);
+      if (kind !== "refused" || status === 403 || code === "ORDER_CHANGED") throw error;
       refusal = error;
     }
   }
@@ -46,7 +47,7 @@ async function atBackendLine<T>(session: TableSession, line: TableLine, quantity
 /** It was done before, in other words: an earlier reason, an earlier name of the table. */
 const isDoneAlready = (error: unknown) => readFailure(error).code === "KEY_ALREADY_USED";
 
-async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string, table: string | undefined): Promise<{ orderCancelled: boolean }> {
+async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string, table: SaidByTable): Promise<{ orderCancelled: boolean }> {
   try {
     return await cancelOrderItem(orderId, lineId, quantity, reason, changeKey("cancel", line, quantity), table);
   } catch (error) {
@@ -67,15 +68,18 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     const staged = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === line.id)?.pendingCancel;
     if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
   };
+  const table = { name: tableNameOf(tableId), seen: seenLine(session, line) };
   try {
-    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, tableNameOf(tableId)));
+    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, table));
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
       toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");
       return true;
     }
-    if (!(await isBackendLineGone(line))) {
-      toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
+    if (!(await isBackendLineGone(session, line))) {
+      // With another note, for instance, it is another line of the order.
+      if (line.backendOrderId && line.backendLineId) showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
+      else toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
       return false;
     }
     const isOrderGone = line.backendOrderId && (await fetchOrder(line.backendOrderId)).status === "CANCELLED";
@@ -83,6 +87,7 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     toast(tr("{{p0}} était déjà annulé au serveur : retiré de la table.", { p0: line.name }), "success");
     return "already";
   } catch (error) {
+    if (goOnFromColleague(tableId, line, error)) return false;
     reportError("tableItemActions:cancel", error);
     keepStaged(mayHaveBeenDone(error));
     toast(tr("Annulation refusée par le serveur : l’article reste sur la table."), "error");
@@ -127,10 +132,12 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
   if (line.sent) {
     if (!isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
     // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key.
+    const known = seenLine(session, line);
+    const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
     const key = part ? `${changeKey("discount", line, part)}-${discount?.type ?? "none"}-${discount?.value ?? 0}` : undefined;
     try {
       const done = await atBackendLine(session, line, line.quantity, ({ orderId, lineId }) =>
-        retry(() => setOrderItemDiscount(orderId, lineId, discount, part, key), { attempts: 2, delayMs: () => 300, isWorthIt: mayHaveBeenDone }),
+        retry(() => setOrderItemDiscount(orderId, lineId, discount, part, key, seen), { attempts: 2, delayMs: () => 300, isWorthIt: mayHaveBeenDone }),
       );
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table : remise impossible."), "error");
@@ -138,6 +145,7 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
       }
       if (part) partLineId = done.answer;
     } catch (error) {
+      if (goOnFromColleague(tableId, line, error)) return false;
       reportError("tableItemActions:discount", error);
       toast(apiErrorMessage(error, tr("Remise refusée par le serveur.")), "error");
       return false;
@@ -174,7 +182,7 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
     }
     const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
     try {
-      const done = await atBackendLine(session, line, quantity, ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key));
+      const done = await atBackendLine(session, line, quantity, ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key, seenLine(session, line)));
       setItemOpenMove(tableId, line.id, null);
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table."), "error");
@@ -183,6 +191,7 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
       const { orderId, itemId, sourceCancelled } = done.answer;
       moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId: sourceCancelled ? done.at.orderId : null });
     } catch (error) {
+      if (goOnFromColleague(tableId, line, error)) return false;
       reportError("tableItemActions:transfer", error);
       const isOpen = mayHaveBeenDone(error);
       setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
