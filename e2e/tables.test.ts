@@ -114,3 +114,34 @@ it("goes on at another till with a table of which a part was paid, and asks only
   // The former till is told, and takes no more money for it.
   await bar.getByText(/^6 : la table continue sur/).waitFor();
 }, 60_000);
+
+it("goes on with a guest who has paid a part of their share, whoever leaves the bill or loads the page anew", async () => {
+  const page = await openTill(till);
+  await page.goto(`${till.server.url}/#/tables`);
+  const open = () => page.locator("#table-table-7").click();
+  await open();
+  await page.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+  await order(page, "Entrées", /Soupe/i, /Terrine/i);
+  await page.getByRole("button", { name: "Envoyer en cuisine (2)" }).click();
+  await page.getByRole("button", { name: "Appeler l'addition" }).click();
+  const bill = page.getByRole("dialog", { name: "Addition de la table" });
+  await bill.getByRole("button", { name: /^.*Soupe/ }).first().click();
+  await bill.getByRole("button", { name: /^Paiement mixte/ }).click();
+  await bill.getByLabel("Montant en espèces").fill("5");
+  await bill.getByRole("button", { name: /^Encaisser 5/ }).click();
+  await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  const rest = bill.getByText("Reste pour cette personne").locator("..").getByText("3,90 €");
+  await rest.waitFor();
+  await page.goBack();
+  await bill.waitFor({ state: "detached" });
+  await open();
+  await rest.waitFor();
+  await page.reload();
+  await rest.waitFor();
+  await bill.getByRole("button", { name: /^TPE externe/ }).click();
+  await bill.getByText("8,50 €", { exact: true }).first().waitFor();
+  await page.reload();
+  await page.getByRole("button", { name: "Appeler l'addition" }).click();
+  await bill.getByText(/1 part payée/).waitFor();
+  expect(await rest.count()).toBe(0);
+}, 60_000);

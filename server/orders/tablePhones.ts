@@ -18,12 +18,14 @@ function unnamed({ phone, name, ...rest }: Fields): Fields {
 /** The table without its guests' phone numbers. The key of a loyalty share contains the number, so the share is then known by its id alone. */
 export function withoutPhones(session: Fields): Fields {
   const customer = customerOf(session);
-  const { loyaltyShares, paymentLog, session: more } = session;
+  const { loyaltyShares, paymentLog, guestPart, session: more } = session;
   return {
     ...session,
     ...(customer ? { customer: unnamed(customer) } : {}),
     ...(loyaltyShares ? { loyaltyShares: asList(loyaltyShares).map(asRecord).map((share) => ({ ...unnamed(share), phone: "", shareKey: share.id })) } : {}),
     ...(paymentLog ? { paymentLog: asList(paymentLog).map(asRecord).map((entry) => (isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry)) } : {}),
+    // Points go by the number: without it nobody can use them.
+    ...(isRecord(guestPart) ? { guestPart: { ...guestPart, payer: null, redeem: null } } : {}),
     // What a former till did afterwards has a part of a table in it.
     ...(isRecord(more) ? { session: withoutPhones(more) } : {}),
   };

@@ -300,3 +300,24 @@ it("lets the cashier collect what the owner took off, and says in the server's w
   expect(page.messages().at(-1)).not.toContain("injoignable");
   expect(page.messages().at(-1)).toMatch(/droit|réservées/);
 });
+
+it("keeps what a guest has handed over until it is in the books, also when the page is loaded anew or the tables are joined", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const [first] = page.session()!.items;
+  const handedOver = { units: { [first!.id]: 1 }, legs: [{ method: "COUNTER", amount: 12 }] } as const;
+  page.store().noteGuestPart(TABLE, handedOver);
+  const paying = page.pay([0], "CASH", 30, { legs: [...handedOver.legs, { method: "CASH", amount: 18 }] });
+  await vi.waitFor(() => expect(page.session()?.guestPart?.legs).toHaveLength(2));
+  expect([await paying, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual(["part", undefined, [{ method: "COUNTER", amount: 12 }, { method: "CASH", amount: 18 }]]);
+
+  page.store().noteGuestPart(TABLE, handedOver);
+  // Refused, it is still in the hands of the staff.
+  expect(await page.pay([1], "CASH", 21)).toBe("refused");
+  expect(page.session()?.guestPart?.legs).toEqual([{ method: "CASH", amount: 21 }]);
+  const reloaded = await openPage({ isReloaded: true });
+  expect(reloaded.session()?.guestPart?.legs).toEqual([{ method: "CASH", amount: 21 }]);
+  reloaded.store().openSession("default-t2", 1);
+  reloaded.store().mergeSessions(TABLE, "default-t2");
+  expect(reloaded.store().sessions["default-t2"]?.guestPart?.legs).toEqual([{ method: "CASH", amount: 21 }]);
+});

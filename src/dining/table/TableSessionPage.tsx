@@ -5,7 +5,7 @@ import type { Product } from "@/core/menu/menu";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
-import { trainingGuard } from "@/core/training/trainingMode";
+import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { flushTableChanges, sendTableModifications } from "@/kitchen/table/tableChanges";
@@ -84,7 +84,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const { addProduct, picked, closePicker, confirmOptions } = useTableProducts(tableId, confirm);
   const [shownProduct, setShownProduct] = useState<Product | null>(null);
   const [lineRequest, setLineRequest] = useState<LineRequest | null>(null);
-  const [payment, setPayment] = useState<"bill" | "shares" | null>(null);
+  // A guest has handed over a part of their share: nothing else is done at the table before the rest of it.
+  const [payment, setPayment] = useState<"bill" | "shares" | null>(() => (session.guestPart && can("process_payment") && !trainingModeStore.getState().isTraining ? "bill" : null));
   const [kitchenNote, setKitchenNote] = useState("");
   const [isSending, setSending] = useState(false);
   const [isReopening, setReopening] = useState(false);

@@ -1,8 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { SelectedOption } from "@/core/orders/order";
 import { clampRedeemPoints, type LoyaltyProgram, pointsToEuros } from "@/pricing/loyalty";
-import type { SessionCustomer, TableLoyaltyShare } from "@/tables/store/tableData";
-import type { LoyaltyRedeemChoice, TablePayer } from "./paymentRecords";
+import type { LoyaltyRedeemChoice, SessionCustomer, TableLoyaltyShare, TablePayer } from "@/tables/store/tableData";
 
 /** What somebody who pays a part of a table may use and earn. */
 

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { optionSummaryText } from "@/core/orders/optionText";
 import type { SelectedOption } from "@/core/orders/order";
-import type { PaidItem, PaymentLeg, PaymentSelectionEntry, ReceiptStatus, TableLine, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
+import type { LoyaltyRedeemChoice, PaidItem, PaymentLeg, PaymentSelectionEntry, ReceiptStatus, TableLine, TablePayer, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 
 /** How one order of the server is paid when its table settles. */
 export interface OrderSettlement {
@@ -17,22 +17,6 @@ export interface OrderDue {
   /** With the tip. */
   due: number;
   tip: number;
-}
-
-/** The use of loyalty by somebody who pays a part of the table. */
-export interface LoyaltyRedeemChoice {
-  points: number;
-  value: number;
-  /** The product given as a reward. */
-  productId?: string;
-  rewardName?: string;
-  rewardId?: string;
-}
-
-export interface TablePayer {
-  phone: string;
-  name?: string;
-  customerId?: string;
 }
 
 /** Who pays a share and collects loyalty on it. */

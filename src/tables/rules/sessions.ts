@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
-import type { CancelledItem, ClosedTableSession, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
+import type { CancelledItem, ClosedTableSession, GuestPart, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { mergeLineLists, withoutUnits } from "./lines";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
@@ -60,6 +60,12 @@ const joined = <T>(first: readonly T[] | undefined, second: readonly T[] | undef
 const union = (first: readonly string[] | undefined, second: readonly string[] | undefined): string[] => [...new Set(joined(first, second))];
 const isFilled = ({ length }: readonly unknown[]) => length > 0;
 
+/** Money that somebody has handed over is kept, whose part it was or not. */
+function joinedPart(first: GuestPart | undefined, second: GuestPart | undefined): Pick<TableSession, "guestPart"> {
+  const guestPart = first && second ? { ...first, units: { ...second.units, ...first.units }, legs: [...first.legs, ...second.legs] } : (first ?? second);
+  return guestPart ? { guestPart } : {};
+}
+
 /** The source's guests join the target's: everything that either table ordered, paid, gave or was promised stays. */
 export function mergedSession(target: TableSession, source: TableSession): TableSession {
   const sides = [target, source];
@@ -80,6 +86,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     pendingPayments: joined(target.pendingPayments, source.pendingPayments),
     settledLegs: joined(target.settledLegs, source.settledLegs),
     ...(isFilled(paymentLog) ? { paymentLog } : {}),
+    ...joinedPart(target.guestPart, source.guestPart),
     amountPaid: amountPaid || undefined,
     // A sum of which the till gave a part is no longer the waiter app's to set.
     ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),

@@ -1,6 +1,7 @@
+import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { StateAccess } from "./stateAccess";
-import type { PaymentLeg, TableBooking, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
+import type { GuestPart, PaymentLeg, TableBooking, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
 
 /** What was taken at a table before it is settled, and what was taken off its bill. */
 export interface PaymentActions {
@@ -8,7 +9,10 @@ export interface PaymentActions {
   recordTablePayment: (tableId: string, leg: PaymentLeg) => void;
   /** Money for no line in particular. */
   recordAmountPayment: (tableId: string, leg: PaymentLeg) => void;
+  /** The payment of the guest who is being served. */
   logTablePayment: (tableId: string, record: TablePaymentRecord) => void;
+  /** What that guest has handed over so far: whoever comes back to the table must not ask for it again. */
+  noteGuestPart: (tableId: string, part: GuestPart | null) => void;
   patchTablePayment: (tableId: string, recordId: string, changes: Partial<TablePaymentRecord>) => void;
   /** A share that is there already is not added again. */
   addLoyaltyShare: (tableId: string, share: TableLoyaltyShare) => void;
@@ -40,7 +44,14 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       }));
     },
 
-    logTablePayment: (tableId, record) => changeSession(tableId, (session) => ({ ...session, paymentLog: [...(session.paymentLog ?? []), record] })),
+    logTablePayment: (tableId, record) =>
+      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({ ...session, paymentLog: [...(session.paymentLog ?? []), record] })),
+
+    noteGuestPart: (tableId, part) => {
+      const known = latest().sessions[tableId]?.guestPart ?? null;
+      if (isSameJson(known, part)) return;
+      changeSession(tableId, ({ guestPart: _former, ...session }) => ({ ...session, ...(part ? { guestPart: part } : {}) }));
+    },
 
     patchTablePayment: (tableId, recordId, changes) => {
       if (!latest().sessions[tableId]?.paymentLog?.some(({ id }) => id === recordId)) return;
@@ -72,7 +83,7 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     startBooking: (tableId, booking, payments, record) =>
-      changeSession(tableId, (session) => ({
+      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({
         ...session,
         booking,
         pendingPayments: [...(session.pendingPayments ?? []), ...payments],

@@ -68,6 +68,31 @@ export interface PaymentSelectionEntry {
   quantity: number;
 }
 
+/** The use of loyalty by somebody who pays a part of the table. */
+export interface LoyaltyRedeemChoice {
+  points: number;
+  value: number;
+  /** The product given as a reward. */
+  productId?: string;
+  rewardName?: string;
+  rewardId?: string;
+}
+
+export interface TablePayer {
+  phone: string;
+  name?: string;
+  customerId?: string;
+}
+
+/** What a guest has handed over of their part, as long as it is no payment yet: in no book, but in somebody's hands. */
+export interface GuestPart {
+  /** How many units of each line they pay for. */
+  units: Readonly<Record<string, number>>;
+  legs: readonly PaymentLeg[];
+  payer?: TablePayer | null;
+  redeem?: LoyaltyRedeemChoice | null;
+}
+
 export interface TableDiscount {
   type: "percent" | "amount";
   value: number;
@@ -165,6 +190,7 @@ export interface TableSession {
   /** All that was taken at the table before it is settled. */
   pendingPayments?: PaymentLeg[];
   paymentLog?: TablePaymentRecord[];
+  guestPart?: GuestPart;
   /** What was paid without choosing lines. */
   amountPaid?: number;
   tip?: number;

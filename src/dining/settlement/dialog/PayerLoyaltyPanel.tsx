@@ -11,7 +11,7 @@ import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
 import { parseLoyaltyProgram } from "@/pricing/loyalty";
 import { useLoyaltyAccount } from "@/register/loyalty/useLoyaltyAccount";
 import { earnedForShare, type LoyaltyShareLine, pointsRedeemChoice, type RedeemOption, redeemOptionsForShare } from "@/tables/rules/payerLoyalty";
-import type { LoyaltyRedeemChoice, TablePayer } from "@/tables/rules/paymentRecords";
+import type { LoyaltyRedeemChoice, TablePayer } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
 
 export interface PayerLoyaltyPanelProps {

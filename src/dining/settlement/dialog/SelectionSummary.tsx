@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
-import type { LoyaltyRedeemChoice } from "@/tables/rules/paymentRecords";
+import type { LoyaltyRedeemChoice } from "@/tables/store/tableData";
 import type { TableLine } from "@/tables/store/tableData";
 import { hasPricedOptions, OptionLines } from "./OptionLines";
 

@@ -1,5 +1,5 @@
 import { TriangleAlert } from "lucide-react";
-import { useState } from "react";
+import { useCallback, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
@@ -9,13 +9,14 @@ import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/splitMethods";
 import { SplitPartPanel } from "@/payments/split/SplitPartPanel";
-import { cycleUnit, type SplitItem, withoutUnit } from "@/payments/split/splitPayment";
+import { cycleUnit, type SplitItem, type SplitNotes, withoutUnit } from "@/payments/split/splitPayment";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { sumOfLegs } from "../rules/legs";
@@ -68,6 +69,15 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
+  const { noteGuestPart } = tableStore.getState();
+  const noteShare = useCallback(
+    (notes: SplitNotes | null) => {
+      const taken = notes?.legs.map(({ method, amount }) => ({ method: toTableMethod(method), amount })) ?? [];
+      noteGuestPart(session.tableId, notes && taken.length > 0 ? { units: notes.selection, legs: taken } : null);
+    },
+    [noteGuestPart, session.tableId],
+  );
+
   const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
   const leftToPay = Math.max(0, figures.left);
   const isNothingDue = figures.left <= 0.001;
@@ -90,7 +100,10 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   if (guest.tender !== null) return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
   // Once all is paid, and only the server has to hear of it, the bill says so.
   if (isSharing && !(session.booking && !isPaying)) {
-    const closeShares = () => setSharing(false);
+    const closeShares = () => {
+      setSharing(false);
+      noteGuestPart(session.tableId, null);
+    };
     const amountOf = (chosen: Readonly<Record<string, number>>) => amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
     return (
       <SplitPaymentModal
@@ -101,6 +114,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         isProcessing={!isReady}
         methods={TABLE_PAYMENT_METHODS}
         initialTab="amount"
+        onNote={noteShare}
         onConfirm={closeShares}
         onCancel={closeShares}
         onPayNow={async (payments, chosen) => {

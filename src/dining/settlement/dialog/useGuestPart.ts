@@ -2,9 +2,9 @@ import { useState } from "react";
 import { readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import type { LoyaltyRedeemChoice, TablePayer } from "@/tables/rules/paymentRecords";
 import { amountForSelection, type SessionTotals } from "@/tables/rules/totals";
-import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import type { LoyaltyRedeemChoice, PaymentLeg, PaymentSelectionEntry, TableLine, TablePayer, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { sumOfLegs } from "../rules/legs";
 import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 
@@ -26,18 +26,22 @@ interface GuestPartInput {
 type Units = Readonly<Record<string, number>>;
 type TableLeg = PaymentLeg & { method: TableMethod };
 
+const isTableLeg = (leg: PaymentLeg): leg is TableLeg => leg.method === "CASH" || leg.method === "COUNTER";
+
 const digitsOf = (phone: string | undefined) => phone?.replace(/\D/g, "");
 
 /** The guest being served: what they had, what loyalty takes off, and what they gave so far. */
 export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: GuestPartInput) {
-  const [chosenUnits, setUnits] = useState<Units>({});
-  const [legs, setLegs] = useState<readonly TableLeg[]>([]);
+  // Whoever left the bill in the middle, or whose page was loaded anew, goes on with the same guest.
+  const [{ guestPart }] = useState(session);
+  const [chosenUnits, setUnits] = useState<Units>(guestPart?.units ?? {});
+  const [legs, setLegs] = useState<readonly TableLeg[]>(guestPart?.legs.filter(isTableLeg) ?? []);
   /** Null while untouched: the next leg is then all that the guest still owes. */
   const [partText, setPartText] = useState<string | null>(null);
   const [tender, setTender] = useState<number | null>(null);
   const [isMixedOpen, setMixedOpen] = useState(false);
-  const [payer, setPayer] = useState<TablePayer | null>(payerLoyalty?.defaultPayer ?? null);
-  const [chosenRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(null);
+  const [payer, setPayer] = useState<TablePayer | null>((guestPart ? guestPart.payer : payerLoyalty?.defaultPayer) ?? null);
+  const [chosenRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(guestPart?.redeem ?? null);
 
   const unpaid = session.items.filter((line) => unpaidQuantity(line) > 0);
   // A card charged for a dish that the kitchen never heard of could not be booked.
@@ -62,6 +66,11 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
   const nextLeg = round2(Math.min(partAmount, personLeft));
 
+  const keep = (taken: readonly TableLeg[], chosen: Units = units) => {
+    setLegs(taken);
+    tableStore.getState().noteGuestPart(session.tableId, taken.length > 0 ? { units: chosen, legs: taken, payer, redeem } : null);
+  };
+
   const pay = async (taken: readonly TableLeg[], method: TableMethod) => {
     const loyalty = payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
     // Whatever comes of it, the guest has handed this over: a refusal must not ask for it again.
@@ -72,7 +81,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const addLeg = (method: TableMethod, amount: number) => {
     const taken = [...legs, { method, amount }];
     setPartText(null);
-    if (personPays - sumOfLegs(taken) > 0.005) setLegs(taken);
+    if (personPays - sumOfLegs(taken) > 0.005) keep(taken);
     else void pay(taken, method);
   };
   const takeAmount = (method: TableMethod, amount: number) => {
@@ -109,6 +118,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     choose: (next: Units) => {
       setUnits(next);
       setPartText(null);
+      if (legs.length > 0) keep(legs, next);
     },
     take: (method: TableMethod) => {
       if (canTakeLeg) takeAmount(method, nextLeg);
@@ -133,7 +143,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
       if (last) void pay(legs, last.method);
     },
     abandon: () => {
-      setLegs([]);
+      keep([]);
       setPartText(null);
     },
     payWithLoyalty: () => void pay([], "COUNTER"),

@@ -218,6 +218,10 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
+  // In the guest's hands no more, and in no book yet: a page that is closed before the end leaves it to the next one.
+  const given = payment.legs ?? (shown > 0 ? [{ method, amount: shown }] : []);
+  const units = Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
+  tableStore.getState().noteGuestPart(tableId, given.length > 0 ? { units, legs: given, payer: choice?.payer ?? null, redeem: choice?.redeem ?? null } : null);
   if (!(await isServedHere(tableId))) return "refused";
 
   const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
