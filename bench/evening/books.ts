@@ -9,6 +9,7 @@ import type { Evening } from "./evening";
 import { loyaltyProblems } from "./loyalty";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money, sum } from "./money";
+import { monthProblems } from "./months";
 import { passageProblems } from "./passages";
 import { checkReports } from "./reports";
 import { stockProblems } from "./stock";
@@ -26,6 +27,11 @@ const addedSince = ({ payment }: Sale, { items }: OrderRecord): number => (payme
 
 /** Everything in which the cashiers, the back end, the reports and the printers do not agree. */
 export async function disagreements(dataDir: string, evenings: readonly Evening[], tickets: Tickets): Promise<string[]> {
+  const problems = await problemsAfter(dataDir, evenings, tickets);
+  return [...problems, ...(await monthProblems(dataDir, evenings))];
+}
+
+async function problemsAfter(dataDir: string, evenings: readonly Evening[], tickets: Tickets): Promise<string[]> {
   const server = await startServer({ dataDir, port: 0, now: wallClock(dataDir) });
   const problems: string[] = [];
   try {

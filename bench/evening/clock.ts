@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
-import { formatLocalDate, instantOf, shiftDateKey } from "@/core/time/businessDay";
+import { formatLocalDate, instantOf, shiftDateKey, timeToMinutes } from "@/core/time/businessDay";
 
 /** When each day begins: at noon, in the evening, and shortly before midnight, so that its guests pay in two calendar days. */
 const OPENINGS = ["11:58", "18:30", "23:59"];
@@ -48,6 +48,8 @@ function setForward(first: number): void {
 /** The calendar of a week, the same for the back end and for every device. */
 export class Calendar {
   private readonly devices: BrowserContext[] = [];
+  /** The week may be played around midnight. */
+  private readonly today = formatLocalDate(new Date());
   private ahead = 0;
 
   constructor(private readonly dataDir: string) {}
@@ -58,11 +60,19 @@ export class Calendar {
     await device.addInitScript(setForward, this.ahead);
   }
 
+  /** When the restaurant opens on a day of the week. */
+  openingOf(day: number): Date {
+    return instantOf(this.dateOf(day), timeToMinutes(OPENINGS[day % OPENINGS.length] ?? ""), TIME_ZONE);
+  }
+
+  private dateOf(day: number): string {
+    return shiftDateKey(this.today, -1 - day);
+  }
+
   /** The business day that begins now. */
   async begin(day: number): Promise<string> {
-    const date = shiftDateKey(formatLocalDate(new Date()), -1 - day);
-    const [hours = 0, minutes = 0] = (OPENINGS[day % OPENINGS.length] ?? "").split(":").map(Number);
-    this.ahead = instantOf(date, hours * 60 + minutes, TIME_ZONE).getTime() - Date.now();
+    const date = this.dateOf(day);
+    this.ahead = this.openingOf(day).getTime() - Date.now();
     writeFileSync(fileIn(this.dataDir), String(this.ahead));
     for (const page of this.devices.flatMap((device) => device.pages())) await page.evaluate((ahead) => (globalThis as unknown as { setClock?: (ahead: number) => void }).setClock?.(ahead), this.ahead);
     return date;

@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { wait } from "@/core/lib/wait";
 import type { BackEnd } from "./backEnd";
 import type { Cashier } from "./cashier";
@@ -39,6 +40,8 @@ export interface Passage {
   state: "unpaid" | "paid" | "cancelled" | "refunded";
   /** How often the kitchen heard of it. */
   papers: number;
+  /** How many tickets the kitchen had that evening before. */
+  papersBefore: number;
   /** What was done with it, and where. */
   steps: string[];
   /** Messages that told people something untrue. */
@@ -69,6 +72,19 @@ const BETWEEN_MS = 2200;
 const CHANGES = /\/api\/(orders|payments|admin\/(orders|kds|credit-notes|cash\/deposits))\b/;
 const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 
+/** Opens an order of a list. After midnight the numbers begin anew: its note says which one it is. */
+export async function openListed(page: Page, number: string, mark: string): Promise<void> {
+  const rows = page.getByRole("button", { name: `#${number}`, exact: true });
+  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark });
+  for (let turn = 0; turn < 4 * LOOKS; turn += 1) {
+    const count = await rows.count();
+    if (count > 0) await rows.nth(turn % count).dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
+    await wait(LOOK_MS);
+    if (await panel.isVisible()) return;
+  }
+  throw new Error(`${mark} is not among the orders #${number}: ${await page.locator("body").innerText()}`);
+}
+
 /** One of the till's next changes of an order is made, and its answer does not come back. */
 export async function loseAnswer({ device }: Cashier, spared: number): Promise<() => Promise<void>> {
   let left = spared;
@@ -87,12 +103,12 @@ export interface House {
 }
 
 /** Orders something at one till, and changes, pays and gives back whatever people may want, at whatever till stands free. */
-export async function goThroughDoors(house: House, random: Random, mark: string): Promise<Passage> {
+export async function goThroughDoors(house: House, random: Random, mark: string, papersBefore: number): Promise<Passage> {
   const { backEnd, cashiers, manager } = house;
   const chance = (share: number): boolean => random() < share;
   const someone = (): Cashier => pick(random, cashiers);
   const isDeferred = chance(0.7);
-  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, steps: [], surprises: [] };
+  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, papersBefore, steps: [], surprises: [] };
   if (!passage.usesPoints && chance(0.4)) passage.percentOff = 10;
   const { dishes } = passage;
   let isHeld = isDeferred && chance(0.3);
@@ -103,6 +119,8 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
   const left = () => ordered().filter((dish) => !refunded.has(dish));
   const missing = () => CARD_DISHES.filter((dish) => !dishes[dish]);
   const panel = () => `^Details de la commande .*#${passage.number}\\b`;
+  /** On the board. After midnight the numbers begin anew, while the last guests of the evening are still served. */
+  const card = () => `^#${passage.number}\\b.*${mark}`;
   const inPanel = (name: string): Touch => ({ tap: name, at: panel() });
   const addInRegister = (dish: Dish): Touch[] => [tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`)];
   const isAsOrdered = ({ items }: ListedOrder) => CARD_DISHES.every((dish) => items.reduce((sum, { productId, quantity }) => (productId === dish ? sum + quantity : sum), 0) === (dishes[dish] ?? 0));
@@ -120,14 +138,17 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     const { number } = passage;
     await page.evaluate((hash) => void (location.hash = hash), door);
     if (door === "/") {
-      const card = page.getByRole("button", { name: `Commande #${number}`, exact: true }).first();
+      const shown = page.getByRole("article").filter({ hasText: mark }).getByRole("button", { name: `Commande #${number}`, exact: true }).first();
       // Cards far from the screen are not drawn.
-      for (let turn = 0; turn < LOOKS && !(await card.isVisible()); turn += 1) {
+      for (let turn = 0; turn < LOOKS && !(await shown.isVisible()); turn += 1) {
         await page.evaluate((top) => document.querySelectorAll("section > div").forEach((column) => column.scrollTo(0, top)), (turn % 10) * 400);
         await wait(LOOK_MS);
       }
-      await touch(page, [tap(`^Commande #${number}$`)]);
-    } else await touch(page, [...(door === "/history" ? [{ write: "N° de commande", text: number }] : []), tap(`^#${number}$`)]);
+      await touch(page, [{ tap: `^Commande #${number}$`, at: card() }]);
+    } else {
+      if (door === "/history") await touch(page, [{ write: "N° de commande", text: number }]);
+      await openListed(page, number, mark);
+    }
     await touch(page, [{ read: "Total TTC", at: panel() }]);
   };
 
@@ -266,7 +287,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     const due = owed() - deposit;
     const isQuick = !isDeferred && chance(0.4);
     let asked = due;
-    if (isQuick) await act(cashier, "/", { name: "pay quickly", last: [{ tap: "^Espèces$", at: `^#${passage.number}\\b` }], isDone });
+    if (isQuick) await act(cashier, "/", { name: "pay quickly", last: [{ tap: "^Espèces$", at: card() }], isDone });
     else if (chance(0.3)) {
       const first = [...toRegister(), tap("^Encaisser"), { read: `À payer ?${AMOUNT}` }, tap("^Espèces")];
       const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }], isDone });
@@ -351,7 +372,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string)
     const cashier = someone();
     const { items } = await see();
     if (!items.some((item) => item.isHeld)) return;
-    await act(cashier, "/", { name: "send the held dish", last: [{ tap: "^Envoyer$", at: `^#${passage.number}\\b` }], isDone: (order) => !order.items.some((item) => item.isHeld) });
+    await act(cashier, "/", { name: "send the held dish", last: [{ tap: "^Envoyer$", at: card() }], isDone: (order) => !order.items.some((item) => item.isHeld) });
     passage.papers += 1;
     await leave(cashier);
   };

@@ -28,6 +28,7 @@ export interface Plan {
   guests: number;
   /** The orders of a day that go through every door of both tills, once the rush is over. */
   passages: number;
+  days: number;
   /** What goes wrong with which guest: "A0012". */
   troubles: Readonly<Record<string, Trouble>>;
 }
@@ -58,8 +59,12 @@ const MEAL = 3;
 const FEW = 2;
 const COMPLAINT_EVERY = 6;
 
+/** Nobody counts this till's drawer on the second evening: the next closing is that of two days. */
+export const isLeftOpen = ({ days }: Pick<Plan, "days">, day: number, till: string): boolean => till === "B" && day === 1 && days > 2;
+
 /** Two tills and a customer's screen sell to so many guests, and are closed. */
-export async function playEvening(restaurant: Restaurant, { seed, guests, passages, troubles }: Plan, day: number, date: string): Promise<Evening> {
+export async function playEvening(restaurant: Restaurant, plan: Plan, day: number, date: string): Promise<Evening> {
+  const { seed, guests, passages, troubles } = plan;
   const { backEnd, calendar, cashiers, manager, visitors, kitchenTickets, log } = restaurant;
   const evening: Evening = { date, from: calendar.now(), sales: [], parties: [], passages: [], outside: [], closings: [], kitchenTickets: [], heard: [] };
   const ticketsBefore = kitchenTickets().length;
@@ -76,6 +81,7 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
   };
 
   await manager.countStock("oeuf-parfait", FEW);
+  await manager.beginHappyHour(calendar.now());
   const work = async (cashier: Cashier, index: number) => {
     const random = randomOf(seed + index + 100 * day);
     const deviceId = await deviceIdOf(cashier);
@@ -102,8 +108,10 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
       log(`${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`);
       if (sale.payment === "table") eating.push({ mark, deviceId });
       if (own % PARTY_EVERY === 1 && !party) {
-        const arrival = random() < 0.4 ? "served" : own === 1 ? "reserved" : "free";
-        if (arrival === "reserved") await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
+        const isReserved = own === 1 && (day > 0 || random() < 0.6);
+        const arrival = isReserved ? "reserved" : random() < 0.4 ? "served" : "free";
+        // On other days they called the day before.
+        if (isReserved && day === 0) await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
         const isCut = isTroubled && random() < 0.3;
         const beforeLastPayment = () => {
           if (isCut) void backEnd.cutPower(2000);
@@ -121,9 +129,10 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
     while (party) await attend();
   };
   await Promise.all(cashiers.map(work));
+  await manager.endHappyHour();
   const random = randomOf(seed + 50 + 100 * day);
   for (let count = 0; count < passages; count += 1) {
-    const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count));
+    const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count), kitchenTickets().length - ticketsBefore);
     log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
     evening.passages.push(passage);
     const terrace = await dineOutside({ backEnd, cashiers, manager }, random, markOf("T", day * passages + count), count + 1, CORNERS[1]?.[0] ?? "");
@@ -134,7 +143,8 @@ export async function playEvening(restaurant: Restaurant, { seed, guests, passag
 
   for (const cashier of cashiers) await finishWork(cashier);
   await collect();
-  for (const cashier of cashiers) evening.closings.push(await closeTill(cashier, manager));
+  for (const cashier of cashiers) if (!isLeftOpen(plan, day, cashier.till)) evening.closings.push(await closeTill(cashier, manager));
+  if (day + 1 < plan.days) for (const [table] of CORNERS) await manager.reserve(`table-${table}`, `Famille ${table} du ${day + 2}e soir`, calendar.openingOf(day + 1));
   evening.kitchenTickets = kitchenTickets().slice(ticketsBefore);
   evening.heard = cashiers.flatMap(({ heard }, index) => heard.slice(before[index]));
   for (const text of evening.heard) if (text.startsWith("(again)")) log(text);

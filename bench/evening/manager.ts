@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { minutesToTime, wallClockOf } from "@/core/time";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
+import { TIME_ZONE } from "./clock";
 import type { Random } from "./guests";
 
 export interface ListedOrder {
@@ -20,6 +22,8 @@ export interface ListedOrder {
 
 /** The figures of a closing that are compared with others. */
 export interface Report {
+  openedAt: string;
+  closedAt: string;
   totalRevenue: number;
   totalCash: number;
   totalCard: number;
@@ -101,6 +105,23 @@ export class Manager {
   /** In the middle of the service, while the dish lies in carts. */
   async changePrice(productId: string, price: number): Promise<void> {
     await this.ask(`/api/admin/products/${productId}`, { price }, "PUT");
+  }
+
+  /** In two minutes a dish is dearer again, and a round of beers full price: both while they lie in carts. */
+  async beginHappyHour(now: Date): Promise<void> {
+    const { minutes } = wallClockOf(now, TIME_ZONE);
+    const hours = { availableFrom: minutesToTime(minutes + 1380), availableTo: minutesToTime(minutes + 2) };
+    await this.ask("/api/admin/offers", { name: "Heure du poulet", discountType: "PERCENT", discountValue: 20, productIds: ["burger-poulet"], endsAt: now.toISOString(), ...hours });
+    await this.limitDeal("tournee", hours);
+  }
+
+  endHappyHour(): Promise<void> {
+    return this.limitDeal("tournee", { availableFrom: null, availableTo: null });
+  }
+
+  private async limitDeal(id: string, hours: object): Promise<void> {
+    const { data } = await this.ask<{ data: Array<{ id: string }> }>("/api/admin/formulas");
+    await this.ask(`/api/admin/formulas/${id}`, { ...data.find((deal) => deal.id === id), ...hours }, "PUT");
   }
 
   async countStock(productId: string, quantity: number): Promise<void> {

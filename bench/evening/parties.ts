@@ -25,6 +25,8 @@ export interface Party {
   price?: number;
   /** In which way they paid. */
   way?: string;
+  /** How many receipts of a whole bill they got. */
+  receipts?: number;
 }
 
 export interface Served {

@@ -12,14 +12,14 @@ const NIGHT = 6 * 60;
 type Compare = (what: string, seen: number, expected: number) => void;
 
 /** Money that is no advance for an order still to be paid. */
-const isTurnover = ({ kind }: PaymentRecord): boolean => kind !== "DEPOSIT" && kind !== "TABLE_PARTIAL";
-const isWithin = ({ start, end }: { start: Date; end: Date }, at: string): boolean => at >= start.toISOString() && at < end.toISOString();
+export const isTurnover = ({ kind }: PaymentRecord): boolean => kind !== "DEPOSIT" && kind !== "TABLE_PARTIAL";
+export const isWithin = ({ start, end }: { start: Date; end: Date }, at: string): boolean => at >= start.toISOString() && at < end.toISOString();
 
-/** Each closing against the money that its till took. */
+/** Each closing against the money that its till took since the one before. */
 function checkClosings({ date, closings }: Evening, legs: readonly PaymentRecord[], compare: Compare): void {
   for (const { till, deviceId, x, z } of closings) {
     const name = `${till}, ${date}`;
-    const own = legs.filter((leg) => leg.deviceId === deviceId);
+    const own = legs.filter((leg) => leg.deviceId === deviceId && leg.at >= z.openedAt && leg.at < z.closedAt);
     const turnover = own.filter(isTurnover);
     compare(`Revenue of ${name}`, cents(z.totalRevenue), sum(turnover, (leg) => leg.amount - leg.tip));
     compare(`Cash of ${name}`, cents(z.totalCash), sum(turnover, (leg) => (leg.method === "CASH" ? leg.amount : 0)));
@@ -40,13 +40,15 @@ export async function checkReports(manager: DemoClient, evenings: readonly Eveni
   const official: Array<{ date: string; totalTTC: number }> = (await get("/api/admin/fiscal/z-closings")).data;
   let revenue = 0;
   for (const [index, evening] of evenings.entries()) {
-    const { date, closings } = evening;
+    const { date } = evening;
     const night = businessDayBounds(date, date, TIME_ZONE, NIGHT);
     const ofDay = legs.filter((leg) => isWithin(night, leg.at));
-    checkClosings(evening, ofDay, compare);
+    checkClosings(evening, legs, compare);
     const period = businessDayBounds(date, date, TIME_ZONE, 0);
     const { report } = await get(`/api/admin/cash/report?zLevel=DAILY&from=${period.start.toISOString()}&to=${new Date(period.end.getTime() - 1).toISOString()}`);
-    for (const figure of ["totalRevenue", "totalCash", "totalOrders"] as const) compare(`${figure} of ${date}`, cents(report[figure]), sum(closings, ({ z }) => z[figure]));
+    // An evening belongs to the day on which its drawer was opened.
+    const opened = evenings.flatMap((each) => each.closings).filter(({ z }) => isWithin(night, z.openedAt));
+    for (const figure of ["totalRevenue", "totalCash", "totalOrders"] as const) compare(`${figure} of ${date}`, cents(report[figure]), sum(opened, ({ z }) => z[figure]));
     // What was paid on the web is in no drawer.
     const online = ofDay.filter(({ deviceId }) => deviceId === null);
     revenue += cents(report.totalRevenue) + sum(online, (leg) => leg.amount - leg.tip);

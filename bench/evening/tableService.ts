@@ -1,4 +1,5 @@
 import type { Cashier } from "./cashier";
+import { openListed } from "./doors";
 import { DISHES, pick, type Random, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
@@ -164,7 +165,9 @@ export class TableService {
       await this.touch([take]);
     } else {
       await this.go("/history");
-      await this.touch([{ write: "N° de commande", text: orderNumber }, tap(`^#${orderNumber}$`), { read: "Total TTC", at: `^Details de la commande .*#${orderNumber}\\b` }, take]);
+      await this.touch([{ write: "N° de commande", text: orderNumber }]);
+      await openListed(this.cashier.page, orderNumber, this.mark);
+      await this.touch([take]);
     }
     await this.isAt(table);
     await this.leave();

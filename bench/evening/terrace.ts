@@ -1,8 +1,8 @@
 import { wait } from "@/core/lib/wait";
 import { signInToDemo } from "../../server/demo/commands";
 import type { Cashier } from "./cashier";
-import { type House, loseAnswer } from "./doors";
-import { pick, type Random, tap } from "./guests";
+import { type House, loseAnswer, openListed } from "./doors";
+import { pick, type Random } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
 import type { Party } from "./parties";
@@ -44,7 +44,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
   const name = `Terrasse ${number}`;
   const way = pick(random, WAYS);
   const served = { dishes: {} as Record<string, number>, percentOff: 0, amountOff: 0 };
-  const party = { mark, paid: 0, sends: 0, tables: [name], served, price: 0, way };
+  const party = { mark, paid: 0, sends: 0, tables: [name], served, price: 0, way, receipts: 0 };
   const orders: WaiterOrder[] = [];
   const { call, readItems } = await signInToDemo(backEnd.url);
   const open = async (tableName: string) => (await call<{ data: { bill: { id: string } } }>("POST", "/api/waiter/bills", { tableName, covers: 2 })).data.bill.id;
@@ -106,6 +106,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
       const said = await press(cashier, table);
       if (IS_PAID.test(said)) {
         party.paid += shown;
+        party.receipts += 1;
         return leave(cashier);
       }
       await wait(1500);
@@ -124,7 +125,9 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
     const panel = `^Details de la commande .*#${displayOrderNumber}\\b`;
     const inPanel = (control: string): Touch => ({ tap: control, at: panel });
     await cashier.page.evaluate(() => void (location.hash = "/history"));
-    const [sum] = await touch(cashier.page, [{ write: "N° de commande", text: displayOrderNumber }, tap(`^#${displayOrderNumber}$`), { read: "Total TTC ?([\\d\\s]+,\\d\\d)", at: panel }, inPanel("^Espèces"), inPanel("^Confirmer — rendu")], PATIENCE_MS);
+    await touch(cashier.page, [{ write: "N° de commande", text: displayOrderNumber }]);
+    await openListed(cashier.page, displayOrderNumber, mark);
+    const [sum] = await touch(cashier.page, [{ read: "Total TTC ?([\\d\\s]+,\\d\\d)", at: panel }, inPanel("^Espèces"), inPanel("^Confirmer — rendu")], PATIENCE_MS);
     party.paid += centsOf(sum);
     await wait(1500);
     await leave(cashier);
@@ -143,6 +146,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
       for (const cashier of cashiers) await openPanel(cashier, name);
       const shown = await Promise.all(cashiers.map((cashier) => shownAt(cashier, name)));
       const said = await Promise.all(cashiers.map((cashier) => press(cashier, name)));
+      party.receipts = 1;
       said.forEach((text, index) => (party.paid += IS_PAID.test(text) ? (shown[index] ?? 0) : 0));
       for (const cashier of cashiers) await leave(cashier);
       break;

@@ -79,5 +79,9 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
       if (own.length > 1 || !wasSaid(sale.mark)) problems.push(`${sale.mark} (${numberOf(sale.mark)}) has ${own.length} receipts`);
     } else if (order && total !== cents(order.total)) problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
   }
+  for (const { mark, tables, receipts: expectedCount } of parties) {
+    const count = receipts.filter((receipt) => receipt.includes(mark) && receipt.includes(`N° ${tables[0]}`)).length;
+    if (expectedCount !== undefined && count !== expectedCount) problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
+  }
   for (const text of heard) if (text.startsWith("PAGE ERROR")) problems.push(text);
 }

@@ -2,19 +2,18 @@ import { chromium } from "playwright-core";
 import { BackEnd } from "./backEnd";
 import { disagreements } from "./books";
 import { Calendar } from "./clock";
-import { type Evening, type Plan, playEvening, type Restaurant } from "./evening";
+import { type Evening, isLeftOpen, type Plan, playEvening, type Restaurant } from "./evening";
 import { Manager } from "./manager";
 import { Tickets } from "./tickets";
 import { beginWork, deviceIdOf, openCustomerDisplay, openTill } from "./till";
 import { Visitors } from "./visitors";
 
 export interface WeekPlan extends Plan {
-  days: number;
   log?: (text: string) => void;
 }
 
 /** The restaurant opens on so many days, one after the other. Gives back everything in which the books do not agree afterwards. */
-export async function playWeek({ days, log = () => undefined, ...plan }: WeekPlan): Promise<string[]> {
+export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Promise<string[]> {
   const backEnd = new BackEnd();
   const calendar = new Calendar(backEnd.dataDir);
   let date = await calendar.begin(0);
@@ -29,10 +28,10 @@ export async function playWeek({ days, log = () => undefined, ...plan }: WeekPla
     await manager.signIn(cashiers[0] ? await deviceIdOf(cashiers[0]) : "");
     const restaurant: Restaurant = { backEnd, calendar, cashiers, manager, visitors: new Visitors(backEnd), kitchenTickets: () => tickets.of("cuisine"), log };
     const evenings: Evening[] = [];
-    for (let day = 0; day < days; day += 1) {
+    for (let day = 0; day < plan.days; day += 1) {
       if (day > 0) {
         date = await calendar.begin(day);
-        for (const cashier of cashiers) await beginWork(cashier);
+        for (const cashier of cashiers) if (!isLeftOpen(plan, day - 1, cashier.till)) await beginWork(cashier);
       }
       log(`--- ${date}, ${calendar.now().toISOString()}`);
       evenings.push(await playEvening(restaurant, plan, day, date));
