@@ -54,7 +54,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
 
   const serve = async (dishes: readonly string[]): Promise<void> => {
     const items = await readItems(dishes.map((dish) => `${dish}=${mark}`));
-    const { order } = await call<{ order: WaiterOrder }>("POST", `/api/waiter/bills/${bill}/orders`, { items, idempotencyKey: `${mark}-${(sends += 1)}` });
+    const { order } = await call<{ order: WaiterOrder }>("POST", `/api/waiter/bills/${bill}/orders`, { items, kitchenNote: mark, idempotencyKey: `${mark}-${(sends += 1)}` });
     party.sends += 1;
     orders.push({ ...order, dishes: [...dishes] });
   };
