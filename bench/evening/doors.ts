@@ -76,11 +76,12 @@ const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 export async function openListed(page: Page, number: string, mark: string): Promise<void> {
   const rows = page.getByRole("button", { name: `#${number}`, exact: true });
   const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark });
-  for (let turn = 0; turn < 4 * LOOKS; turn += 1) {
+  for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();
     if (count > 0) await rows.nth(turn % count).dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
-    await wait(LOOK_MS);
-    if (await panel.isVisible()) return;
+    // Whoever touches the next one too early has that one in front of them a moment later.
+    const isOpen = await panel.waitFor({ timeout: 1500 }).then(() => true, () => false);
+    if (isOpen) return;
   }
   throw new Error(`${mark} is not among the orders #${number}: ${await page.locator("body").innerText()}`);
 }
