@@ -35,14 +35,14 @@ import { useTodayReservations } from "./useTodayReservations";
 const TICK_MS = 60_000;
 const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
 
-/** Of each table the bill of the waiters' app, the first where it has several. */
-function billsByTable(bills: readonly TableBill[], tables: readonly FloorTable[]): Map<string, TableBill> {
-  const byTable = new Map<string, TableBill>();
-  for (const bill of bills) {
-    const id = resolveBillTable(bill, tables)?.id;
-    if (id !== undefined && !byTable.has(id)) byTable.set(id, bill);
+/** What the waiters' app or other tills have, by its table on this till's plan: the first where a table has several. */
+function byTable<T extends Pick<TableBill, "tableId" | "tableName">>(served: readonly T[], tables: readonly FloorTable[]): Map<string, T> {
+  const found = new Map<string, T>();
+  for (const each of served) {
+    const id = resolveBillTable(each, tables)?.id;
+    if (id !== undefined && !found.has(id)) found.set(id, each);
   }
-  return byTable;
+  return found;
 }
 
 /** The dining room during service: who sits where, who waits, and the way to every table. */
@@ -63,10 +63,10 @@ export function TablePlanPage() {
   const reservations = useTodayReservations();
   const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
   const bills = useActiveTableBills();
-  const billByTableId = useMemo(() => billsByTable(bills, tables), [bills, tables]);
+  const billByTableId = useMemo(() => byTable(bills, tables), [bills, tables]);
   const otherTills = useStore(otherTillsStore, (state) => state.tables);
   useEffect(watchOtherTills, []);
-  const otherTillByTableId = useMemo(() => new Map(otherTills.flatMap((open) => (resolveBillTable(open, tables) ? [[resolveBillTable(open, tables)?.id, open] as const] : []))), [otherTills, tables]);
+  const otherTillByTableId = useMemo(() => byTable(otherTills, tables), [otherTills, tables]);
   const onOtherTill = useCallback((table: FloorTable) => otherTillByTableId.get(table.id), [otherTillByTableId]);
   const billOf = useCallback(
     (table: FloorTable) => {

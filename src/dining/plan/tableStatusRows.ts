@@ -1,5 +1,6 @@
 import { byTableName } from "@/tables/byTableName";
 import { round2 } from "@/core/lib/money";
+import type { PlanBill } from "@/floor/canvas/TableCard";
 import { formatElapsed, isTableOverdue, OVERDUE_MS } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
@@ -28,15 +29,6 @@ export interface TableStatusRow {
   byWaiterApp?: true;
   /** Another till serves it. */
   byOtherTill?: true;
-}
-
-/** What the list shows of a bill of the waiters' app, or of another till's table. */
-export interface WaiterBill {
-  status: "OPEN" | "BILL_REQUESTED";
-  covers: number;
-  remainingAmount: number;
-  billRequestedAt?: string | null;
-  isOnTill?: boolean;
 }
 
 const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
@@ -69,7 +61,7 @@ export interface StatusSources {
   sessions: Readonly<Record<string, TableSession>>;
   reservationByTableId: ReadonlyMap<string, Reservation>;
   history: readonly ClosedTableSession[];
-  billOf: (table: FloorTable) => WaiterBill | null;
+  billOf: (table: FloorTable) => (PlanBill & { billRequestedAt?: string | null }) | null;
 }
 
 /** The tables in the order in which they want somebody: first those that wait to pay. */
