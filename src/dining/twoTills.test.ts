@@ -137,6 +137,19 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
 });
 
+it("leaves a table to the till that serves it while somebody is only practising here", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  const terrace = await at("terrace");
+  const { trainingModeStore } = await import("@/core/training/trainingMode");
+  trainingModeStore.getState().toggle();
+  expect(await terrace.take(bar.deviceId)).toBeNull();
+  trainingModeStore.getState().toggle();
+  const back = await at("bar");
+  expect(back.session()?.items).toHaveLength(2);
+});
+
 it("hands on once what was paid at a table that it had lost, though two of its windows hear of that at the same moment", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

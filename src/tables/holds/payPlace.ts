@@ -5,6 +5,7 @@ import { asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import type { PayAt } from "@/core/orders/orderActs";
 import { getDeviceId } from "@/core/session/device";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -26,6 +27,8 @@ export interface PayPlace {
 const addressOf = (tableId: string) => `/tables/${tableId}`;
 
 async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<string | null> {
+  // Its guests are real: whoever is only practising would take them from the colleague who serves them.
+  if (trainingGuard()) return null;
   try {
     await tellTables({ isAsked: true });
     const { data } = await getClient().post<unknown>(`${TABLE_HOLDS}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });

@@ -4,6 +4,7 @@ import type { OrderItem } from "@/core/orders/order";
 import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -65,6 +66,17 @@ it("cancels once what is cancelled again after a lost answer, however late", asy
   expect(await cancelTableLine(T1, lines()[0] ?? frites, 1, "Erreur")).toBe(true);
   expect(inOrder((await orderOf(frites)).items)).toEqual(["1 frites", "1 curry"]);
   expect(store().sessions[T1]?.cancelledItems).toMatchObject([{ quantity: 1, reason: "Erreur", by: "claire" }, { quantity: 1 }]);
+});
+
+it("changes nothing of what guests really ordered while somebody is only practising", async () => {
+  const [frites] = await serve({ id: "frites", quantity: 3 });
+  if (!frites) throw new Error("nothing was sent");
+  trainingModeStore.getState().toggle();
+  expect(await discountTableLine(T1, frites, { type: "free", value: 0 })).toBe(false);
+  expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
+  trainingModeStore.getState().toggle();
+  expect((await orderOf(frites)).items).toMatchObject([{ quantity: 3, totalPrice: 14.7 }]);
+  expect(lines()).toMatchObject([{ quantity: 3, price: 4.9 }]);
 });
 
 it("takes off the table what was cancelled elsewhere, and the order that nothing is left of", async () => {

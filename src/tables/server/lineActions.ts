@@ -5,6 +5,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount } from "@/core/orders/order";
 import { cancelOrderItem, fetchOrder, type SaidByTable, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -130,7 +131,7 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
   const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
   let partLineId: string | undefined;
   if (line.sent) {
-    if (!isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
+    if (trainingGuard() || !isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
     // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key.
     const known = seenLine(session, line);
     const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
@@ -173,7 +174,7 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
   const session = sessions[tableId];
   if (!session) return false;
   if (line.sent) {
-    if (!isCancellationKnown(tableId, line.id)) return false;
+    if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
     const open = session.items.find(({ id }) => id === line.id)?.openMove;
     if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
       // Where these units are must be known before more of them go.

@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
@@ -15,7 +16,9 @@ const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
 /** The waiters' app follows: its bills go first, or the table would come back with them. */
 async function relocateWaiterBills(tableId: string, targetId: string): Promise<boolean> {
   const billIds = sessionOf(tableId)?.externalBillIds ?? [];
-  if (billIds.length === 0 || (await relocateTableBills(billIds, targetId))) return true;
+  if (billIds.length === 0) return true;
+  if (trainingGuard()) return false;
+  if (await relocateTableBills(billIds, targetId)) return true;
   toast(tr("Impossible de déplacer l’addition de l’app serveurs : réessaie"), "error");
   return false;
 }
