@@ -55,6 +55,24 @@ it("opens the drawer and prints the receipt and the kitchen ticket of a sale", a
   await page.context().close();
 });
 
+it("sells and prints on a page whose files are gone, because the program was updated meanwhile", async () => {
+  const page = await openTill(till);
+  await page.goto(`${till.server.url}#/more`);
+  await page.reload();
+  // The texts are the last that a till fetches ahead of need.
+  await page.waitForFunction(() => performance.getEntriesByType("resource").some(({ name }) => /\/assets\/en-/.test(name)));
+  await page.waitForTimeout(3000);
+  await page.route("**/assets/**", (route) => route.fulfill({ status: 404 }));
+  const before = [tickets("comptoir").length, tickets("cuisine").length];
+  await page.evaluate(() => {
+    window.location.hash = "#/manual";
+  });
+  await sell(page);
+  await vi.waitFor(() => expect([tickets("comptoir").length, tickets("cuisine").length]).toEqual([(before[0] ?? 0) + 2, (before[1] ?? 0) + 1]), 10_000);
+  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state")) rmSync(join(spool("cuisine"), name));
+  await page.context().close();
+});
+
 it("brings out an order from a table once, with two tills open, and says when a ticket may be missing", async () => {
   const pages = await Promise.all([openTill(till), openTill(till)]);
   const isTold = (text: RegExp) => Promise.any(pages.map((page: Page) => page.getByText(text).first().waitFor()));

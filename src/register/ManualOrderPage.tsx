@@ -24,7 +24,6 @@ import { saveEditWithoutPayment } from "./checkout/saveEdit";
 import { ComboComposer } from "./combos/ComboComposer";
 import { DeliveryAddressDialog } from "./delivery/DeliveryAddressDialog";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
-import { prefetchLazyParts } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
@@ -57,7 +56,6 @@ export function ManualOrderPage() {
   useEffect(() => cartTurnStore.subscribe(() => setCartShown(false)), []);
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
-  useEffect(() => prefetchLazyParts(), []);
 
   const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
   const isPaying = useStore(checkoutStore, ({ dialog, isProcessing }) => dialog !== null || isProcessing);

@@ -1,4 +1,5 @@
 import { wait } from "@/core/lib/wait";
+import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
@@ -23,12 +24,16 @@ export const awaitPrintRun = (): Promise<unknown> => Promise.race([loadPrintRun(
 
 const FIRST_SALE_MS = 2500;
 
-/** Fetches what a sale needs after its payment, so that nothing is missing when the network goes. */
+/**
+ * Fetches what a sale needs after its payment, whatever page is open: nothing is then missing when the network goes, or
+ * when an update of the program takes the files of this page away.
+ */
 export function prefetchLazyParts(): () => void {
   const timer = setTimeout(() => {
     void sendToTableDialog.load();
     // Asked for again by whoever needs it.
     loadPrintRun().catch(() => undefined);
+    getKitchenPrinter().catch(() => undefined);
   }, FIRST_SALE_MS);
   return () => clearTimeout(timer);
 }

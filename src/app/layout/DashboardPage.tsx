@@ -9,6 +9,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
+import { prefetchLazyParts } from "@/register/lazyParts";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -35,6 +36,7 @@ const GuardedLazyPage = ({ component }: { component: LazyComponent }) => (
 function useStandingTasks() {
   useSocket();
   useEffect(() => startTableStatusSync(), []);
+  useEffect(() => prefetchLazyParts(), []);
   useEffect(() => prefetchPages(), []);
   const userId = useStore(authStore, (state) => state.user?.id);
   useEffect(() => {
