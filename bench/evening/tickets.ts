@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { OrderRecord } from "../../server/model";
-import { isSold } from "./cashier";
+import { isSold, type Sale } from "./cashier";
 import type { Evening } from "./evening";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money } from "./money";
@@ -51,8 +51,16 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
     if (index >= 0) failures.splice(index, 1);
     return index >= 0;
   };
+  const isUnread = ({ mark, said }: Sale) => said.includes("(reloaded)") && orders.some((order) => markOfOrder(order) === mark && order.offlineBy !== undefined);
+  /** A sale without the back end whose page was closed at once: nobody read its provisional number, and no other sale has it. */
+  const wasSaidOfUnread = () => failures.some((text) => {
+    const number = /(?:#OFF-|commande )([0-9A-F]{6})\b/.exec(text)?.[1];
+    return number !== undefined && !sales.some(({ said }) => said.join().includes(`OFF-${number}`));
+  });
   const wasSaid = (mark: string) => {
-    const { table } = sales.find((sale) => sale.mark === mark) ?? {};
+    const sale = sales.find((each) => each.mark === mark);
+    if (sale && isUnread(sale)) return wasSaidOfUnread();
+    const { table } = sale ?? {};
     const tables = table === undefined ? (parties.find((party) => party.mark === mark)?.tables ?? []) : [table];
     return failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) || tables.some(wasSaidOfTable);
   };
@@ -69,7 +77,8 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
     if (count !== sends && !(count < sends && wasSaid(mark))) problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
   }
   const receipts = tickets.of("comptoir");
-  for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table")) {
+  // Of an unread sale the receipt is printed again from the history, if the guest wants it.
+  for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table" && !isUnread(sold))) {
     const order = orders.find((entry) => markOfOrder(entry) === sale.mark);
     const isOffline = /Vente OFF-/.test(sale.said.join());
     const title = new RegExp(isOffline ? `N° ${numberOf(sale.mark)}\\s` : `Ticket fiscal N° ${order?.fiscalNumber}\\s`);
