@@ -25,6 +25,10 @@ async function openPage({ isReloaded = false } = {}) {
   const { resumeTableBookings } = await import("./service/resumeBookings");
   const session = () => tableStore.getState().sessions[TABLE];
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
+  const send = async (price: number) => {
+    const items = tableStore.getState().addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
+    await sendTableItemsToKitchen({ tableId: TABLE, tableName: "T1", restaurantId: COMPTOIR.id, items });
+  };
   return {
     store: tableStore.getState,
     session,
@@ -32,13 +36,11 @@ async function openPage({ isReloaded = false } = {}) {
     readBill: () => readTableBill(TABLE),
     left: () => figuresOf(session()!).left,
     messages: () => notifStore.getState().notifs.map(({ message }) => message),
+    send,
     /** One order a price. */
     order: async (...prices: number[]) => {
       tableStore.getState().openSession(TABLE, 2);
-      for (const [index, price] of prices.entries()) {
-        const items = tableStore.getState().addLinesToTable(TABLE, [{ menuItemId: `custom-${index}-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
-        await sendTableItemsToKitchen({ tableId: TABLE, tableName: "T1", restaurantId: COMPTOIR.id, items });
-      }
+      for (const price of prices) await send(price);
       await readTableBill(TABLE);
     },
     pay: (lineIndexes: number[] | "rest", method: "CASH" | "COUNTER", shown: number, { legs, loyalty }: Pick<TablePayment, "legs" | "loyalty"> = {}) => {
@@ -87,6 +89,26 @@ it("books a table's money on its orders to the cent, tip included", async () => 
   expect(page.store().history[0]).toMatchObject({ closeReason: "paid", tableId: TABLE });
   expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, TABLE_PARTIAL: 0 }));
+});
+
+it("does not take the bill for that of a table which ordered something else while it was read", async () => {
+  const page = await openPage();
+  await page.order(30);
+  const { getClient } = await import("@/core/http/client");
+  const client = getClient();
+  const get = client.get.bind(client) as typeof client.get;
+  let reads = 0;
+  const spy = vi.spyOn(client, "get").mockImplementation(async (url, config) => {
+    const answer = await get(url, config);
+    // The order as it was priced is on its way when the kitchen gets another dish.
+    if (url.startsWith("/api/admin/orders/") && ++reads === 2) {
+      spy.mockRestore();
+      await page.send(20);
+    }
+    return answer as never;
+  });
+  await page.readBill();
+  expect([reads, page.left()]).toEqual([2, 50]);
 });
 
 it("asks nobody for money again whose booking got no answer, also after a reload", async () => {

@@ -38,25 +38,34 @@ export const billKey = (session: TableSession): string =>
 const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 const isCancelled = ({ status }: Order) => status === "CANCELLED";
 
-async function chargedOrders(tableId: string): Promise<ChargedOrder[]> {
-  const { sessions, markOrderPaid, releaseOrder } = tableStore.getState();
-  const before = sessions[tableId];
-  if (!before) return [];
+interface ChargedBill extends ReadBill {
+  orders: ChargedOrder[];
+}
+
+const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+
+/** Null for a table that is closed. */
+async function chargedBill(tableId: string): Promise<ChargedBill | null> {
+  const { markOrderPaid, releaseOrder } = tableStore.getState();
+  const before = sessionOf(tableId);
+  if (!before) return null;
   const orders = await Promise.all(unconfirmedOrderIds(before).map(fetchOrder));
   for (const order of orders) {
     if (isPaid(order)) markOrderPaid(order.id, order.tip);
     else if (isCancelled(order)) releaseOrder(order.id);
     else followTableOrder(order);
   }
-  const session = tableStore.getState().sessions[tableId];
+  const session = sessionOf(tableId);
+  if (!session) return null;
+  // The kitchen got something meanwhile: it belongs on the same bill.
+  if (unconfirmedOrderIds(session).some((id) => !orders.some((order) => order.id === id))) return chargedBill(tableId);
+  const key = billKey(session);
   const unpaidIds = orders.filter((order) => !isPaid(order) && !isCancelled(order)).map(({ id }) => id);
-  if (!session || unpaidIds.length === 0) return [];
+  if (unpaidIds.length === 0) return { key, orders: [] };
   await reapplyTablePricing(session, unpaidIds, orders.filter(isPaid));
-  return (await Promise.all(unpaidIds.map(fetchOrder))).filter((order) => !isPaid(order)).map((order) => {
-    const { tip = 0 } = order;
-    // What was given in advance for it is there already.
-    return { order, total: round2(amountToPay(order) - tip), tip };
-  });
+  const priced = (await Promise.all(unpaidIds.map(fetchOrder))).filter((order) => !isPaid(order));
+  // What was given in advance for an order is there already.
+  return { key, orders: priced.map((order) => ({ order, total: round2(amountToPay(order) - (order.tip ?? 0)), tip: order.tip ?? 0 })) };
 }
 
 /**
@@ -64,15 +73,22 @@ async function chargedOrders(tableId: string): Promise<ChargedOrder[]> {
  * the table afterwards, which may have closed it. Null when the server cannot be asked.
  */
 export async function readTableBill(tableId: string): Promise<ChargedOrder[] | null> {
-  let problem: string | undefined;
-  const orders = await chargedOrders(tableId).catch((error: unknown) => {
+  const keep = (bill: ReadBill) => {
+    const session = sessionOf(tableId);
+    // A table that has ordered since owes more than this.
+    if (session && billKey(session) === bill.key) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: bill } }));
+  };
+  try {
+    const bill = await chargedBill(tableId);
+    if (bill) keep(bill);
+    return bill?.orders ?? [];
+  } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
-    problem = apiErrorMessage(error, "") || undefined;
+    const session = sessionOf(tableId);
+    const problem = apiErrorMessage(error, "");
+    if (session) keep({ key: billKey(session), orders: null, ...(problem ? { problem } : {}) });
     return null;
-  });
-  const session = tableStore.getState().sessions[tableId];
-  if (session) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: { key: billKey(session), orders, ...(problem ? { problem } : {}) } } }));
-  return orders;
+  }
 }
 
 /** Undefined while the bill as it stands has not been read. */
