@@ -9,6 +9,7 @@ import { specialPriceOf } from "@/pricing/productPrice";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";
+import { recordsAt } from "./formerPrices";
 
 /** An option as the till sells it, with the shared ingredient whose stock it uses. */
 type SoldOptionItem = Product["optionGroups"][number]["items"][number] & { catalogId: string | null };
@@ -52,9 +53,11 @@ export class Catalogue {
   private specialList: DailySpecialRecord[] | undefined;
 
   constructor(
-    store: Store,
+    private readonly store: Store,
     private readonly kinds: Kinds,
     private readonly restaurantId: string,
+    /** Where prices of some minutes ago are asked for as well. */
+    private readonly now?: Date,
   ) {
     this.timeZone = businessSettings(store, restaurantId).timeZone;
   }
@@ -202,10 +205,13 @@ export class Catalogue {
   }
 
   private offersFor(product: ProductRecord, at: Date): OfferRecord[] {
-    this.offerList ??= this.kinds.offers.list(this.restaurantId).filter((offer) => offer.active && offer.discountType);
+    this.offerList ??= this.kinds.offers.list(this.restaurantId);
+    const offers = this.now ? recordsAt(this.store, this.restaurantId, "offer", this.offerList, at, this.now) : this.offerList;
     const today = wallClockOf(at, this.timeZone).date;
-    return this.offerList.filter(
+    return offers.filter(
       (offer) =>
+        offer.active &&
+        offer.discountType &&
         isOfferOn(offer, today, this.timeZone) &&
         this.isOpen(offer, at) &&
         ((offer.productIds.length === 0 && offer.categoryIds.length === 0) ||
@@ -215,8 +221,9 @@ export class Catalogue {
   }
 
   private specialsFor(product: ProductRecord, at: Date): DailySpecialRecord[] {
-    this.specialList ??= this.kinds.dailySpecials.list(this.restaurantId).filter((special) => special.isActive);
-    const own = this.specialList.filter((special) => special.productId === product.id);
+    this.specialList ??= this.kinds.dailySpecials.list(this.restaurantId);
+    const specials = this.now ? recordsAt(this.store, this.restaurantId, "special", this.specialList, at, this.now) : this.specialList;
+    const own = specials.filter((special) => special.isActive && special.productId === product.id);
     if (own.length === 0) return own;
     const { day } = zonedDayTime(at, this.timeZone);
     const date = wallClockOf(at, this.timeZone).date;

@@ -1,5 +1,5 @@
 import type { Store } from "../kernel/store";
-import type { FormulaRecord, MenuRecord, ProductRecord } from "../model";
+import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, ProductRecord } from "../model";
 
 /** A price that the customer was told this long ago still holds: a deal may end while somebody looks for their card. */
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
@@ -12,6 +12,8 @@ interface Priced {
   product: ProductRecord;
   menu: MenuRecord;
   formula: FormulaRecord;
+  offer: OfferRecord;
+  special: DailySpecialRecord;
 }
 
 /** A record of the menu as it was until somebody changed it. */
@@ -23,25 +25,31 @@ interface FormerRecord {
 
 const formerOf = (store: Store, kind: keyof Priced) => store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
-/** Called with what a product, a menu or a deal was before it is changed or deleted: sales under way are paid at that price. */
+/** Called with what something was that decides on prices, before it is changed or deleted: sales under way are paid at that price. */
 export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K], now: Date): void {
   const former = formerOf(store, kind);
   for (const { id } of former.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) former.remove(restaurantId, id);
   former.put(restaurantId, { id: `${record.id}@${now.toISOString()}`, until: now.toISOString(), record });
 }
 
-/** Those of the records that were different at that moment, as they were then. */
-export function formerRecords<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, at: Date): Map<string, Priced[K]> {
-  const later = formerOf(store, kind).list(restaurantId, { from: at.toISOString(), order: "newest" });
-  // Of several changes since, the first one ended what held then.
-  return new Map(later.map(({ record }) => [record.id, record as Priced[K]]));
-}
+/** What was changed since a moment, the latest first. A clock that ran ahead has changes of next month: they have not happened yet. */
+const changedSince = (store: Store, restaurantId: string, kind: keyof Priced, at: Date, now: Date): FormerRecord[] =>
+  at < now ? formerOf(store, kind).list(restaurantId, { from: at.toISOString(), to: new Date(now.getTime() + 1).toISOString(), order: "newest" }) : [];
 
-/** Menus or deals as they were at that moment, with those that were deleted since. */
-export function recordsAt<K extends "menu" | "formula">(store: Store, restaurantId: string, kind: K, current: readonly Priced[K][], at: Date): Priced[K][] {
-  const former = formerRecords(store, restaurantId, kind, at);
+/** A product as it was at a moment, if somebody has changed it since. */
+export const formerProduct = (store: Store, restaurantId: string, id: string, at: Date, now: Date): ProductRecord | undefined =>
+  changedSince(store, restaurantId, "product", at, now)
+    .map(({ record }) => record as ProductRecord)
+    .findLast((record) => record.id === id);
+
+/** All of a kind as they were at a moment, with those that were deleted since. */
+export function recordsAt<K extends Exclude<keyof Priced, "product">>(store: Store, restaurantId: string, kind: K, current: readonly Priced[K][], at: Date, now: Date): readonly Priced[K][] {
+  const changed = changedSince(store, restaurantId, kind, at, now);
+  if (changed.length === 0) return current;
+  // Of several changes since, the first one ended what held then.
+  const then = new Map(changed.map(({ record }) => [record.id, record as Priced[K]]));
   const isDeleted = ({ id }: Priced[K]) => !current.some((record) => record.id === id);
-  return [...current.map((record) => former.get(record.id) ?? record), ...[...former.values()].filter(isDeleted)];
+  return [...current.map((record) => then.get(record.id) ?? record), ...[...then.values()].filter(isDeleted)];
 }
 
 /** The moment whose prices a sale gets: that at which the till showed them, unless it is too long ago or its clock is far off. */

@@ -95,7 +95,7 @@ export class Desk {
   }
 
   get catalogue(): Catalogue {
-    this.menu ??= new Catalogue(this.store, this.kinds, this.restaurantId);
+    this.menu ??= new Catalogue(this.store, this.kinds, this.restaurantId, this.now);
     return this.menu;
   }
 

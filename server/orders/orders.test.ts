@@ -92,6 +92,17 @@ describe("what an order costs", () => {
     expect(await total()).toBe(30.4);
   });
 
+  it("holds to the price of an offer that somebody ends while the customer pays", async () => {
+    const { offer } = (await owner("POST", "/api/admin/offers", { name: "Thé à moitié prix", discountType: "PERCENT", discountValue: 50, productIds: ["the"], startsAt: "2026-03-01T00:00:00Z" })).body;
+    const pricedAt = server.context.now().toISOString();
+    clock += 60_000;
+    await owner("PUT", `/api/admin/offers/${offer.id}`, { active: false });
+    clock += 60_000;
+    const price = async (more: object) => (await order([{ productId: "the" }], more)).total;
+    expect([await price({ pricedAt, shownTotal: 1.95 }), await price({})]).toEqual([1.95, 3.9]);
+    await owner("DELETE", `/api/admin/offers/${offer.id}`);
+  });
+
   it("keeps the price of the hour at which an offline sale was made", async () => {
     clock = Date.parse("2026-03-03T21:00:00Z");
     const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });

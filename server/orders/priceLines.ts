@@ -7,7 +7,7 @@ import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSele
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
-import { formerRecords, recordsAt, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
+import { formerProduct, recordsAt, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
 import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
@@ -59,8 +59,9 @@ export class LinePricer {
 
   private menusOf(at: Date) {
     const { store, kinds, restaurantId, now } = this.desk;
-    const menus = kinds.menus.list(restaurantId);
-    return (at < now ? recordsAt(store, restaurantId, "menu", menus, at) : menus).sort((a, b) => a.position - b.position).map((menu) => ({ ...menu, productOverrides: menu.overrides }));
+    return recordsAt(store, restaurantId, "menu", kinds.menus.list(restaurantId), at, now)
+      .toSorted((a, b) => a.position - b.position)
+      .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
   }
 
   product(request: ProductLineRequest): OrderLine {
@@ -97,7 +98,7 @@ export class LinePricer {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
     const { store, restaurantId } = this.desk;
     const isBefore = at < this.desk.now && this.moment.prices === "menu-shown";
-    const record = (isBefore ? formerRecords(store, restaurantId, "product", at).get(request.productId) : undefined) ?? this.desk.catalogue.product(request.productId);
+    const record = (isBefore ? formerProduct(store, restaurantId, request.productId, at, this.desk.now) : undefined) ?? this.desk.catalogue.product(request.productId);
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
     const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;

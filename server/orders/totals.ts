@@ -33,8 +33,7 @@ export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryInd
 /** The restaurant's deals as they were at that moment; what is older than a sale under way counts as it is now. */
 export function formulasAt(desk: Desk, at = desk.now): FormulaRecord[] {
   const { store, kinds, restaurantId, now } = desk;
-  const formulas = kinds.formulas.list(restaurantId);
-  return (at < now ? recordsAt(store, restaurantId, "formula", formulas, at) : formulas).sort((a, b) => a.order - b.order);
+  return recordsAt(store, restaurantId, "formula", kinds.formulas.list(restaurantId), at, now).toSorted((a, b) => a.order - b.order);
 }
 
 /** The moment whose deals an order gets. */

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { BLANK_DAILY_SPECIAL } from "../../menu/blankRecords";
 import { id, image, price, text } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { type DailySpecialRecord, kinds } from "../../model";
 
 const fields = z
@@ -52,12 +53,15 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.put("/api/admin/daily-specials/:id", { ...manages, body: fields }, ({ restaurantId, params, body, now, emit }) => {
+    keepFormerPrice(store, restaurantId, "special", dailySpecials.get(restaurantId, params.id ?? ""), now);
     const special = dailySpecials.patch(restaurantId, params.id ?? "", { ...body, updatedAt: now.toISOString() });
     emit("dailySpecial:updated", {});
     return { dailySpecial: answer(restaurantId, special) };
   });
 
-  api.delete("/api/admin/daily-specials/:id", manages, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/daily-specials/:id", manages, ({ restaurantId, params, now, emit }) => {
+    const deleted = dailySpecials.find(restaurantId, params.id ?? "");
+    if (deleted) keepFormerPrice(store, restaurantId, "special", deleted, now);
     dailySpecials.remove(restaurantId, params.id ?? "");
     emit("dailySpecial:updated", {});
     return { success: true };

@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { BLANK_OFFER } from "../../menu/blankRecords";
 import { clock, days, ids, image } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { kinds } from "../../model";
 
 const moment = z.string().refine((value) => !Number.isNaN(Date.parse(value)), "date invalide");
@@ -44,12 +45,15 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
     };
   });
 
-  api.put("/api/admin/offers/:id", { ...manages, body: offer.partial() }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/offers/:id", { ...manages, body: offer.partial() }, ({ restaurantId, params, body, now, emit }) => {
+    keepFormerPrice(store, restaurantId, "offer", offers.get(restaurantId, params.id ?? ""), now);
     emit("menu:updated", {});
     return { offer: offers.patch(restaurantId, params.id ?? "", body) };
   });
 
-  api.delete("/api/admin/offers/:id", manages, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/offers/:id", manages, ({ restaurantId, params, now, emit }) => {
+    const deleted = offers.find(restaurantId, params.id ?? "");
+    if (deleted) keepFormerPrice(store, restaurantId, "offer", deleted, now);
     offers.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };
