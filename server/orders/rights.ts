@@ -56,8 +56,8 @@ export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRi
   return [...rightsForLines(lines), ...(isGranted ? [] : rightsForOrderDiscount(after))];
 }
 
-/** Whether one of them may: the member at the desk, or who has just granted the discount on this till. */
-export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, grantorFor = (id: string) => desk.grantorHere(id, desk.now)): boolean {
+/** Whether one of them may: the member at the desk, or whoever granted the discount. */
+export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, grantorFor: (id: string) => Actor | undefined): boolean {
   const { discountRoles } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
   const isDiscount = right === "apply_discount" || right === "offer_item";
   const may = (actor: Actor) => actor.can(right) && (!isDiscount || isDiscountRoleAllowed(actor.role, discountRoles));

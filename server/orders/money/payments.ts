@@ -26,8 +26,6 @@ const paymentDetails = z.object({
   payments: z.array(z.object({ method: z.enum(LEG_METHODS), amount: z.number().min(0) })).max(50).nullish(),
   cashAmount: amount,
   cardAmount: amount,
-  voucherAmount: amount,
-  complementMethod: z.enum(["CASH", "CARD"]).nullish(),
   creditNoteCode: text,
   tpeTransactionId: text,
   providerPaymentId: text,
