@@ -9,6 +9,7 @@ import { COMPTOIR } from "../server/demo/signIn";
 import { demoClient } from "../server/testing/demoClient";
 import { desktopShell } from "../shell/desktopShell";
 import { openCash, openTill, startTill, type Till, unlock } from "./harness";
+import { findViolations } from "./screens";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-cash-day-"));
 const webDir = fileURLToPath(new URL("../dist", import.meta.url));
@@ -140,4 +141,42 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 
   const sheet = unzipped(await download("Z Excel"), "xl/worksheets/sheet1.xml");
   for (const value of [84.5, 25, 52.5, 7, 2, 54, 24, 205, 150, 200, -5]) expect(sheet).toContain(`<v>${value}</v>`);
+});
+
+it("closes a tablet that broke from another till, and has the sale that it could not send in a closing", async () => {
+  const tablet = await openTill(till, COMPTOIR.members[1]);
+  // The payment's screens are loaded once the till has nothing else to do.
+  await tablet.getByRole("button", { name: /^Entrées/i }).first().waitFor();
+  await tablet.waitForTimeout(3000);
+  await tablet.context().setOffline(true);
+  await tablet.locator("main .tile").filter({ hasText: /Terrine/i }).first().click();
+  await tablet.getByRole("button", { name: /^Encaisser/ }).click();
+  await tablet.getByRole("button", { name: /^Espèces/ }).first().click();
+  await tablet.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  await tablet.waitForFunction(() => (localStorage.getItem("caisse_offline_queue") ?? "").includes("terrine"));
+
+  await page.getByRole("button", { name: "Actualiser" }).first().click();
+  await page.getByText(/^Ouverte le .+ par Karim/).waitFor();
+  expect(await findViolations(page)).toEqual([]);
+  await page.getByRole("button", { name: /^Compter/ }).click();
+  const closing = page.getByRole("dialog", { name: "Cloture de caisse" });
+  await closing.getByRole("button", { name: "150 €", exact: true }).click();
+  expect(await findViolations(page)).toEqual([]);
+  await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
+  await closing.getByText("Rapport Z — Clôture").waitFor();
+  expect(await rowsOf(closing)).toMatchObject({ "CA session": "0.00 €", "Ecart de caisse": "+0.00 €" });
+  await closing.getByRole("button", { name: "Fermer" }).last().click();
+  await page.getByText(/^Ouverte le .+ par Karim/).waitFor({ state: "detached" });
+
+  await tablet.context().setOffline(false);
+  await tablet.getByText(/^Cette caisse a été clôturée le .+ par Claire/).waitFor({ timeout: 60_000 });
+  expect(await findViolations(tablet)).toEqual([]);
+  await tablet.waitForFunction(() => localStorage.getItem("caisse_offline_queue") === "[]");
+  await tablet.context().close();
+
+  await page.getByRole("button", { name: "Cloture", exact: true }).click();
+  await closing.getByRole("button", { name: "200 €", exact: true }).click();
+  await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
+  await closing.getByText("Rapport Z — Clôture").waitFor();
+  expect(await rowsOf(closing)).toMatchObject({ "CA session": "8.50 €", Commandes: "1", "Ecart de caisse": "+0.00 €" });
 });

@@ -17,8 +17,9 @@ function heardText(till: OpenTill): string {
   return till.heardAt ? tr("Plus de nouvelles depuis le {{p0}}", { p0: formatDayAndTime(till.heardAt) }) : tr("Plus de nouvelles");
 }
 
-/** The other tills whose drawer is still to be counted: their money is in no Z yet. */
-export const useOtherOpenTills = () => useLoaded("open-tills", async () => (await fetchOpenTills()).filter(({ deviceId }) => deviceId !== getDeviceId()));
+/** The other tills whose drawer is still to be counted: their money is in no Z yet. Read again with each new `question`. */
+export const useOtherOpenTills = (question = "") =>
+  useLoaded(question, async () => (await fetchOpenTills()).filter(({ deviceId }) => deviceId !== getDeviceId()), { keepsLast: true });
 
 /** Nothing when every other till is closed. */
 export function OpenTills({ of, onCount, className }: { of: ReturnType<typeof useOtherOpenTills>; onCount: (till: OpenTill) => void; className?: string }) {

@@ -63,7 +63,7 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
         <Heading reports={reports} embedded={embedded} />
         <div className="grid items-start gap-4 lg:grid-cols-[24rem_1fr]">
           <div className="flex min-w-0 flex-col gap-4">
-            <OpenTillsPanel />
+            <OpenTillsPanel isReporting={reports.isLoading || reports.isFreezing} />
             <PeriodPanel reports={reports} />
             <OpenSessionPanel />
             <QuickDownloads reports={reports} />
