@@ -140,3 +140,27 @@ it("goes on selling while tickets wait for a printer without paper", async () =>
     printerPortsOfThisMachine.delete(port);
   }
 });
+
+it.each(["before the ticket has reached the printer's program", "before its answer comes", "and that program is started anew"])("a receipt comes out once though the page is loaded anew %s", async (when) => {
+  const isAnswerLost = when.startsWith("before its");
+  const page = await openTill(till);
+  const receipts = () => tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC"));
+  const known = receipts().length;
+  await page.route("**/shell-bridge/printer/print", async (route) => {
+    if (isAnswerLost) await route.fetch().catch(() => undefined);
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+    await route.abort().catch(() => undefined);
+  });
+  await sell(page);
+  await page.getByText(/^Commande encaissee/).first().waitFor();
+  await vi.waitFor(() => expect(receipts()).toHaveLength(known + Number(isAnswerLost)));
+  if (when.endsWith("anew")) await till.server.restart();
+  await page.reload();
+  await page.unroute("**/shell-bridge/printer/print");
+  // Nobody knows then whether it came out: somebody looks.
+  if (when.endsWith("anew")) await page.getByRole("alert").or(page.getByRole("status")).filter({ hasText: /Ticket \d+ non imprimé/ }).getByRole("button", { name: "Imprimer" }).click();
+  await vi.waitFor(() => expect(receipts()).toHaveLength(known + 1), 10_000);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(receipts()).toHaveLength(known + 1);
+  await page.context().close();
+});

@@ -6,6 +6,7 @@ import type { PrinterSearch, ShellResult } from "@/core/platform/desktopShell";
 import { hasToken, isOwnPage, mayReadToken, newShellToken } from "./access";
 import { ConfigFile } from "./configFile";
 import { hardwareId } from "./hardwareId";
+import { MaybeSentError } from "./printer/printerError";
 import { PrinterArea } from "./printer/printerArea";
 import { COUNTER_PRINTER, KITCHEN_PRINTER, VirtualPrinters } from "./printer/virtualPrinters";
 import { SlowCalls } from "./slowCalls";
@@ -38,9 +39,12 @@ export const desktopShell =
 
     /** The page asks again after a lost answer: a ticket with the same number is printed once. */
     const prints = new Map<string, Promise<ShellResult>>();
-    const printOnce = (id: unknown, payload: unknown): Promise<ShellResult> => {
+    const startedAt = Date.now();
+    const printOnce = async (id: unknown, payload: unknown, handedOverAt: unknown): Promise<ShellResult> => {
       const known = prints.get(String(id));
       if (known) return known;
+      // Handed over before this program was started: it may have come out.
+      if (typeof handedOverAt === "number" && handedOverAt < startedAt) return { success: false, error: new MaybeSentError().message };
       const result = printers.print(payload);
       prints.set(String(id), result);
       const [oldest] = prints.keys();

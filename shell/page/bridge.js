@@ -50,17 +50,19 @@
   let prints = 0;
   const run = Date.now().toString(36) + Math.random().toString(36).slice(2);
 
-  /** A lost answer does not say whether the ticket came out: the same ticket is asked for again, by its number. */
-  const print = async (payload) => {
+  /**
+   * A lost answer does not say whether the ticket came out: the same ticket is asked for again, by its number. So does
+   * the page that comes after one that was closed meanwhile.
+   */
+  const print = async (payload, ticket = `${run}-${++prints}`, handedOverAt) => {
     try {
       await call("shell/ready");
     } catch {
       return { success: false, error: UNREACHABLE };
     }
-    const ticket = `${run}-${++prints}`;
     for (let left = RETRIES; left > 0; left -= 1) {
       try {
-        const end = await endOf(await ask("printer/print", [ticket, payload]));
+        const end = await endOf(await ask("printer/print", [ticket, payload, handedOverAt]));
         // A program started since then knows nothing of the ticket.
         if (!end) break;
         return end.result;
@@ -77,6 +79,7 @@
     system: { getHardwareId: () => call("system/getHardwareId") },
     printer: {
       print,
+      remembersPrints: true,
       test: (path, message, feedLines) => call("printer/test", path, message, feedLines),
       detect: (search) => call("printer/detect", search),
       scanInfo: () => call("printer/scanInfo"),

@@ -40,24 +40,20 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
 
 async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
   const mode = getPrinterSettings().autoPrintMode;
-  if (mode === "detailed" || mode === "both") {
-    await orWarn(
-      (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
-      async () => {
-        const receipts = await import("@/printing/service/receipts");
-        await retryPrint(() => receipts.printReceipt(order));
-      },
-    );
-  }
-  if (mode === "simplified" || mode === "both") {
-    await orWarn(
-      (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason }),
-      async () => {
-        const receipts = await import("@/printing/service/receipts");
-        await retryPrint(() => receipts.printSimplifiedReceipt(order));
-      },
-    );
-  }
+  const { printReceipt, printSimplifiedReceipt } = await import("@/printing/service/receipts");
+  // Both at once: one that waited for the other would be lost with the page.
+  await Promise.all([
+    (mode === "detailed" || mode === "both") &&
+      orWarn(
+        (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
+        () => retryPrint(() => printReceipt(order)),
+      ),
+    (mode === "simplified" || mode === "both") &&
+      orWarn(
+        (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason }),
+        () => retryPrint(() => printSimplifiedReceipt(order)),
+      ),
+  ]);
 }
 
 /** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */

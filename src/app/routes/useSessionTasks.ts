@@ -3,15 +3,26 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { useNetworkRecovery } from "@/core/connection/useNetworkRecovery";
+import { reportError } from "@/core/errors/reportError";
 import { failedAnswer, isNetworkError } from "@/core/http/failures";
+import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchCurrentUser } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { hasOpenPapers } from "@/printing/service/openPapers";
 import { startTellingTables } from "@/tables/holds/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
+
+async function bringOutPapers(): Promise<void> {
+  try {
+    if (runsSessionTasks()) await (await import("@/printing/service/resumePapers")).resumePapers();
+  } catch (error) {
+    reportError("useSessionTasks:papers", error);
+  }
+}
 
 /** Brings the signed-in account up to date. Whatever the server says, the till stays signed in. */
 async function checkCurrentUser(isCurrent: () => boolean) {
@@ -53,6 +64,8 @@ export function useSessionTasks(checksUser: boolean): void {
   // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
   useEffect(() => startTellingTables(), []);
   useEffect(() => startFormulasPolling(), []);
+  // A customer waits for what was being printed, whoever signs in next.
+  useEffect(() => void (token && hasOpenPapers() && bringOutPapers()), [token]);
   useEffect(() => {
     if (!checksUser) return;
     let isCurrent = true;

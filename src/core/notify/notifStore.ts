@@ -11,11 +11,13 @@ export interface Notif {
   link?: string;
   /** What must not be forgotten, such as the order whose money is in doubt: the toast stays until it is closed or settled. */
   about?: string;
+  /** What a person can do about it at once. */
+  action?: { label: string; run: () => void };
 }
 
 interface NotifState {
   notifs: Notif[];
-  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about">) => void;
+  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about" | "action">) => void;
   removeNotif: (id: string) => void;
   /** Closes what was said about something that is settled now. */
   settleNotif: (about: string) => void;
@@ -31,9 +33,9 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
   addNotif: (message, type = "info", options) => {
     const id = uuid();
-    const { link, about } = options ?? {};
+    const { link, about, action } = options ?? {};
     if (about) get().settleNotif(about);
-    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}) }] }));
+    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}), ...(action ? { action } : {}) }] }));
     if (about) return;
     const shownMs = Math.max(link ? LINKED_TOAST_MS : TOAST_MS, type === "error" ? message.length * READING_MS_PER_CHARACTER : 0);
     setTimeout(() => get().removeNotif(id), shownMs);

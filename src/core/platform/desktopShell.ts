@@ -82,7 +82,10 @@ export interface DesktopShell {
     onTranscript: (callback: (report: VoiceReport) => void) => () => void;
   };
   printer?: {
-    print: (payload: unknown) => Promise<ShellResult>;
+    /** A ticket with a number that it had before is not printed again. `handedOverAt`: when an earlier page gave it that number. */
+    print: (payload: unknown, number?: string, handedOverAt?: number) => Promise<ShellResult>;
+    /** Whether it knows tickets by their numbers. */
+    remembersPrints?: boolean;
     test: (path: string, message?: string, cutFeedLines?: number) => Promise<ShellResult>;
     detect: (options?: PrinterSearch) => Promise<ShellPrinter[]>;
     scanInfo?: () => Promise<PrinterNetworks>;

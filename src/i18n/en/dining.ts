@@ -364,4 +364,5 @@ export const diningTexts = {
   "{{p0}} La table ne peut pas être soldée.": "{{p0}} The table cannot be settled.",
   "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.": "{{n}} “later” item has not gone to the kitchen yet: it is paid once sent.",
   "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.": "{{n}} “later” items have not gone to the kitchen yet: they are paid once sent.",
+  "Serveur injoignable": "Server unreachable",
 } as const satisfies Record<string, string>;

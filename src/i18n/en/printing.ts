@@ -87,4 +87,6 @@ export const printingTexts = {
   "Vitesse serie non supportee: ": "Serial speed not supported: ",
   "Adresse Bluetooth invalide: ": "Invalid Bluetooth address: ",
   "Connexion Bluetooth impossible (imprimante eteinte, hors de portee, non appairee ou deja connectee a un autre appareil) : ": "No Bluetooth connection (printer switched off, out of reach, not paired, or connected to another device): ",
+  "Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.": "Receipt {{p0}} was being printed when the page was reloaded: check whether it came out.",
+  "Ticket {{p0}} non imprimé : {{p1}}": "Receipt {{p0}} not printed: {{p1}}",
 } as const satisfies Record<string, string>;

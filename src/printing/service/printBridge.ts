@@ -11,7 +11,8 @@ import { receiptBytes, testPageBytes } from "../render/receiptBytes";
 import { effectiveReceiptCustomization } from "../render/receiptFormat";
 import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { isAndroidPhoneShell } from "./devicePrinters";
-import { asPrintResult, type PrintResult } from "./printResult";
+import type { NotedPaper } from "./openPapers";
+import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
 
 /** Prints through the plugin of an Android device: the till writes the printer's bytes itself. */
 async function printRaw(printerPath: string, layoutWidth: string, render: (paperWidth: string) => Promise<Uint8Array> | Uint8Array): Promise<PrintResult> {
@@ -22,12 +23,19 @@ async function printRaw(printerPath: string, layoutWidth: string, render: (paper
 }
 
 /** Prints on the payload's printer. Never fails: what went wrong stands in the answer. */
-export async function sendPrintPayload(payload: PrintPayload): Promise<PrintResult> {
+export async function sendPrintPayload(payload: PrintPayload, { number, handedOverAt }: Partial<Pick<NotedPaper, "number" | "handedOverAt">> = {}): Promise<PrintResult> {
   const priced = { ...payload, currency: payload.currency || getCurrency() };
   const shell = getDesktopShell()?.printer;
-  if (shell) return asPrintResult(() => shell.print(priced));
+  if (shell) return asPrintResult(() => (number ? shell.print(priced, number, handedOverAt) : shell.print(priced)));
   if (!isAndroidPhoneShell()) return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
   return asPrintResult(() => printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) => receiptBytes(priced, width)));
+}
+
+/** Prints what a customer waits for. */
+export async function sendPaper(payload: PrintPayload, paper: NotedPaper): Promise<PrintResult> {
+  const result = await sendPrintPayload(payload, paper);
+  paper.end(result.success, isPrintMaybeSent(result.error));
+  return result;
 }
 
 export async function testPrinter(path: string, message?: string, feedLines?: number, paperWidth: "58" | "80" = "80"): Promise<PrintResult> {
@@ -41,12 +49,15 @@ export async function testPrinter(path: string, message?: string, feedLines?: nu
 const PRINT_AFTER_MS = 250;
 const REMOVE_AFTER_MS = 60_000;
 
-/** Prints a page through the browser's own dialogue. What comes of it nobody learns. */
-export function webPrint(body: string, layout: ReceiptCustomization): void {
+/** Prints a page through the browser's own dialogue, and ends with it. What comes of it nobody learns. */
+export const webPrint = (body: string, layout: ReceiptCustomization): Promise<void> => new Promise((resolve) => openDialogue(body, layout, resolve));
+
+function openDialogue(body: string, layout: ReceiptCustomization, end: () => void): void {
   const frame = document.createElement("iframe");
   const fail = (error: unknown) => {
     reportError("printer:webPrint", error);
     frame.remove();
+    end();
   };
   try {
     frame.setAttribute("aria-hidden", "true");
@@ -61,6 +72,7 @@ export function webPrint(body: string, layout: ReceiptCustomization): void {
           const before = document.activeElement;
           page.focus();
           page.print();
+          end();
           // The keys of the next sale would go to the printed page.
           frame.blur();
           globalThis.focus();

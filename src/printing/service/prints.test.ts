@@ -108,6 +108,47 @@ describe("in a desktop shell", () => {
     expect(await sendPrintPayload(buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } }))).toEqual({ success: false, error: "Bridge gone" });
   });
 
+  /** Leaves the page in the middle of a print, and looks after it as the page that comes next. */
+  async function reloadWhile(print: () => Promise<unknown>) {
+    const { printer } = shell.shell;
+    let handedOver = 0;
+    globalThis.varnoShell = { ...shell.shell, printer: { ...printer, print: () => new Promise(() => void (handedOver += 1)) } as never };
+    void print();
+    expect(handedOver).toBe(1);
+    globalThis.dispatchEvent(new Event("pagehide"));
+    globalThis.varnoShell = shell.shell;
+    vi.resetModules();
+    const next = await import("./resumePapers");
+    const { authStore: session } = await import("@/core/session/authStore");
+    session.setState(authStore.getState());
+    const { notifStore: notices } = await import("@/core/notify/notifStore");
+    return { ...next, notices };
+  }
+
+  it("asks about a paper that a page was printing when it went, and prints it once when somebody says so", async () => {
+    const { resumePapers, notices } = await reloadWhile(() => printReceipt(order));
+    await resumePapers();
+    expect(shell.tickets(COUNTER)).toEqual([]);
+    const [question] = notices.getState().notifs;
+    expect(question?.message).toMatch(/^Le ticket .+ s'imprimait au rechargement de la page/);
+    // Until somebody has answered, the page after that asks too.
+    await resumePapers();
+    expect(notices.getState().notifs).toHaveLength(1);
+    question?.action?.run();
+    notices.setState({ notifs: [] });
+    await vi.waitFor(() => expect(last()).toMatch(/2x Crêpe/));
+    await resumePapers();
+    expect([shell.tickets(COUNTER).length, notices.getState().notifs]).toEqual([1, []]);
+  });
+
+  it("brings it out by itself where the shell knows its tickets by their numbers", async () => {
+    Object.assign(shell.shell.printer ?? {}, { remembersPrints: true });
+    const { resumePapers, notices } = await reloadWhile(() => printPaymentSlip(SLIP));
+    await resumePapers();
+    await resumePapers();
+    expect([shell.tickets(COUNTER).length, notices.getState().notifs]).toEqual([1, []]);
+  });
+
   it("opens the drawer where it is wired, and only where there is one", async () => {
     const { setCashDrawerConfig } = deviceSettingsStore.getState();
     await openCashDrawer(undefined, { reason: "Monnaie" });

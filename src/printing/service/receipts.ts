@@ -5,11 +5,13 @@ import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
+import type { PrintPayload } from "../model/printPayload";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { receiptHtmlBody } from "../render/html/receiptHtml";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
-import { sendPrintPayload, webPrint } from "./printBridge";
+import { notePaper } from "./openPapers";
+import { sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";
 import { buildReceiptPayload, loyaltyBalanceField, paymentFields, receiptMarks, restaurantField } from "./receiptPayload";
@@ -35,35 +37,39 @@ export interface PrintReceiptOptions {
 }
 
 /** Prints the detailed receipt of an order. Fails with the reason when nothing came out. */
-export async function printReceipt(order: ReceiptOrder, path?: string, isDuplicate = false, { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {}): Promise<void> {
+export async function printReceipt(order: ReceiptOrder, path?: string | null, isDuplicate = false, { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {}): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const { isTraining } = trainingModeStore.getState();
   const tip = resolveReceiptTip(order, false);
+  const note = () => notePaper({ id: `detailed ${order.id} ${isDuplicate} ${path ?? ""}`, kind: "detailed", label: getDisplayOrderNumber(order), args: [order, path ?? null, isDuplicate, { recordPrint, nonFiscalPaymentSlip }] });
   if (!supportsDirectPrinting()) {
-    webPrint(receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, { isDuplicate, isTraining, nonFiscalPaymentSlip, fallbackToCartTip: false }), receiptCustomization);
+    const paper = note();
+    void webPrint(receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, { isDuplicate, isTraining, nonFiscalPaymentSlip, fallbackToCartTip: false }), receiptCustomization).then(() => paper.end(true));
     if (recordPrint) void recordReceiptPrint(order, "WEB");
     return;
   }
-  const printerPath = receiptPrinterPath(path, printerCaisse);
+  const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
   const payload = buildReceiptPayload(order, { receiptCustomization, restaurantInfo, tip, isDuplicate, isTraining, nonFiscalPaymentSlip });
-  requireSuccess(await sendPrintPayload({ ...payload, printerPath }), "Erreur impression");
+  requireSuccess(await sendPaper({ ...payload, printerPath }, note()), "Erreur impression");
   if (recordPrint) await recordReceiptPrint(order, "DETAILED", printerPath);
 }
 
 /** Prints the total and the payment of an order without its articles. */
-export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string): Promise<void> {
+export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string | null): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const marks = receiptMarks(order, trainingModeStore.getState().isTraining);
+  const note = () => notePaper({ id: `simplified ${order.id} ${path ?? ""}`, kind: "simplified", label: getDisplayOrderNumber(order), args: [order, path ?? null] });
   if (!supportsDirectPrinting()) {
-    webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization);
+    const paper = note();
+    void webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization).then(() => paper.end(true));
     void recordReceiptPrint(order, "WEB");
     return;
   }
-  const printerPath = receiptPrinterPath(path, printerCaisse);
+  const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
   const tip = resolveReceiptTip(order, false);
-  const result = await sendPrintPayload({
+  const payload: PrintPayload = {
     orderNumber: getDisplayOrderNumber(order),
     items: [],
     total: withTipApart(order).totalAmount,
@@ -78,7 +84,7 @@ export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string)
     receiptCustomization,
     ...restaurantField(restaurantInfo),
     printerPath,
-  });
-  requireSuccess(result, "Erreur impression ticket simplifie");
+  };
+  requireSuccess(await sendPaper(payload, note()), "Erreur impression ticket simplifie");
   await recordReceiptPrint(order, "SIMPLIFIED", printerPath);
 }

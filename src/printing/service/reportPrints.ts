@@ -14,7 +14,7 @@ export async function printXReport(report: XReport | ReportRecord, path?: string
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   if (!supportsDirectPrinting()) {
-    webPrint(xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
+    void webPrint(xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
   const payload = buildXReportPayload(report, receiptCustomization, restaurantInfo, receiptPrinterPath(path, printerCaisse));
@@ -33,7 +33,7 @@ export async function printZReport(report: ZReport | ReportRecord, path?: string
   const { restaurantInfo } = authStore.getState();
   const options = { grandTotal: resolveZGrandTotal(report as Pick<ZReport, "grandTotal">, grandTotal), isDuplicate };
   if (!supportsDirectPrinting()) {
-    webPrint(zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
+    void webPrint(zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
     return;
   }
   const payload = buildZReportPayload(report, receiptCustomization, restaurantInfo, receiptPrinterPath(path, printerCaisse), options);

@@ -4,13 +4,14 @@ import { authStore } from "@/core/session/authStore";
 import { currencySymbol, tr } from "@/i18n";
 import { itemBasePrice } from "../model/itemBasePrice";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
-import type { PaymentSlip, PrintItem } from "../model/printPayload";
+import type { PaymentSlip, PrintItem, PrintPayload } from "../model/printPayload";
 import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, receiptHtmlHeader, SEPARATOR } from "../render/html/htmlDocument";
 import { htmlOptionRows, htmlOptions } from "../render/html/receiptHtml";
 import { plainAmount } from "../render/templates/shared";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
-import { sendPrintPayload, webPrint } from "./printBridge";
+import { notePaper } from "./openPapers";
+import { sendPaper, sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";
 import { billVatSummary, restaurantField } from "./receiptPayload";
@@ -34,12 +35,14 @@ const slipHtml = ({ tableName, amount, paidBefore, remaining }: PaymentSlip, res
 export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
+  const note = () => notePaper({ id: `slip ${slip.tableName} ${slip.method} ${slip.amount} ${slip.remaining}`, kind: "slip", label: slip.tableName, args: [slip] });
   if (!supportsDirectPrinting()) {
-    webPrint(slipHtml(slip, restaurantInfo), receiptCustomization);
+    const paper = note();
+    void webPrint(slipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
     return;
   }
   const printerPath = receiptPrinterPath(undefined, printerCaisse);
-  const result = await sendPrintPayload({
+  const payload: PrintPayload = {
     orderNumber: slip.tableName,
     items: [],
     total: slip.amount,
@@ -49,8 +52,8 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
     receiptCustomization,
     ...(restaurantInfo ? { restaurant: { name: restaurantInfo.name, address: restaurantInfo.address, phone: restaurantInfo.phone } } : {}),
     printerPath,
-  });
-  requireSuccess(result, "Reçu de paiement non imprimé");
+  };
+  requireSuccess(await sendPaper(payload, note()), "Reçu de paiement non imprimé");
 }
 
 /** A line of a bill; its price is that of one, after the line's discount. */
@@ -106,7 +109,7 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const { restaurantInfo } = authStore.getState();
   const items = bill.items.map(printedLine);
   if (!supportsDirectPrinting()) {
-    webPrint(billHtml(bill, items, restaurantInfo, receiptCustomization), receiptCustomization);
+    void webPrint(billHtml(bill, items, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
   const { tableName, total, alreadyPaid, covers, orderNumbers, date } = bill;

@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
+import { ds } from "../kit/tokens";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
 
 const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
@@ -43,6 +44,18 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
         </button>
       ) : (
         text
+      )}
+      {notif.action && (
+        <button
+          type="button"
+          onClick={() => {
+            notif.action?.run();
+            remove();
+          }}
+          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text")}
+        >
+          {notif.action.label}
+        </button>
       )}
       <button type="button" aria-label={tr("Fermer")} onClick={remove} className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main">
         <X aria-hidden size={18} />

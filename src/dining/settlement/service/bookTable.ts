@@ -1,6 +1,7 @@
 import { isFrenchTaxContext } from "@/core/business/taxContext";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
@@ -8,6 +9,7 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import type { Booking } from "@/payments/collect/collection";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -72,13 +74,19 @@ export interface LastGuest extends PaidItems {
   vatRateOf: ReceiptTable["vatRateOf"];
 }
 
-function printFinalReceipt(session: TableSession, paidOrderIds: readonly string[], legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): void {
+/** Until the paper is on its way to the printer, the table is not free: a page that is closed before leaves it to the next one. */
+async function beginFinalReceipt(session: TableSession, paidOrderIds: readonly string[], legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
   const tableName = nameOf(session.tableId);
   const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
-  Promise.all(paidOrderIds.map(fetchOrder))
-    .then((orders) => printTableReceipt(orders, tableName, legs, session.couverts))
-    .catch((error: unknown) => reportError("TableSessionPage:tableReceipt", error));
+  if (getPrinterSettings().autoPrintMode === "none") return;
+  try {
+    const orders = await Promise.all(paidOrderIds.map(fetchOrder));
+    void printTableReceipt(orders, tableName, legs, session.couverts);
+  } catch (error) {
+    reportError("TableSessionPage:tableReceipt", error);
+    toast(tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: apiErrorMessage(error, tr("Serveur injoignable")) }), "error");
+  }
 }
 
 /** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
@@ -87,7 +95,7 @@ async function closePaidTable(tableId: string, paidOrderIds: readonly string[], 
   if (!session) return;
   await settleShares(tableId, paidOrderIds);
   for (const billId of session.externalBillIds ?? []) settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
-  printFinalReceipt(session, paidOrderIds, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
+  await beginFinalReceipt(session, paidOrderIds, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
   tableStore.getState().closePaidSession(tableId, paidOrderIds);
 }
 
