@@ -137,6 +137,24 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
 });
 
+it("takes no more than is left when the former till's money turns up at that moment", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  await backEnd.stop();
+  expect(await bar.payAmount(10, "CASH")).toBe("part");
+  await backEnd.restart();
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  expect(await terrace.left()).toBe(30.8);
+  // The till at the bar is back, and the one on the terrace has not heard of it.
+  const call = demoClient(backEnd, "claire", bar.deviceId);
+  const session = { pendingPayments: [{ method: "CASH", amount: 10 }], amountPaid: 10 };
+  await call("PUT", "/api/admin/table-holds", { deviceId: bar.deviceId, tables: [], closed: [], known: [], givenUp: [{ id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], paid: [], session } }], received: [] });
+  expect(await terrace.payAmount(25, "CASH")).toBe("refused");
+  expect(await terrace.left()).toBe(20.8);
+});
+
 it("leaves a table to the till that serves it while somebody is only practising here", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

@@ -290,15 +290,18 @@ export async function payTableSelection(table: PaidTable, payment: TablePayment)
 /** Takes an amount for no dish in particular. One that covers what is due settles the table. */
 export async function payTableAmount(table: PaidTable, amount: number, method: TableMethod): Promise<PaymentOutcome> {
   const { tableId } = table;
-  const session = sessionOf(tableId);
-  if (!session || trainingGuard()) return "refused";
-  const figures = figuresOf(session);
-  if (amount >= figures.left - 0.005) return payTableSelection(table, { selection: wholeRest(session), method, shown: figures.left });
+  const before = sessionOf(tableId);
+  if (!before || trainingGuard()) return "refused";
+  const shown = figuresOf(before).left;
+  if (amount >= shown - 0.005) return payTableSelection(table, { selection: wholeRest(before), method, shown });
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const leg: PaymentLeg = { method, amount: round2(amount) };
-    if (leg.amount <= 0) return "refused";
-    if (!(await isServedHere(tableId))) return "refused";
-    const remaining = round2(figures.left - leg.amount);
+    if (leg.amount <= 0 || !(await isServedHere(tableId))) return "refused";
+    // The till that served the table before may just have told what it had taken there.
+    const session = sessionOf(tableId);
+    const left = session ? figuresOf(session).left : 0;
+    if (!session || leg.amount >= left - 0.005) return refuseChanged(left, shown);
+    const remaining = round2(left - leg.amount);
     const tableName = nameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
     const record = buildTablePaymentRecord({ legs: [leg], receipt: printsPartReceipts() ? "pending" : "off", by: currentStaff()?.name ?? null, remainingAfter: remaining });
@@ -306,7 +309,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     logTablePayment(tableId, record);
     pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName, `partial-${record.id}`);
     openDrawerForTableCash(method, tableName, leg.amount);
-    printPartialReceiptIfEnabled({ session, tableName, vatRateOf: table.vatRateOf }, leg, figures.left, receiptDoneFor(tableId, record.id));
+    printPartialReceiptIfEnabled({ session, tableName, vatRateOf: table.vatRateOf }, leg, left, receiptDoneFor(tableId, record.id));
     void tellTables();
     toast(tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }), "success");
     return "part";
