@@ -4,9 +4,10 @@ import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { wait } from "@/core/lib/wait";
 import { COMPTOIR } from "../../server/demo/signIn";
-import { judge, readBudgets } from "../figures";
+import { type Figure, judge, readBudgets } from "../figures";
 import { BackEnd } from "./backEnd";
 import { customerId, makeYears } from "./folder";
+import { manyTills } from "./manyTills";
 
 /* What somebody does with years of data, while another till sells: how long each answer takes, and how long a sale waits for it. */
 
@@ -19,6 +20,7 @@ await makeYears(kept);
 // Kept by an earlier version, it is brought up to this one's first: that is no part of a usual start.
 const preparing = new BackEnd(kept);
 await preparing.start();
+await preparing.rest();
 await preparing.end("SIGTERM");
 const folder = `${kept}.run`;
 rmSync(folder, { recursive: true, force: true });
@@ -48,7 +50,16 @@ async function sellUntil(done: () => boolean): Promise<number> {
   return longest;
 }
 
-/** Measures a line of the table of budgets. */
+/** Compares a figure with its line of the table of budgets. */
+function tell(name: string, figure: Figure): void {
+  const budget = budgets.get(name) ?? "";
+  budgets.delete(name);
+  const { text, isMet: isFine } = judge(budget, figure);
+  isMet &&= isFine;
+  console.log(`${isFine ? "ok  " : "OVER"}  ${name}: ${text} (budget ${budget})`);
+}
+
+/** Measures a line of the table of budgets while another till sells. */
 async function measure(name: string, work: () => Promise<unknown>): Promise<void> {
   const budget = budgets.get(name);
   budgets.delete(name);
@@ -93,14 +104,12 @@ const year = `from=${day(365)}&to=${day(0)}`;
 const month = `from=${new Date(Date.now() - 30 * DAY_MS).toISOString()}`;
 
 try {
-  const start = judge(budgets.get("start → somebody can sign in") ?? "", { amount: (await backEnd.start()) / 1000, unit: "s" });
-  budgets.delete("start → somebody can sign in");
-  isMet &&= start.isMet;
-  console.log(`${start.isMet ? "ok  " : "OVER"}  start → somebody can sign in: ${start.text}`);
+  tell("start → somebody can sign in", { amount: (await backEnd.start()) / 1000, unit: "s" });
   // Nobody is signed in and on a page of the back office before.
   await wait(3000);
   await measure("first customer after the start", () => get(`/api/admin/customers/${customerId(0)}`));
   await measure("first page of a member after the start", () => get(`/api/admin/team/members/lea/activity?${month}`));
+  tell("50 tills with 20 sales a second → each answer, 99th percentile", { amount: await manyTills(backEnd), unit: "ms" });
   await measure("search in the history that finds nothing", () => get("/api/admin/orders?search=introuvable&status=ALL"));
   await measure("the history of a month as a file", () => get(`/api/admin/orders/export?${month}`));
   await measure("the whole history as a file", () => get("/api/admin/orders/export"));

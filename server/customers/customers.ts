@@ -58,7 +58,7 @@ export function ordersNaming(store: Store, restaurantId: string, { id, digits }:
 }
 
 /** Another till's sale waits for one step. */
-const ORDERS_A_STEP = 20;
+const ORDERS_A_STEP = 5;
 
 export async function forgetInOrders(store: Store, kinds: Kinds, restaurantId: string, ids: readonly string[], step: Step): Promise<void> {
   for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
