@@ -27,7 +27,14 @@ const context: Context = { store, sessions: new Sessions(store, now), realtime: 
 const api = new Api(context);
 for (const family of ROUTES) family(api, context);
 
-const files = new Map<number, Parts>();
+interface SentParts {
+  parts: Parts;
+  /** So many more are asked for. */
+  wanted: number;
+  isSending: boolean;
+}
+
+const files = new Map<number, SentParts>();
 const tell = (answer: FromThread) => parentPort?.postMessage(answer);
 
 function tellFailure(id: number, error: unknown): void {
@@ -42,30 +49,62 @@ function answer(id: number, { name, question, now: asked }: Asked): void {
   const found = store.reading(() => api.read(name, question));
   if (!(found instanceof Download)) return tell({ id, json: JSON.stringify(found ?? null) });
   const { parts } = found;
-  files.set(id, Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator]());
+  files.set(id, { parts: Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator](), wanted: 0, isSending: false });
   tell({ id, file: { name: found.name, type: found.type } });
 }
 
-async function sendNext(id: number): Promise<void> {
-  const next = await files.get(id)?.next();
-  // Somebody left meanwhile.
-  if (!next || !files.has(id)) return;
-  if (next.done) files.delete(id);
-  tell({ id, part: next.done ? null : typeof next.value === "string" ? Buffer.from(next.value) : next.value });
+/** Each part waits for a busy till to pass it on: small ones are sent together. */
+const FULL_BYTES = 64 * 1024;
+/** After so long, others are answered. */
+const LONGEST_MS = 30;
+
+async function nextOf(parts: Parts): Promise<{ part: Uint8Array; isLast: boolean }> {
+  const pieces: Uint8Array[] = [];
+  const until = performance.now() + LONGEST_MS;
+  for (let bytes = 0; bytes === 0 || (bytes < FULL_BYTES && performance.now() < until); ) {
+    const { done, value } = await parts.next();
+    if (done) return { part: Buffer.concat(pieces), isLast: true };
+    const piece = typeof value === "string" ? Buffer.from(value) : value;
+    pieces.push(piece);
+    bytes += piece.length;
+  }
+  return { part: Buffer.concat(pieces), isLast: false };
+}
+
+async function send(id: number, file: SentParts): Promise<void> {
+  if (file.isSending) return;
+  file.isSending = true;
+  while (file.wanted > 0) {
+    file.wanted -= 1;
+    const { part, isLast } = await nextOf(file.parts);
+    // Somebody left meanwhile.
+    if (!files.has(id)) return;
+    if (part.length > 0) tell({ id, part });
+    if (isLast) {
+      files.delete(id);
+      return tell({ id, part: null });
+    }
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+  file.isSending = false;
 }
 
 parentPort?.on("message", (told: ToThread) => {
   const { id } = told;
   try {
     if ("asked" in told) answer(id, told.asked);
-    else if ("next" in told) sendNext(id).catch((error: unknown) => tellFailure(id, error));
-    else if (id === 0) {
+    else if ("next" in told) {
+      const file = files.get(id);
+      if (!file) return;
+      file.wanted += 1;
+      send(id, file).catch((error: unknown) => tellFailure(id, error));
+    } else if (id === 0) {
       db.close();
       process.exit();
     } else {
-      const parts = files.get(id);
+      const file = files.get(id);
       files.delete(id);
-      void parts?.return?.();
+      void file?.parts.return?.();
     }
   } catch (error) {
     tellFailure(id, error);

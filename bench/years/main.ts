@@ -1,4 +1,4 @@
-import { constants, cpSync, rmSync } from "node:fs";
+import { closeSync, constants, cpSync, fsyncSync, openSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
@@ -25,6 +25,10 @@ await preparing.end("SIGTERM");
 const folder = `${kept}.run`;
 rmSync(folder, { recursive: true, force: true });
 cpSync(kept, folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
+// Otherwise the disk is still busy with the copy while the first sales are written.
+const copy = openSync(join(folder, "varno.db"), "r+");
+fsyncSync(copy);
+closeSync(copy);
 
 const backEnd = new BackEnd(folder);
 const budgets = new Map(readBudgets("Budgets with years of data").map(({ name, budget }) => [name, budget]));
