@@ -33,7 +33,8 @@ export interface Passage {
   /** The credit notes that the guest got for it, in cents. */
   credited: number;
   dishes: Partial<Record<Dish, number>>;
-  usesPoints: boolean;
+  /** What the points still take off, in cents. What an order that gets cheaper does not need of them goes back for good. */
+  pointsWorth: number;
   /** Off the whole order, in percent. */
   percentOff: number;
   customer: string;
@@ -49,9 +50,9 @@ export interface Passage {
 }
 
 /** What it costs, in cents. */
-export function priceOf({ dishes, usesPoints, percentOff }: Pick<Passage, "dishes" | "usesPoints" | "percentOff">): number {
+export function priceOf({ dishes, pointsWorth, percentOff }: Pick<Passage, "dishes" | "pointsWorth" | "percentOff">): number {
   const price = CARD_DISHES.reduce((total, dish) => total + CARD[dish].price * (dishes[dish] ?? 0), 0);
-  return Math.max(0, price - Math.round((price * percentOff) / 100) - (usesPoints ? POINTS.worth : 0));
+  return Math.max(0, price - Math.round((price * percentOff) / 100) - pointsWorth);
 }
 
 type Door = "/history" | "/sales?tab=unpaid" | "/";
@@ -109,8 +110,8 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const chance = (share: number): boolean => random() < share;
   const someone = (): Cashier => pick(random, cashiers);
   const isDeferred = chance(0.7);
-  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, usesPoints: isDeferred && chance(0.4), percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, papersBefore, steps: [], surprises: [] };
-  if (!passage.usesPoints && chance(0.4)) passage.percentOff = 10;
+  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, pointsWorth: isDeferred && chance(0.4) ? POINTS.worth : 0, percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, papersBefore, steps: [], surprises: [] };
+  if (passage.pointsWorth === 0 && chance(0.4)) passage.percentOff = 10;
   const { dishes } = passage;
   let isHeld = isDeferred && chance(0.3);
   const refunded = new Set<Dish>();
@@ -175,6 +176,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
         await wait(LOOK_MS);
         if (looks % 10 === 0 && looks < LOOKS) await touch(page, again, 1000).catch(() => undefined);
       }
+      passage.pointsWorth = Math.min(passage.pointsWorth, priceOf({ dishes, pointsWorth: 0, percentOff: 0 }));
       return read;
     } catch (error) {
       throw new Error(`${mark}, ${passage.steps.join(", ")}: ${String(error)}\nSaid: ${heard.slice(from).join(" / ")}\nShown: ${await page.locator("body").innerText()}`, { cause: error });
@@ -198,7 +200,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
       order.push(...addInRegister(dish));
     }
     order.push(tap("^Client$"), { write: "Nom ou telephone", text: passage.customer }, tap(`^${passage.customer}`));
-    if (passage.usesPoints) order.push({ write: "Points à utiliser", text: POINTS.count }, tap("^Utiliser$"));
+    if (passage.pointsWorth > 0) order.push({ write: "Points à utiliser", text: POINTS.count }, tap("^Utiliser$"));
     if (passage.percentOff > 0) order.push(tap("^Remise$"), tap(`^${passage.percentOff} %`), tap("^Appliquer"));
     if (isHeld) order.push(tap("^Envoyer plus tard"), tap("^Plus tard \\(envoi"));
     order.push({ write: "Note pour toute la commande", text: mark });

@@ -127,7 +127,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
     await cashier.page.evaluate(() => void (location.hash = "/history"));
     await touch(cashier.page, [{ write: "N° de commande", text: displayOrderNumber }]);
     await openListed(cashier.page, displayOrderNumber, mark);
-    const [sum] = await touch(cashier.page, [{ read: "Total TTC ?([\\d\\s]+,\\d\\d)", at: panel }, inPanel("^Espèces"), inPanel("^Confirmer — rendu")], PATIENCE_MS);
+    const [sum] = await touch(cashier.page, [{ read: `${tip > 0 ? "Reste dû" : "Total TTC"} ?([\\d\\s]+,\\d\\d)`, at: panel }, inPanel("^Espèces"), inPanel("^Confirmer — rendu")], PATIENCE_MS);
     party.paid += centsOf(sum);
     await wait(1500);
     await leave(cashier);

@@ -4,6 +4,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
+import { amountToPay } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
@@ -104,7 +105,8 @@ function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
   const back = tr("Retour (pas encore pret)");
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
-      <span className="me-auto font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.totalAmount)}</span>
+      {/* Its buttons take money: what the cashier asks for is what is booked, with the tip and without a deposit. */}
+      <span className="me-auto font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.status === "AWAITING_PAYMENT" ? amountToPay(order) : order.totalAmount)}</span>
       {step && order.status === "READY" && !order.isFinalized && (
         <button type="button" title={back} aria-label={back} disabled={isMoving} onClick={() => void move(() => revertStatus(order.id))} className={ds.iconButton}>
           <Undo2 aria-hidden size={18} />

@@ -68,6 +68,7 @@ it("charges a card once, tip included, even when the answer to the booking is lo
   let lost = 0;
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ === 0;
   render(<Board order={order} />);
+  screen.getByText("5,50 €");
   await press("Carte");
   await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]));
   expect(charges()).toHaveLength(before + 1);

@@ -53,13 +53,17 @@ export interface OrderDetailInputs extends CardRetry {
   paymentExtra?: ReactNode;
 }
 
-function DepositLines({ deposit, due, toReturn }: { deposit: number; due: number; toReturn: number }) {
+/** What the customer hands over, where it is not the order's total. */
+function DueLines({ tip, deposit, due, toReturn }: { tip: number; deposit: number; due: number; toReturn: number }) {
+  const lines: Array<[string, number]> = [[tr("Pourboire"), tip], [tr("Déjà payé"), deposit]];
   return (
     <dl className="space-y-1 rounded-md bg-surface-2 p-3">
-      <div className="flex justify-between text-sm text-muted">
-        <dt>{tr("Déjà payé")}</dt>
-        <dd className="tabular-nums">{formatMoney(deposit)}</dd>
-      </div>
+      {lines.map(([label, amount]) => amount > 0 && (
+        <div key={label} className="flex justify-between text-sm text-muted">
+          <dt>{label}</dt>
+          <dd className="tabular-nums">{formatMoney(amount)}</dd>
+        </div>
+      ))}
       <div className="flex justify-between font-bold">
         <dt>{toReturn > 0 ? tr("À rendre") : tr("Reste dû")}</dt>
         <dd className="tabular-nums">{formatMoney(toReturn || due)}</dd>
@@ -140,7 +144,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
             <BalanceDue order={order} onClose={onClose} />
-            {deposit > 0 && <DepositLines deposit={deposit} due={due} toReturn={owed.toReturn} />}
+            {(deposit > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} deposit={deposit} due={due} toReturn={owed.toReturn} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
             {isFree && paymentExtra}

@@ -55,6 +55,12 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
+it("shows what an order with a tip costs before its money is taken", async () => {
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "expresso", name: "Expresso", price: 2.2, quantity: 1 }], tip: 1.5 });
+  render(<OrderDetailModal order={(await startCounterPayment(order.id)).order} onClose={() => undefined} onConfirm={async () => undefined} />);
+  expect(screen.getByText("Reste dû").nextSibling).toHaveProperty("textContent", expect.stringMatching(/^3,70/));
+});
+
 it("charges one card for a balance whose booking was cut off, however often it is tried", async () => {
   const order = await dearer();
   const before = charges().length;

@@ -50,8 +50,7 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   fireEvent.change(field, { target: { value: "2,5" } });
   await press("Encaisser");
   const order = await panel();
-  await within(order).findByText("Reste dû");
-  within(order).getByText(formatMoney(3));
+  await within(order).findByText(formatMoney(3));
   expect(within(order).getByRole("button", { name: /^Ticket restaurant/ })).toHaveProperty("disabled", true);
 
   await press("Espèces");
