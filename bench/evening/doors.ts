@@ -314,7 +314,9 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
 
   const collectBalance = async (cashier: Cashier, door: Door | "here") => {
     const first = [...(door === "here" ? [] : [inPanel("^Encaisser le solde")]), { read: `Solde du : ?${AMOUNT}` }];
-    const [sum] = await act(cashier, door, { name: "collect the balance", first, last: [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}$`)], isDone: ({ due }) => due.left === 0 });
+    const last = [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}$`)];
+    // Once the question is gone, the card of another order may have a button of that name.
+    const [sum] = await act(cashier, door, { name: "collect the balance", first, last, again: [{ read: "Solde du :" }, ...last], isDone: ({ due }) => due.left === 0 });
     passage.given += centsOf(sum);
   };
 

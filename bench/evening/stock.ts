@@ -10,9 +10,12 @@ const portionsOf = ({ productId, comboMenuId, quantity, selectedOptions = [] }: 
 export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): string[] {
   const served = new Map<string, number>();
   for (const order of orders) {
-    if (order.status === "CANCELLED") continue;
-    // Nothing of what is paid back had been handed over.
-    const kept = order.items.filter((line) => !order.refundedItemIds?.includes(line.id));
+    const { id: orderId, items, status, autoClosedAt, refundedItemIds } = order;
+    // Whoever complains the day after has eaten it. Nothing else of what is paid back had been handed over.
+    const late = shared.payments.list(COMPTOIR.id, { state: orderId }).filter(({ kind, at }) => kind === "REFUND" && autoClosedAt !== undefined && at > autoClosedAt);
+    if (status === "CANCELLED" && late.length === 0) continue;
+    const eaten = new Set(late.flatMap(({ itemIds }) => itemIds ?? items.map(({ id }) => id)));
+    const kept = items.filter(({ id }) => eaten.has(id) || !refundedItemIds?.includes(id));
     for (const [id, quantity] of kept.flatMap(portionsOf)) served.set(id, (served.get(id) ?? 0) + quantity);
   }
   const movements = shared.stockMovements.list(COMPTOIR.id);
