@@ -80,7 +80,7 @@ function growHands(): void {
           if (typeof done === "string") read.push(done);
           if (done !== false) break;
           looks -= 1;
-          if (looks < 0) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${[...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
+          if (looks < 0) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${"read" in touch ? textAt(touch.at) || saidBy(inFront() as HTMLElement) : [...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
           await pause();
         }
         await pause();
