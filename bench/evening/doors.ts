@@ -76,7 +76,8 @@ const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 /** Opens an order of a list. After midnight the numbers begin anew: its note says which one it is. */
 export async function openListed(page: Page, number: string, mark: string): Promise<void> {
   const rows = page.getByRole("button", { name: `#${number}`, exact: true });
-  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark });
+  // The latest order is open from the beginning, and may be another one of the same guests.
+  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark }).filter({ hasText: new RegExp(`#${number}(?!\\d)`) });
   for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();
     if (count > 0) await rows.nth(turn % count).dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
