@@ -77,7 +77,7 @@ const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 export async function openListed(page: Page, number: string, mark: string): Promise<void> {
   const rows = page.getByRole("button", { name: `#${number}`, exact: true });
   // The latest order is open from the beginning, and may be another one of the same guests.
-  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark }).filter({ hasText: new RegExp(`#${number}(?!\\d)`) });
+  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark }).filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}$`) }) });
   for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();
     if (count > 0) await rows.nth(turn % count).dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
