@@ -4,7 +4,7 @@ import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "../orders/desk";
 import { dueOf } from "../orders/money/due";
-import { isPaid } from "../orders/money/legs";
+import { isUnpaid } from "../orders/money/legs";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 
@@ -39,7 +39,7 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const { store, kinds, restaurantId, now } = desk;
   const order = kinds.orders.find(restaurantId, orderId);
   // Whoever still sits at the table has not forgotten to pay.
-  if (!order || isPaid(order) || order.status === "CANCELLED" || dueOf(desk, order).payAt) return "NOT_DUE";
+  if (!order || !isUnpaid(order) || dueOf(desk, order).payAt) return "NOT_DUE";
   const contact = contactOf(desk, order, messengers);
   if (!contact) return "NO_CHANNEL";
   const last = remindersIn(store).find(restaurantId, orderId);

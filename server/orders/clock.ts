@@ -1,30 +1,17 @@
 import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
-import { type Kinds, type OrderLine, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
+import { type Kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
 import { Desk } from "./desk";
-import { cookedAgain, isStillHeld } from "./kitchen";
+import { withSent } from "./kitchen";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
 /** 0 never closes anything. */
 export const DEFAULT_AUTO_CLOSE = { orderAutoCloseHours: 24 };
 const EVERY_MS = 20_000;
 
-const isDue = (line: OrderLine, order: OrderRecord, now: Date) =>
-  isStillHeld(order, line) && line.holdDelayMinutes !== undefined && Date.parse(order.createdAt) + line.holdDelayMinutes * 60_000 <= now.getTime();
-
-function fireDueLines(order: OrderRecord, now: Date): OrderRecord {
-  if (!order.items.some((line) => isDue(line, order, now))) return order;
-  return {
-    ...order,
-    ...cookedAgain(order),
-    items: order.items.map((line) => {
-      if (!isDue(line, order, now)) return line;
-      const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
-      return { ...fired, firedAt: now.toISOString() };
-    }),
-  };
-}
+const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
+  withSent(order, ({ holdDelayMinutes }) => holdDelayMinutes !== undefined && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(), now);
 
 /** Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. */
 const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
@@ -39,13 +26,13 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE).orderAutoCloseHours;
     const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
     const isOver = (order: OrderRecord) => isForgotten(order, hours, at);
-    const due = open.filter((order) => isOver(order) || fireDueLines(order, at) !== order);
+    const due = open.filter((order) => isOver(order) || withDueSent(order, at) !== order);
     if (due.length === 0) continue;
     store.transaction(() => {
       for (const order of due) {
         const { id } = order;
         if (isOver(order)) changeOrder(desk, id, { act: "advance" }, (now) => ({ ...now, status: "COMPLETED", autoClosedAt: at.toISOString() }));
-        else changeOrder(desk, id, { act: "fire" }, (now) => fireDueLines(now, at));
+        else changeOrder(desk, id, { act: "fire" }, (now) => withDueSent(now, at));
       }
     });
     for (const event of events) realtime.emit(restaurantId, ...event);

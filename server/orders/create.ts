@@ -4,7 +4,7 @@ import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
-import { isPaid } from "./money/legs";
+import { isUnpaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
 import { isDatedTooFarBack, requireOfflineSale, reviewOfflineSale } from "./offline";
@@ -141,7 +141,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
  * offline may have made the order already, at another price.
  */
 function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
-  if (known && (known.offlineBy !== undefined || isPaid(known) || known.status === "CANCELLED")) return known;
+  if (known && (known.offlineBy !== undefined || !isUnpaid(known))) return known;
   requireOfflineSale(request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");

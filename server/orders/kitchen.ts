@@ -1,6 +1,4 @@
-import { randomUUID } from "node:crypto";
 import { ApiError } from "../kernel/errors";
-import type { Kind, Store } from "../kernel/store";
 import type { OrderLine, OrderRecord, OrderStatus } from "../model";
 import { changeOrder } from "./change";
 import type { Desk } from "./desk";
@@ -9,10 +7,23 @@ import { cancelOrder } from "./money/payments";
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 
 /** The guest still waits for the dish, and the kitchen for the word to begin. */
-export const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
+const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
 
-/** What was ready is being cooked again once a dish of it is sent: the counter waits for that one too. */
-export const cookedAgain = ({ status }: OrderRecord): Pick<OrderRecord, "status"> => ({ status: status === "READY" ? "PREPARING" : status });
+/** Sends those of the held dishes that are wanted to the kitchen. Without one it is the same order. */
+export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => boolean, at: Date): OrderRecord {
+  const sent = new Set(order.items.filter((line) => isStillHeld(order, line) && isWanted(line)));
+  if (sent.size === 0) return order;
+  return {
+    ...order,
+    // What was ready is being cooked again: the counter waits for this dish too.
+    status: order.status === "READY" ? "PREPARING" : order.status,
+    items: order.items.map((line) => {
+      if (!sent.has(line)) return line;
+      const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
+      return { ...fired, firedAt: at.toISOString() };
+    }),
+  };
+}
 
 /** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
 export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
@@ -38,47 +49,4 @@ function timesOf(order: OrderRecord, status: OrderStatus, now: string): Pick<Ord
   if (status === "PREPARING") return { preparingAt: order.preparingAt ?? now };
   const isDone = (status === "READY" || status === "COMPLETED") && order.preparingAt !== undefined;
   return isDone && !order.readyAt ? { readyAt: now } : {};
-}
-
-/** Which till prints the kitchen ticket of an outside order, and whether it is out. */
-interface KitchenPrint {
-  id: string;
-  token: string;
-  claimedAt: string;
-  printedAt?: string;
-}
-
-/** A till that stopped while printing must not keep the ticket for ever. */
-const CLAIM_MS = 120_000;
-
-export class KitchenPrints {
-  private readonly prints: Kind<KitchenPrint>;
-
-  constructor(store: Store) {
-    this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
-  }
-
-  /** A till whose printer is slow names the permission that it has, and keeps it: the ticket would come out of two printers. */
-  claim({ restaurantId, now }: Desk, orderId: string, held?: string) {
-    const known = this.prints.find(restaurantId, orderId);
-    if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
-    if (held) {
-      const isHeld = known?.token === held;
-      if (isHeld) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
-      return { granted: isHeld, token: isHeld ? held : null, alreadyPrinted: false };
-    }
-    if (known && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
-    const { token } = this.prints.put(restaurantId, { id: orderId, token: randomUUID(), claimedAt: now.toISOString() });
-    return { granted: true, token, alreadyPrinted: false };
-  }
-
-  release({ restaurantId }: Desk, orderId: string, token: string | undefined): void {
-    const known = this.prints.find(restaurantId, orderId);
-    if (known && !known.printedAt && known.token === token) this.prints.remove(restaurantId, orderId);
-  }
-
-  done({ restaurantId, now }: Desk, orderId: string): void {
-    const at = now.toISOString();
-    this.prints.put(restaurantId, { ...(this.prints.find(restaurantId, orderId) ?? { id: orderId, token: "", claimedAt: at }), printedAt: at });
-  }
 }

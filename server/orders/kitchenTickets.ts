@@ -3,6 +3,7 @@ import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
 import { kitchenPaper, type PaperLine } from "./kitchenPaper";
+import { CLAIM_MS } from "./kitchenPrints";
 import { leavesChanges } from "./saidByTill";
 import { whereEaten } from "./whereEaten";
 
@@ -37,8 +38,6 @@ export interface KitchenTicketRecord {
 const WAITING = "waiting";
 /** Nobody cooks this morning what was ordered last night: older tickets are for people to look up. */
 const PRINTABLE_MS = 2 * 3_600_000;
-/** A till that stopped while printing must not keep the ticket for ever. */
-const CLAIM_MS = 120_000;
 /** The same till asks again because its page was closed, or the answer lost. Sooner than this it is a second window of it. */
 const SAME_TILL_MS = 10_000;
 /** What a waiter changes at a table reaches the back end dish by dish, each within this time of the last. */

@@ -6,7 +6,7 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
-import { cookedAgain, isStillHeld } from "./kitchen";
+import { withSent } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
@@ -33,10 +33,8 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
 /** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. */
 export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined): OrderRecord {
   return changeOrder(desk, orderId, { act: "fire" }, (order) => {
-    const line = lineOf(order, itemId);
-    if (!isStillHeld(order, line)) return order;
-    const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;
-    return { ...order, ...cookedAgain(order), items: order.items.map((other) => (other.id === line.id ? { ...fired, firedAt: desk.now.toISOString() } : other)) };
+    const { id } = lineOf(order, itemId);
+    return withSent(order, (line) => line.id === id, desk.now);
   });
 }
 

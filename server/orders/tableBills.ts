@@ -6,7 +6,7 @@ import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
-import { isPaid } from "./money/legs";
+import { isPaid, isUnpaid } from "./money/legs";
 import { holdOf } from "./tableHolds";
 
 const name = z.string().trim().max(200);
@@ -94,7 +94,7 @@ export class TableBills {
 
   answer(bill: TableBillRecord) {
     const orders = this.ordersOf(bill);
-    const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
+    const unpaid = orders.filter(isUnpaid);
     const paid = orders.filter(isPaid).reduce((sum, order) => sum + order.total + order.tip, bill.registeredAmount);
     const due = unpaid.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
@@ -184,7 +184,7 @@ export class TableBills {
 
   /** A dish that a waiter sent while the guests were paying keeps it open: no till would ever ask for it. What was put off as unpaid is asked for elsewhere. */
   settle(bill: TableBillRecord): void {
-    const isOwed = (order: OrderRecord) => !isPaid(order) && order.status !== "CANCELLED" && !order.paymentDeferred;
+    const isOwed = (order: OrderRecord) => isUnpaid(order) && !order.paymentDeferred;
     if (!this.ordersOf(bill).some(isOwed)) this.save({ ...bill, status: "SETTLED", draft: [] });
   }
 

@@ -51,10 +51,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
  */
 export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], { deviceId, tip, toReturn }: { deviceId: string | null; tip: number; toReturn: number }): void {
   for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
-    const amount = sum(
-      legs.filter((leg) => leg.kind === kind),
-      (leg) => leg.amount,
-    );
+    const amount = heldAs(kind)(legs);
     if (amount === 0) continue;
     bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
@@ -65,6 +62,9 @@ export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly P
 }
 
 export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";
+
+/** Somebody still has to pay it. */
+export const isUnpaid = (order: Pick<OrderRecord, "status" | "paymentStatus">): boolean => !isPaid(order) && order.status !== "CANCELLED";
 
 /** Keeps the customer's record in step with what they bought. */
 export function countForCustomer(desk: Desk, customerId: string | undefined, orders: number, spent: number): void {

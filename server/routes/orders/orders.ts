@@ -13,10 +13,11 @@ import { createOrder } from "../../orders/create";
 import { ordersCsv } from "../../orders/csv";
 import { Desk } from "../../orders/desk";
 import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../../orders/edit";
-import { KitchenPrints, moveOrder } from "../../orders/kitchen";
+import { moveOrder } from "../../orders/kitchen";
+import { KitchenPrints } from "../../orders/kitchenPrints";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../../orders/lines";
 import { nameCustomer } from "../../orders/customer";
-import { isPaid } from "../../orders/money/legs";
+import { isUnpaid } from "../../orders/money/legs";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
@@ -157,7 +158,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
   api.post("/api/orders/formulas/reapply", { ...SELLS, body: z.object({ orderIds: z.array(z.string()).max(500), orderLevelDiscount: z.boolean().default(false) }) }, (call) => {
     const desk = deskOf(call);
     const known = [...new Set(call.body.orderIds)].flatMap((id) => shared.orders.find(call.restaurantId, id) ?? []);
-    const unpaid = known.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
+    const unpaid = known.filter(isUnpaid);
     const orders = applyTableFormulas(desk, unpaid, call.body.orderLevelDiscount).map((changed, index) => {
       const before = unpaid[index] ?? changed;
       const after = totalOrder(desk, changed);

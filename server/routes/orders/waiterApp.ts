@@ -2,12 +2,13 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
-import { kinds, type OrderLine, type OrderRecord } from "../../model";
+import { kinds, type OrderLine } from "../../model";
 import { changeOrder } from "../../orders/change";
 import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
 import { moveOrder } from "../../orders/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
+import { isUnpaid } from "../../orders/money/legs";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { requireRights, rightsForBillDiscount } from "../../orders/rights";
 import { openBill, TableBills } from "../../orders/tableBills";
@@ -35,7 +36,6 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const desk = Desk.of(call, context, shared);
     return { desk, bills: new TableBills(desk) };
   };
-  const isUnpaid = ({ status, paymentStatus }: OrderRecord) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
 
   api.post(BILLS, { ...SERVES, body: openBill }, (call) => {
     const { bills } = at(call);
