@@ -82,6 +82,13 @@ describe("customers", () => {
     expect(JSON.stringify([later, everywhere, (await owner("GET", "/api/admin/customers/export/csv")).body])).not.toMatch(/Girard|39980564|98 05 64/);
   });
 
+  it("stand in their file with the day of the restaurant on which they first came", async () => {
+    const { customers } = kinds(server.context.store);
+    // Half past midnight in Paris.
+    customers.put(COMPTOIR.id, { ...customers.get(COMPTOIR.id, "ines-ferreira"), createdAt: "2025-06-04T22:30:00.000Z" });
+    expect((await owner("GET", "/api/admin/customers/export/csv")).body).toMatch(/Inès Ferreira;.*;2025-06-05/);
+  });
+
   it("belong to groups that only managers change", async () => {
     const group = { name: "Police", discountPercent: 12.5, scope: "ALL", categoryIds: [], productIds: [], stackable: true, active: true };
     expect((await cashier("POST", "/api/admin/customer-groups", group)).status).toBe(403);

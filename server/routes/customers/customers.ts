@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
+import { wallClockOf } from "@/core/time";
 import { Customers, customerChanges, forgetInOrders, newCustomer, ordersNaming } from "../../customers/customers";
 import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
@@ -13,6 +14,7 @@ import { pageCount, pageOf } from "../../kernel/paging";
 import { kinds, type OrderRecord, phoneDigits } from "../../model";
 import { Desk } from "../../orders/desk";
 import { orderAnswers } from "../../orders/wire";
+import { businessSettings } from "../../settings/business";
 
 const MAX_REMINDERS = 50;
 
@@ -38,6 +40,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   });
 
   api.longGet("/api/admin/customers/export/csv", { permission: "manage_customer_privacy" }, (call) => {
+    const { timeZone } = businessSettings(store, call.restaurantId);
     const rows = shared.customers
       .list(call.restaurantId, { order: "newest" })
       .map((customer) => [
@@ -51,7 +54,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
         customer.orderCount,
         customer.totalSpent,
         customer.consentGiven ? "oui" : "non",
-        customer.createdAt.slice(0, 10),
+        wallClockOf(new Date(customer.createdAt), timeZone).date,
       ]);
     return new Download("clients.csv", CSV_TYPE, csv([CSV_COLUMNS, ...rows]));
   });
