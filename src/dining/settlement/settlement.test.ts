@@ -169,8 +169,11 @@ it("leaves a table's orders unpaid with the cash it gave, once although answers 
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/defer");
   expect(await defer()).toBe(false);
   expect(page.session()?.items).toHaveLength(3);
-  backEnd.faults.dropAnswer = () => false;
+  let deposits = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/admin/cash/deposits" && deposits++ === 0;
   expect(await defer()).toBe(true);
+  // Staff who were told that it is missing would add it once more.
+  expect(page.messages().filter((message) => message.includes("acompte"))).toEqual([]);
   expect(page.session()).toBeUndefined();
   expect(orders()).toMatchObject(Array(3).fill({ paymentDeferred: true, customerName: "Ana", paymentStatus: "PENDING" }));
   expect(taken()).toEqual({ TABLE_PARTIAL: 0, DEPOSIT: 15 });

@@ -1,6 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
+import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { deferOrder, fetchOrder } from "@/core/orders/orderService";
@@ -110,7 +112,9 @@ export async function deferTableAsUnpaid(tableId: string, { reason, customerName
     return false;
   }
   const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
-  const kept = await Promise.allSettled(deposits.map(({ orderId, amount }) => createDeposit(orderId, amount, allOrderIds)));
+  const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
+    retry(() => createDeposit(orderId, amount, allOrderIds), { attempts: 3, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone });
+  const kept = await Promise.allSettled(deposits.map(keep));
   const lost = kept.find((outcome) => outcome.status === "rejected");
   if (lost) {
     reportError("TableSessionPage:createDeposit", lost.reason);
