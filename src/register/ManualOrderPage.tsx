@@ -5,6 +5,7 @@ import type { Combo, Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";
@@ -21,9 +22,9 @@ import { hasEarlierPayment, maySellCart } from "./checkout/earlierPayment";
 import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
 import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/saveEdit";
-import { ComboComposer } from "./combos/ComboComposer";
 import { DeliveryAddressDialog } from "./delivery/DeliveryAddressDialog";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
+import { comboComposer } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
@@ -144,13 +145,17 @@ export function ManualOrderPage() {
         />
       )}
       {combo && (
-        <ComboComposer
-          combo={combo}
-          onConfirm={(selections, price) => {
-            CartStore.getState().addComboItem(combo, selections, price);
-            setCombo(null);
-          }}
+        <LazyDialog
+          component={comboComposer}
+          title={combo.name}
           onClose={() => setCombo(null)}
+          props={{
+            combo,
+            onConfirm: (selections, price) => {
+              CartStore.getState().addComboItem(combo, selections, price);
+              setCombo(null);
+            },
+          }}
         />
       )}
       {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}

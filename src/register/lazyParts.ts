@@ -1,9 +1,16 @@
 import { wait } from "@/core/lib/wait";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
-import { lazyComponent } from "@/ui/page/lazyComponent";
+import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
 export const sendToTableDialog = lazyComponent(() => import("./table/SendToTableDialog").then((module) => module.SendToTableDialog));
+
+/** What a tap opens above the register, and only now and then. */
+export const orderDiscountDialog = lazyComponent(() => import("@/payments/discounts/OrderDiscountModal").then((module) => module.OrderDiscountModal));
+export const creditNoteDialog = lazyComponent(() => import("@/payments/customer/CreditNoteModal").then((module) => module.CreditNoteModal));
+export const comboComposer = lazyComponent(() => import("./combos/ComboComposer").then((module) => module.ComboComposer));
+
+const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [comboComposer, orderDiscountDialog, creditNoteDialog, sendToTableDialog];
 
 type PrintRun = typeof import("./printing/printRun");
 
@@ -30,7 +37,7 @@ const FIRST_SALE_MS = 2500;
  */
 export function prefetchLazyParts(): () => void {
   const timer = setTimeout(() => {
-    void sendToTableDialog.load();
+    for (const dialog of DIALOGS) void dialog.load();
     // Asked for again by whoever needs it.
     loadPrintRun().catch(() => undefined);
     getKitchenPrinter().catch(() => undefined);

@@ -4,10 +4,11 @@ import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { useOwnerAccess } from "../access/useOwnerAccess";
 import { CashClosing } from "../cash/CashClosing";
-import { CashMovementDialog } from "../cash/CashMovementDialog";
+import { FRAME_PARTS } from "../layout/pages";
 import { headerButton } from "./headerStyles";
 
 /** Cash in and out of the drawer, and the closing of the session. Both may ask for the owner's code. */
@@ -34,7 +35,7 @@ export function CashButtons() {
           <span className="max-2xl:sr-only">{tr("Cloture")}</span>
         </button>
       )}
-      {shown === "movement" && <CashMovementDialog onClose={close} />}
+      {shown === "movement" && <LazyDialog component={FRAME_PARTS.cashMovement} title={tr("Mouvement d'espèces")} onClose={close} />}
       {shown === "closing" && <CashClosing onClose={close} />}
       {ownerAccessModal}
     </>

@@ -48,6 +48,8 @@ interface FrameParts {
   orderBoard: LazyComponent;
   /** The dialog that closes the cash session. */
   cashClosing: LazyComponent<{ onClose: () => void }>;
+  /** Cash in and out of the drawer. */
+  cashMovement: LazyComponent<{ onClose: () => void }>;
   customerDisplay: LazyComponent;
   queueDisplay: LazyComponent;
   /** What floats over every screen of a signed-in till. */
@@ -58,6 +60,7 @@ interface FrameParts {
 export const FRAME_PARTS: FrameParts = {
   orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
+  cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
   customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
   queueDisplay: lazyComponent(() => import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage)),
   printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
@@ -77,7 +80,7 @@ export function canOpen(address: string, features: Pick<BusinessFeatures, "table
 export function prefetchPages(): () => void {
   let isStopped = false;
   const fetchAll = async () => {
-    const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, ...PAGES.map(({ page }) => page)];
+    const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, FRAME_PARTS.cashMovement, ...PAGES.map(({ page }) => page)];
     for (const part of parts) {
       await nextIdleMoment();
       if (isStopped) return;

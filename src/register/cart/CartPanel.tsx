@@ -7,9 +7,7 @@ import { formatMoney, tr } from "@/i18n";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { CreditNoteModal } from "@/payments/customer/CreditNoteModal";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
-import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
@@ -17,7 +15,7 @@ import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
-import { sendToTableDialog } from "../lazyParts";
+import { creditNoteDialog, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
@@ -156,30 +154,38 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
       {clearCartDialog}
       {dialog === "free-item" && <FreeItemDialog onClose={close} />}
       {dialog === "discount" && (
-        <OrderDiscountModal
+        <LazyDialog
+          component={orderDiscountDialog}
           title={tr("Remise sur la commande")}
-          wholeLabel={tr("Toute la commande")}
-          current={discount}
-          total={totals.subtotal}
-          items={items.map((line) => ({ ...line, id: line.cartId, paidQuantity: 0 }))}
-          onApply={(next) => {
-            setDiscount(next);
-            close();
-          }}
-          onApplyItems={(selection, next) => {
-            for (const { id, quantity } of selection) setLineDiscount(id, next, quantity);
-            close();
-          }}
           onClose={close}
+          props={{
+            title: tr("Remise sur la commande"),
+            wholeLabel: tr("Toute la commande"),
+            current: discount,
+            total: totals.subtotal,
+            items: items.map((line) => ({ ...line, id: line.cartId, paidQuantity: 0 })),
+            onApply: (next) => {
+              setDiscount(next);
+              close();
+            },
+            onApplyItems: (selection, next) => {
+              for (const { id, quantity } of selection) setLineDiscount(id, next, quantity);
+              close();
+            },
+          }}
         />
       )}
       {dialog === "credit-note" && (
-        <CreditNoteModal
-          onApply={(available, code) => {
-            setCreditNote({ code, available });
-            return true;
-          }}
+        <LazyDialog
+          component={creditNoteDialog}
+          title={tr("Utiliser un avoir")}
           onClose={close}
+          props={{
+            onApply: (available, code) => {
+              setCreditNote({ code, available });
+              return true;
+            },
+          }}
         />
       )}
       {dialog === "customer" && <CustomerModal customer={customer} onChange={setCustomer} onClose={close} />}
