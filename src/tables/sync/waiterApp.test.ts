@@ -65,7 +65,12 @@ beforeEach(async () => {
   [T1, T2] = [tableNamed("T1"), tableNamed("T2")];
 });
 afterEach(async () => {
-  for (const { id } of await fetchActiveTableBills()) await settleTableBill(id);
+  const { orders } = kinds(backEnd.context.store);
+  for (const bill of await fetchActiveTableBills()) {
+    // A bill on which something is owed stays open.
+    for (const { id } of bill.orders) orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
+    await settleTableBill(bill.id);
+  }
 });
 
 it("takes over a waiter's table, follows what changes on it, and frees it when nothing is left", async () => {
