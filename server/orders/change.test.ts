@@ -229,8 +229,12 @@ describe("points", () => {
     await name("camille-roux");
     expect(balances()).toEqual([camille + 26, nadia]);
     await ok(owner("POST", `/api/orders/${order.id}/adjust/collect`, { method: "CASH", amount: 4.9 }));
-    const { total } = await read(order.id);
-    expect(balances()).toEqual([camille + Math.floor(total), nadia]);
+    const { total, items } = await read(order.id);
+    const earned = Math.floor(total);
+    expect(balances()).toEqual([camille + earned, nadia]);
+    // Camille had the order before, and gave those points back then: a dish takes along its share of the others only.
+    await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [items.find(({ productId }: { productId: string }) => productId === "frites").id] }));
+    expect(balances()).toEqual([camille + earned - Math.round((earned * 4.9) / total), nadia]);
     await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, {}));
     expect(balances()).toEqual([camille, nadia]);
   });

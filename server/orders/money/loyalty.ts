@@ -139,6 +139,18 @@ export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   takeBackEarned(desk, order, 1);
 }
 
+/** What a customer earned with an order since they have it: whoever had it before gave those points back. */
+function earnedOf(moves: readonly LoyaltyTransactionRecord[], accountId: string): number {
+  let earned = 0;
+  let left = 0;
+  for (const { type, points } of moves.filter((move) => move.accountId === accountId && (move.type === "EARN" || move.type === "EARN_REVERSAL"))) {
+    left += points;
+    if (left <= 0) earned = 0;
+    else if (type === "EARN") earned += points;
+  }
+  return earned;
+}
+
 /** Takes back a share of the points that an order earned. */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
@@ -151,9 +163,8 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   const first = moves.find((move) => isEarning(move) && leftOf(move.accountId) > 0);
   const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
   if (!account) return;
-  const earned = sum(account.id, "EARN");
   const left = leftOf(account.id);
-  const back = Math.min(left, Math.round(earned * share), Math.max(0, account.points));
+  const back = Math.min(left, Math.round(earnedOf(moves, account.id) * share), Math.max(0, account.points));
   if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
 }
 
