@@ -1,5 +1,11 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTill, type Till, watchErrors } from "./harness";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { openCash, openProfile, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -23,3 +29,64 @@ it("comes by itself when the server went away while the page was loading", async
   await page.getByLabel("Email").waitFor();
   expect(lost).toBeGreaterThan(1);
 });
+
+it("has the sales of the last seconds after its battery ran out", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "varno-battery-"));
+  const paid = () => kinds(till.server.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  const open = async () => {
+    const device = await openProfile(folder);
+    const page = await device.newPage();
+    await page.goto(`${till.server.url}/#/manual`);
+    // Whoever was at the till may still be.
+    const lock = page.getByText("Qui est à la caisse ?");
+    await lock.or(page.getByRole("button", { name: /^Encaisser/ })).or(page.getByLabel("Email")).first().waitFor();
+    if ((await lock.count()) > 0) await unlock(page);
+    return { device, page };
+  };
+  const sell = async (page: Page) => {
+    await page.getByText(/terrine de campagne/i).first().click();
+    await page.getByRole("button", { name: /^Encaisser/ }).click();
+    await page.keyboard.press("F1");
+    await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  };
+  /** Nothing is closed: the browser ends where it is. */
+  const cutPower = async (page: Page) => {
+    const isGone = new Promise((resolve) => page.context().on("close", resolve));
+    const browser = await page.context().newCDPSession(page);
+    browser.send("Browser.crash").catch(() => undefined);
+    await isGone;
+  };
+  try {
+    const evening = await open();
+    await signIn(evening.page);
+    await unlock(evening.page);
+    await openCash(evening.page);
+    await evening.device.close();
+
+    // Sold while the server is away: nobody else knows of it.
+    const first = await open();
+    await first.page.getByText(/terrine de campagne/i).first().waitFor();
+    await till.server.stop();
+    await sell(first.page);
+    await first.page.getByText(/^Vente OFF-\w+ enregistree hors-ligne/).first().waitFor();
+    await first.page.waitForTimeout(1000);
+    await cutPower(first.page);
+    await till.server.restart();
+    const second = await open();
+    await expect.poll(paid, { timeout: 30_000 }).toEqual([8.5]);
+
+    // Paid, and the till had no answer.
+    till.server.faults.dropAnswer = ({ url }) => url.includes("/confirm");
+    await sell(second.page);
+    await expect.poll(paid).toHaveLength(2);
+    await second.page.waitForTimeout(1000);
+    await cutPower(second.page);
+    till.server.faults.dropAnswer = () => false;
+    const third = await open();
+    await third.page.getByText(/^Commande #\d+ (deja|bien) encaiss/).first().waitFor();
+    expect(await third.page.getByRole("button", { name: /^Encaisser/ }).isDisabled()).toBe(true);
+    await third.device.close();
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+}, 120_000);

@@ -9,7 +9,7 @@ import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
-import { mirrorKeptValues, restoreNativePreferences } from "./nativePreferences";
+import { mirrorKeptValues, restoreKeptCopies } from "./keptCopies";
 import { restoreSession } from "./restoreSession";
 
 const SCREEN_PATIENCE_MS = 400;
@@ -25,8 +25,8 @@ async function optional(context: string, work: Promise<unknown>) {
 
 /** Brings back what the device remembers, then shows the first screen. */
 export async function bootstrap(): Promise<void> {
-  if (await restoreNativePreferences()) {
-    // The stores have read an emptied storage: their next write would bury what has just come back.
+  if (await restoreKeptCopies()) {
+    // The stores have read a storage that had lost something: their next write would bury what has just come back.
     globalThis.location.reload();
     return;
   }

@@ -29,7 +29,8 @@ export function keptNames(): string[] {
 
 /**
  * Declares the key of what must not be lost: unsent work, money, open tables, how to reach the server and the printers.
- * A phone or tablet keeps a second copy of it, because its system may empty the page's storage at any time.
+ * The device keeps a second copy of it: the system of a phone or tablet may empty the page's storage at any time, and
+ * every browser loses its last changes when the power goes.
  */
 export function keptKey<Key extends string>(key: Key): Key {
   kept.add(key);

@@ -3,14 +3,15 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { keptKey, onStorageWrite, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { mirrorKeptValues, restoreNativePreferences } from "./nativePreferences";
+import { mirrorKeptValues, restoreKeptCopies } from "./keptCopies";
 
 const kept = new Map<string, string>();
 const QUEUE = keptKey("caisse_offline_queue");
 keptKey("caisse_cart");
 keptKey("caisse_last_email");
 const NAMES = "caisse_kept_names";
-const copies = () => Object.fromEntries([...kept].filter(([name]) => name !== NAMES));
+const STAMP = "caisse_kept_stamp";
+const copies = () => Object.fromEntries([...kept].filter(([name]) => name !== NAMES && name !== STAMP));
 
 beforeEach(() => {
   kept.clear();
@@ -48,7 +49,7 @@ async function settle() {
 }
 
 it("keeps a second copy of what a tablet must not lose, the latest value last", async () => {
-  expect(await restoreNativePreferences()).toBe(false);
+  expect(await restoreKeptCopies()).toBe(false);
   mirrorKeptValues();
   storage.set(QUEUE, "[1]");
   storage.set(QUEUE, "[1,2]");
@@ -63,21 +64,45 @@ it("brings the copies back only into a storage that was emptied", async () => {
   // As an earlier version left them: without their names.
   kept.set(QUEUE, "[1]");
   kept.set("caisse_cart", "{}");
-  expect(await restoreNativePreferences()).toBe(true);
+  expect(await restoreKeptCopies()).toBe(true);
   expect(storage.get(QUEUE)).toBe("[1]");
 
   // The app was closed before the copy of its last sale was written.
   storage.set(QUEUE, "[1,2]");
   storage.remove("caisse_cart");
-  expect(await restoreNativePreferences()).toBe(false);
+  expect(await restoreKeptCopies()).toBe(false);
   expect([storage.get(QUEUE), storage.get("caisse_cart")]).toEqual(["[1,2]", null]);
   mirrorKeptValues();
   await settle();
   expect(copies()).toEqual({ caisse_offline_queue: "[1,2]" });
 });
 
+it("brings back what a storage has lost of its last changes, unless its page was closed in order", async () => {
+  await restoreKeptCopies();
+  mirrorKeptValues();
+  storage.set("caisse_cart", "{}");
+  await settle();
+  // What the disk has of the storage when the battery runs out.
+  const onDisk = { ...localStorage };
+  storage.set(QUEUE, "[1]");
+  storage.remove("caisse_cart");
+  await vi.waitFor(() => expect(kept.get(STAMP)).toBe(storage.get(STAMP)));
+  const cutPower = () => {
+    localStorage.clear();
+    for (const [name, value] of Object.entries(onDisk)) localStorage.setItem(name, value);
+  };
+  const state = () => [storage.get(QUEUE), storage.get("caisse_cart")];
+
+  cutPower();
+  expect([await restoreKeptCopies(), state()]).toEqual([true, ["[1]", null]]);
+  expect(await restoreKeptCopies()).toBe(false);
+  cutPower();
+  globalThis.dispatchEvent(new Event("pagehide"));
+  expect([await restoreKeptCopies(), state()]).toEqual([false, [null, "{}"]]);
+});
+
 it("copies what code declares that is loaded later, and another restaurant's part of it", async () => {
-  await restoreNativePreferences();
+  await restoreKeptCopies();
   storage.set("caisse_test_work@restaurant:b", "theirs");
   mirrorKeptValues();
   const isWork = (value: unknown): value is { id: string; isDoubted?: boolean } => value !== null;
@@ -87,7 +112,7 @@ it("copies what code declares that is loaded later, and another restaurant's par
   expect(copies()).toEqual({ caisse_test_work: '[{"id":"a"}]', "caisse_test_work@restaurant:b": "theirs" });
 
   localStorage.clear();
-  expect(await restoreNativePreferences()).toBe(true);
+  expect(await restoreKeptCopies()).toBe(true);
   expect(storage.get("caisse_test_work@restaurant:b")).toBe("theirs");
   // Its copy may be older than what was lost. What is written down from then on is not.
   expect(declare().read()).toEqual([{ id: "a", isDoubted: true }]);
@@ -119,7 +144,7 @@ const MAY_BE_LOST = `
 
 it("has a word for every key of the till's storage: it is copied, or may be lost", () => {
   const src = join(import.meta.dirname, "../..");
-  const files = readdirSync(src, { recursive: true, encoding: "utf8" }).filter((name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|nativePreferences/.test(name));
+  const files = readdirSync(src, { recursive: true, encoding: "utf8" }).filter((name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|keptCopies/.test(name));
   const texts = files.map((name) => readFileSync(join(src, name), "utf8")).join("\n");
   const declared = new Set([...texts.matchAll(/(?:keptKey|storedRecords)\(\s*"(caisse_\w+)"/g)].map(([, key]) => key));
   const used = new Set([...texts.matchAll(/"(caisse_\w+)"/g)].map(([, key = ""]) => key));

@@ -1,0 +1,146 @@
+import { asTexts } from "@/core/lib/json";
+import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
+import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
+import { isNativePlatform } from "@/core/platform/platform";
+
+/*
+ * The second copy of what must not be lost. The system of a phone or tablet may empty a page's storage at any time, and
+ * every browser writes it to the disk up to a minute late: a battery that runs out takes the last sales along. What is
+ * copied is said where each key is declared: see `keptKey`.
+ */
+
+/** The names of the copies: the device's own store cannot be asked what it holds. */
+const NAMES_KEY = "caisse_kept_names";
+
+/** Gone exactly when the system has emptied the storage. */
+const MARKER_KEY = "caisse_storage_kept";
+
+/** Earlier versions kept these, and no list of names. */
+const NAMES_OF_EARLIER_VERSIONS = [
+  "caisse_user",
+  "caisse_restaurant_info",
+  "caisse_api_url",
+  "caisse_last_email",
+  "caisse_update_last_notified_version",
+  "caisse_printer_caisse",
+  "caisse_printer_kitchen",
+  "caisse_auto_print_mode",
+  "caisse_auto_print_kitchen",
+  "caisse_kitchen_printer_routes",
+  "caisse_cash_drawer_mode",
+  "caisse_cash_drawer_path",
+  "caisse_receipt_customization",
+  "caisse_device_settings_by_scope",
+  "caisse_pos_id",
+  "caisse_cart",
+  "caisse_cart_draft",
+  "caisse_cash_session",
+  "caisse_offline_queue",
+  "caisse_offline_rejected",
+];
+
+type Copies = NativePlugins["preferences"];
+
+/** Counts the changes, so that the two can be compared. */
+const STAMP_KEY = "caisse_kept_stamp";
+
+/** There once the page was closed in order: the browser then writes its storage whole. */
+const CLOSED_KEY = "caisse_storage_closed";
+
+const openCopies = async (): Promise<Copies | undefined> => {
+  if (isNativePlatform()) return nativePlugin("preferences");
+  try {
+    return await (await import("./browserCopies")).openBrowserCopies(STAMP_KEY);
+  } catch {
+    // A private window, or a browser without such a store.
+    return undefined;
+  }
+};
+
+async function readNames(copies: Copies): Promise<string[]> {
+  const text = await copies.get(NAMES_KEY).catch(() => null);
+  try {
+    return text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
+  } catch {
+    return [...NAMES_OF_EARLIER_VERSIONS];
+  }
+}
+
+const stampOf = (text: string | null): number => Number(text) || 0;
+
+/**
+ * Brings the copies back into a storage that was emptied, or that misses its last changes because nobody closed the page.
+ * Says whether it brought any. Any other storage is left alone: its copy may miss the last sale made before it was closed.
+ */
+export async function restoreKeptCopies(): Promise<boolean> {
+  const wasClosed = storage.get(CLOSED_KEY) !== null;
+  storage.remove(CLOSED_KEY);
+  const isEmptied = storage.get(MARKER_KEY) === null;
+  if (wasClosed && !isEmptied) return false;
+  const copies = await openCopies();
+  if (!copies) return false;
+  const stamp = await copies.get(STAMP_KEY).catch(() => null);
+  const isBehind = !isEmptied && stampOf(stamp) > stampOf(storage.get(STAMP_KEY));
+  if (!isEmptied && !isBehind) return false;
+  const names = await readNames(copies);
+  const values = await Promise.all(names.map((name) => copies.get(name).catch(() => undefined)));
+  const restored = names.filter((name, index) => {
+    const value = values[index];
+    if (value === undefined || value === storage.get(name)) return false;
+    if (value !== null) return storage.set(name, value);
+    storage.remove(name);
+    return true;
+  });
+  if (restored.length > 0) noteRestored(restored);
+  if (stamp !== null) storage.set(STAMP_KEY, stamp);
+  return storage.set(MARKER_KEY, "1") && restored.length > 0;
+}
+
+/** Copies every later change of what must not be lost. */
+export function mirrorKeptValues(): void {
+  /** The latest value of each, in the order in which they changed first. */
+  const waiting = new Map<string, string | null>();
+  /** What the device refused is copied again at its next change. */
+  const refused = new Set<string>();
+  const opening = openCopies();
+  const known = opening.then(async (copies) => new Set(copies ? await readNames(copies) : []));
+  let isCopying = false;
+
+  const copyNext = async (copies: Copies, [name, value]: [string, string | null]) => {
+    const names = await known;
+    if (!names.has(name)) {
+      if (value === null) return;
+      // The name is written first: a copy whose name is not in the list can never be found again.
+      await copies.set(NAMES_KEY, JSON.stringify([...names, name]));
+      names.add(name);
+    }
+    await (value === null ? copies.remove(name) : copies.set(name, value));
+  };
+  const copyWaiting = async () => {
+    const copies = await opening;
+    if (!copies) return onStorageWrite(undefined);
+    for (let [next] = waiting; next; [next] = waiting) {
+      const [name] = next;
+      waiting.delete(name);
+      refused.delete(name);
+      await copyNext(copies, next).catch(() => refused.add(name));
+      // All that has changed so far is there.
+      if (waiting.size + refused.size === 0) await copies.set(STAMP_KEY, storage.get(STAMP_KEY) ?? "0").catch(() => undefined);
+    }
+    isCopying = false;
+  };
+  const copy = (name: string, value: string | null) => {
+    if (!isKept(name)) return;
+    storage.set(STAMP_KEY, String(stampOf(storage.get(STAMP_KEY)) + 1));
+    waiting.set(name, value);
+    if (isCopying) return;
+    isCopying = true;
+    // Not within the tap that changed it: handing the text of a long bill to the device would delay the drawing.
+    setTimeout(() => void copyWaiting());
+  };
+  onStorageWrite(copy);
+  globalThis.addEventListener?.("pagehide", () => storage.set(CLOSED_KEY, "1"));
+  globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && storage.remove(CLOSED_KEY));
+  // The app may have been closed before its last copies were written, also that of a removal.
+  for (const name of keptNames()) copy(name, storage.get(name));
+}
