@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { Account } from "../kernel/sessions";
 import { kinds } from "../model";
 import { saveBusinessSettings } from "../settings/business";
@@ -192,3 +192,21 @@ it("goes on from the last day at work while the clock of the machine has lost it
   expect(await take()).toEqual(taken);
   expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 9 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
 });
+
+it("writes the same accounting files of orders that an earlier version sold", async () => {
+  const order = await sell("2026-03-20T12:00:00Z", 30, { customItems: [30, 5.5].map((price) => ({ name: "Plat", price, quantity: 1 })) });
+  await call("PATCH", `/api/orders/${order.id}/adjust`, { remove: [order.items[1].id], add: [] });
+  await sell("2026-03-21T12:00:00Z", 12);
+  await call("POST", `/api/admin/orders/${order.id}/refund`, {});
+  const files = () =>
+    Promise.all(["export", "fec"].map(async (name) => (await fetch(`${server.url}/api/admin/fiscal/${name}`, { headers: { authorization: `Bearer ${server.context.sessions.open(R, owner)}` } })).text()));
+  const written = () => (server.context.store.db.prepare("SELECT order_id, body FROM sold_order WHERE restaurant_id = ? ORDER BY order_id").all(R) as object[]).map((row) => JSON.stringify(row));
+  await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" });
+  const [before, rows] = [await files(), written()];
+  expect(before[0]).toMatch(/Modification[^]*Remboursement/);
+  server.context.store.db.exec("DELETE FROM sold_order");
+  expect(await files()).toEqual(before);
+  await server.restart();
+  await vi.waitFor(() => expect(written()).toEqual(rows), { timeout: 10_000 });
+  expect(await files()).toEqual(before);
+}, 30_000);

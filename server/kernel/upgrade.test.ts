@@ -28,6 +28,7 @@ it("takes over every record of an earlier version, also when its first start was
     CREATE TABLE records (restaurant_id TEXT NOT NULL, kind TEXT NOT NULL, id TEXT NOT NULL, ref TEXT, state TEXT, at TEXT NOT NULL, body TEXT NOT NULL, PRIMARY KEY (restaurant_id, kind, id)) WITHOUT ROWID;
     CREATE TABLE answers (restaurant_id TEXT NOT NULL, key TEXT NOT NULL, status INTEGER NOT NULL, body TEXT NOT NULL, at TEXT NOT NULL, PRIMARY KEY (restaurant_id, key)) WITHOUT ROWID;
     INSERT INTO answers VALUES ('r', 'sale', 200, '{"order":1}', '2026-01-01T10:00:00.000Z');
+    CREATE INDEX orders_of_s ON records (restaurant_id, at) WHERE kind = 'order' AND restaurant_id = 's';
     CREATE TABLE records_draft (half TEXT);
     BEGIN;
   `);
@@ -42,6 +43,7 @@ it("takes over every record of an earlier version, also when its first start was
   expect([orders.count("r"), orders.count("s")]).toEqual([MANY / 2, MANY / 2]);
   expect([orders.find("r", "0"), orders.find("s", `${MANY - 1}`)]).toEqual([{ id: "0" }, { id: `${MANY - 1}` }]);
   expect(store.recall("r", "sale")).toMatchObject({ status: 200, body: { order: 1 } });
+  expect(db.prepare("SELECT COUNT(*) AS n FROM records INDEXED BY orders_of_s WHERE kind = 'order' AND restaurant_id = 's'").get()).toMatchObject({ n: MANY / 2 });
   expect(db.prepare("SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'").get()).toMatchObject({ n: 0 });
   closeDatabase(db);
 }, 60_000);

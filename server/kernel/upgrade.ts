@@ -34,6 +34,15 @@ const COPIED_AT_ONCE = 20_000;
 const LOG_BYTES = 512 * 1024 * 1024;
 
 /**
+ * Indexes of a few records each, such as the refunds, are filled while the records are copied: to make them afterwards
+ * reads all records once for each. The large ones are made quicker afterwards, in their own order.
+ */
+function moveSmallIndexes(db: Database.Database, table: string, draft: string): void {
+  const small = db.prepare("SELECT name, sql FROM sqlite_master WHERE type = 'index' AND tbl_name = ? AND sql LIKE '% WHERE %'").all(table) as Row[];
+  for (const { name, sql } of small) db.exec(`BEGIN IMMEDIATE; DROP INDEX ${String(name)}; ${String(sql).replace(` ON ${table} `, ` ON ${draft} `)}; COMMIT`);
+}
+
+/**
  * Earlier versions kept whole records in the tree of their keys, which had them read a dozen pages for each. They are
  * copied into a table of the same name. Until the last step the old one is whole: after a power cut it begins anew.
  */
@@ -54,6 +63,7 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
     const count = (name: string) => Number((db.prepare(`SELECT COUNT(*) AS n FROM ${name}`).get() as Row).n);
     const total = count(table);
     db.exec(sql.replace(table, draft).replace(/\)\s*WITHOUT ROWID/, ")"));
+    moveSmallIndexes(db, table, draft);
     const columns = (db.prepare(`PRAGMA table_info(${table})`).all() as Row[]).map(({ name }) => name).join(", ");
     const last = db.prepare(`SELECT ${key} FROM ${draft} ORDER BY rowid DESC LIMIT 1`).raw();
     const marks = key.replace(/\w+/g, "?");
