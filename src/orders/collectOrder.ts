@@ -31,7 +31,11 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     for (const listener of listeners) listener(paid);
     // Somebody else took the money: their till has opened its drawer and printed.
     if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
-    else {
+    // Its notes came back from a copy: what it prints may be out.
+    else if (collection.isDoubted) {
+      const p0 = getDisplayOrderNumber(paid);
+      toast(tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0 }), "error", { about: paid.id, link: "/history" });
+    } else {
       toast(tr("Paiement confirme"), "success");
       tellReturn(booking.order);
       await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, collection.work.prints);
