@@ -10,7 +10,7 @@ import { withSent } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tableBills";
 import { requireOneDiscount, totalOrder } from "./totals";
@@ -104,6 +104,8 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   // A discounted line takes no part in the deals, like in the register's cart.
   const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
   const items = order.items.flatMap((other) => (other.id !== line.id ? [other] : isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]));
+  const changed = totalOrder(desk, { ...order, items });
+  requireRights(desk, rightsForRest(order, changed), order);
   const trace = (after: OrderRecord) => ({
     action: "DISCOUNT_APPLIED",
     label: line.productName,
@@ -111,7 +113,7 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
       ? { scope: "line", productName: line.productName, discountType: discount.type, discountValue: discount.value, discountAmount: after.items.find(({ id }) => id === target.id)?.discountAmount ?? 0 }
       : { scope: "line", productName: line.productName, removed: true },
   });
-  return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => totalOrder(desk, { ...order, items })), itemId: target.id };
+  return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => changed), itemId: target.id };
 }
 
 export function discountOrder(desk: Desk, orderId: string | undefined, discount: RequestedOrderDiscount | null): OrderRecord {

@@ -368,8 +368,9 @@ it("makes no gift of what a colleague discounted when the order changes", async 
     await hugo("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] }),
     await hugo("POST", `/api/orders/${both.id}/items/${tea}/split`, { quantity: 1, toTable: "9" }),
     await hugo("POST", `/api/orders/${both.id}/items/${tea}/cancel`, { quantity: 1, reason: "Erreur" }),
+    await hugo("PATCH", `/api/orders/${both.id}/items/${both.items[1].id}/discount`, { discount: { type: "amount", value: 4 } }),
   ];
-  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403]);
   expect((await cashier("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] })).status).toBe(200);
 });
 
