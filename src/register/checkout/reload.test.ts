@@ -150,7 +150,7 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
   expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
 }, 20_000);
 
-it.each(["a paid sale", "a sale without the server"])("a page reloaded as soon as %s has left the cart leaves its kitchen ticket to the next one", async (what) => {
+it.each(["a paid sale", "a sale without the server", "an order to be paid later"])("a page reloaded as soon as %s has left the cart leaves its kitchen ticket to the next one", async (what) => {
   const shell = openInShell();
   const { printer } = shell.shell;
   const sent = vi.fn(() => new Promise<never>(() => undefined));
@@ -166,7 +166,10 @@ it.each(["a paid sale", "a sale without the server"])("a page reloaded as soon a
     before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
     const isSold = new Promise<void>((resolve) => before.cart.subscribe(({ items }) => items.length === 0 && resolve()));
     if (what === "a sale without the server") before.disconnect();
-    void before.processOrder("CASH");
+    if (what === "an order to be paid later") {
+      before.cart.getState().setCustomer({ id: "camille-roux", name: "Camille Roux" });
+      void (await import("./payLater")).payLater();
+    } else void before.processOrder("CASH");
     await isSold;
     leaveSharedStorage();
     before.close();
