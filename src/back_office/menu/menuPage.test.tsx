@@ -167,6 +167,30 @@ it("does not close over a stock or a menu price that was typed beside the articl
   expect(records().menus.list(R).flatMap(({ overrides }) => overrides)).toContainEqual(expect.objectContaining({ productId: named("Terrine de campagne")[0]?.id, priceOverride: 6.5 }));
 });
 
+it("keeps a stock that is being typed when a newer one arrives, and when it is refused on the way out", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Entrées");
+  await button(/^Terrine de campagne/);
+  // Goods came in since the list was read, and the newer list arrives while the threshold is being typed.
+  backEnd.context.store.transaction(() => records().products.patch(R, named("Terrine de campagne")[0]?.id ?? "", { stock: { quantity: 7, isAvailable: true, temporaryUnavailableUntil: null } }));
+  await press(/^Terrine de campagne/);
+  fireEvent.click(screen.getByRole("tab", { name: "Stock" }));
+  type(/^Seuil de stock bas/, "3");
+  await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>(/^Quantite en stock/).value).toBe("7"));
+  expect(screen.getByLabelText<HTMLInputElement>(/^Seuil de stock bas/).value).toBe("3");
+
+  type(/^Seuil de stock bas/, "3,5");
+  fireEvent.click(screen.getByRole("tab", { name: "Prix" }));
+  type("Prix : Sur place", "8,90");
+  await press("Modifier la categorie Salades");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }));
+  await waitFor(() => expect(named("Terrine de campagne")).toMatchObject([{ price: 8.9 }]));
+  await waitFor(() => expect(toasts()).toContain("Article modifie"));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  fireEvent.click(screen.getByRole("tab", { name: "Stock" }));
+  expect(screen.getByLabelText<HTMLInputElement>(/^Seuil de stock bas/).value).toBe("3,5");
+});
+
 it("keeps the products of a deleted category, and the category while they cannot be read", async () => {
   records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "frais", name: "Frais", categoryIds: ["salades"], overrides: [] });
   open("/menu?section=overview");

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, unsavedChangesStore, useUnsavedGuard } from "@/ui/unsaved";
 
 interface ClosingSave {
   isDirty: boolean;
@@ -15,22 +15,23 @@ interface ClosingSave {
  * such as a stock, may still have edits: the editor would close over them, so that is asked first.
  */
 export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave): () => Promise<void> {
-  useUnsavedGuard(isDirty, async () => {
-    const isSaved = await write();
-    if (isSaved) onClose();
-    return isSaved;
+  const [savedBy, setSavedBy] = useState<"button" | "leaving">();
+  const save = async (by: "button" | "leaving"): Promise<boolean> => {
+    if (!(await write())) return false;
+    onSaved();
+    setSavedBy(by);
+    return true;
+  };
+  useUnsavedGuard(isDirty, () => save("leaving"));
+  const close = useEffectEvent(() => {
+    // Whoever leaves has been asked already. What is still to be saved by then may be refused, and is kept for that.
+    if (savedBy === "button" || !unsavedChangesStore.getState().guard) guardedNavigate(onClose);
   });
-  const [isDone, setDone] = useState(false);
-  const close = useEffectEvent(() => guardedNavigate(onClose));
   useEffect(() => {
-    if (!isDone) return;
+    if (!savedBy) return;
     close();
     // oxlint-disable-next-line react/set-state-in-effect -- the panel may stay, and be saved again
-    setDone(false);
-  }, [isDone]);
-  return async () => {
-    if (!(await write())) return;
-    onSaved();
-    setDone(true);
-  };
+    setSavedBy(undefined);
+  }, [savedBy]);
+  return async () => void (await save("button"));
 }

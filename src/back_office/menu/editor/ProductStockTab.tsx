@@ -10,12 +10,11 @@ interface ProductStockTabProps {
   onStockUpdated?: ((productId: string, stock: StockRecord) => void) | undefined;
 }
 
-/** The stock of a product, written by itself. A new record from the server begins it anew. */
+/** The stock of a product, written by itself. */
 export function ProductStockTab({ productId, stock, onStockUpdated }: ProductStockTabProps) {
   if (!productId) return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'article.")}</p>;
   return (
     <StockEditor
-      key={JSON.stringify(stock)}
       stock={stock}
       context="ProductStockTab:updateStockQuantity"
       save={async (changes) => {

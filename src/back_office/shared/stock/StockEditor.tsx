@@ -7,7 +7,7 @@ import { isAtThreshold } from "@/core/menu/stockRules";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { refusal, RefusedEntry } from "@/ui/settings";
+import { changedFields, refusal, RefusedEntry } from "@/ui/settings";
 import type { StockRecord, StockUpdate } from "./records";
 import { ShortageForm } from "./ShortageForm";
 import { parseStockInteger, stockChanges, type StockForm, stockForm } from "./stockForm";
@@ -21,10 +21,17 @@ interface StockEditorProps {
   children?: ReactNode;
 }
 
-/** The stock of a product or of an option, written by itself. Its host gives it a `key`, for a record to begin it anew. */
+/** The stock of a product or of an option, written by itself. Sales go on meanwhile: a newer record changes only the fields that nobody has edited. */
 export function StockEditor({ stock, save, context, children }: StockEditorProps) {
   const [loaded, setLoaded] = useState(() => stockForm(stock));
   const [form, setForm] = useState(loaded);
+  const [lastStock, setLastStock] = useState(() => JSON.stringify(stock));
+  if (lastStock !== JSON.stringify(stock)) {
+    const latest = stockForm(stock);
+    setLastStock(JSON.stringify(stock));
+    setLoaded(latest);
+    setForm({ ...latest, ...changedFields(loaded, form) });
+  }
   const id = useId();
   const set = (changes: Partial<StockForm>) => setForm((current) => ({ ...current, ...changes }));
   const quantity = parseStockInteger(form.quantity);
@@ -39,7 +46,8 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
       if (!form.isAvailable && (loaded.isAvailable || form.until !== loaded.until) && isReturnPast(form.until)) throw new RefusedEntry(tr("La date de retour est déjà passée."));
       const saved = stockForm(await save(stockChanges(form, loaded)));
       setLoaded(saved);
-      setForm(saved);
+      // What was typed meanwhile is still to be saved.
+      setForm((current) => ({ ...saved, ...changedFields(form, current) }));
       toast(tr("Stock mis a jour"), "success");
     },
     onFailed: refusal(context, tr("Erreur lors de la mise a jour du stock")),
