@@ -99,6 +99,11 @@ it("brings back what a storage has lost of its last changes, unless its page was
   cutPower();
   globalThis.dispatchEvent(new Event("pagehide"));
   expect([await restoreKeptCopies(), state()]).toEqual([false, [null, "{}"]]);
+
+  // Only one of two windows was closed.
+  globalThis.dispatchEvent(new Event("pagehide"));
+  storage.set(QUEUE, "[2]");
+  expect(storage.get("caisse_storage_closed")).toBeNull();
 });
 
 it("copies what code declares that is loaded later, and another restaurant's part of it", async () => {

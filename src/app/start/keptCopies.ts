@@ -131,6 +131,8 @@ export function mirrorKeptValues(): void {
   };
   const copy = (name: string, value: string | null) => {
     if (!isKept(name)) return;
+    // Another window was closed: this one goes on.
+    if (storage.get(CLOSED_KEY) !== null) storage.remove(CLOSED_KEY);
     storage.set(STAMP_KEY, String(stampOf(storage.get(STAMP_KEY)) + 1));
     waiting.set(name, value);
     if (isCopying) return;
