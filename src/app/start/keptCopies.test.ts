@@ -104,6 +104,7 @@ it("brings back what a storage has lost of its last changes, unless its page was
   globalThis.dispatchEvent(new Event("pagehide"));
   storage.set(QUEUE, "[2]");
   expect(storage.get("caisse_storage_closed")).toBeNull();
+  await settle();
 });
 
 it("copies what code declares that is loaded later, and another restaurant's part of it", async () => {
