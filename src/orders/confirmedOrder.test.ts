@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { paidSale } from "@/printing/testing/sale";
 import type { PrintPayload } from "@/printing/model/printPayload";
@@ -34,4 +35,16 @@ it("has the kitchen begin although the receipt printer is out of paper, and list
   end();
   await finished;
   expect(shell.tickets(COUNTER)[0]).toMatch(/Carte Bancaire +67\.22[\s\S]*Ticket restaurant +20\.00/);
+});
+
+it("ends the sale and tells the cashier when the code that prints receipts cannot be fetched", async () => {
+  // As after an update of the program, while the network is away.
+  vi.doMock("@/printing/service/receipts", () => {
+    throw new Error("Failed to fetch dynamically imported module");
+  });
+  notifStore.setState({ notifs: [] });
+  await finishConfirmedOrder(paidSale, "CARD");
+  vi.doUnmock("@/printing/service/receipts");
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Ticket non imprime/)]);
+  expect(shell.tickets(KITCHEN)).toHaveLength(1);
 });

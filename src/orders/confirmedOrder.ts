@@ -40,19 +40,15 @@ async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
 
 async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
   const mode = getPrinterSettings().autoPrintMode;
-  const { printReceipt, printSimplifiedReceipt } = await import("@/printing/service/receipts");
+  const print = (name: "printReceipt" | "printSimplifiedReceipt", message: (reason: string) => string) =>
+    orWarn(message, async () => {
+      const receipts = await import("@/printing/service/receipts");
+      await retryPrint(() => receipts[name](order));
+    });
   // Both at once: one that waited for the other would be lost with the page.
   await Promise.all([
-    (mode === "detailed" || mode === "both") &&
-      orWarn(
-        (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
-        () => retryPrint(() => printReceipt(order)),
-      ),
-    (mode === "simplified" || mode === "both") &&
-      orWarn(
-        (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason }),
-        () => retryPrint(() => printSimplifiedReceipt(order)),
-      ),
+    (mode === "detailed" || mode === "both") && print("printReceipt", (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason })),
+    (mode === "simplified" || mode === "both") && print("printSimplifiedReceipt", (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason })),
   ]);
 }
 

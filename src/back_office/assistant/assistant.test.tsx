@@ -4,10 +4,12 @@ import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { getClient } from "@/core/http/client";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { AssistantMessage } from "./AssistantMessage";
 import { AssistantPanel } from "./AssistantPanel";
+import { assistantSwitch } from "./assistantSwitch";
 import { assistantContextFor } from "./pageContexts";
 import { checkProposedPriceChange, describeAction, executeProposedAction } from "./proposedActions";
 
@@ -137,4 +139,10 @@ it("lets nobody ask without end", async () => {
   while (answered < 100 && (await ask()) === 200) answered += 1;
   expect(answered).toBeGreaterThan(40);
   expect(answered).toBeLessThanOrEqual(60);
+});
+
+it("is not gone for the next restaurant on this device because the former one had switched it off", () => {
+  assistantSwitch.getState().receive(false);
+  authStore.getState().logout();
+  expect(assistantSwitch.getState().isEnabled).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { getClient } from "@/core/http/client";
+import { onLogout } from "@/core/session/restaurantSession";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 
 interface AssistantSwitch {
@@ -32,3 +33,6 @@ export const assistantSwitch = createStore<AssistantSwitch>()((set) => {
     },
   };
 });
+
+// The next restaurant on this device has its own word, and may not be able to say it yet.
+onLogout(() => assistantSwitch.getState().receive(true));

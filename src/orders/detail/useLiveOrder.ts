@@ -2,9 +2,10 @@ import { useEffect, useState } from "react";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { isOlder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 
-const laterOf = (order: Order, other: Order | undefined): Order => (other?.id === order.id && Date.parse(other.updatedAt) >= Date.parse(order.updatedAt) ? other : order);
+const laterOf = (order: Order, other: Order | undefined): Order => (other?.id === order.id && !isOlder(other, order) ? other : order);
 
 /** The order as it is now, whatever list it was chosen from: a colleague may change it while it is looked at. */
 export function useLiveOrder(shown: Order): Order {

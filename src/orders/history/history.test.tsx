@@ -9,6 +9,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { saleOf } from "@/core/testing/tillWindow";
+import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
 import { catalogStore } from "@/register/catalog/catalogStore";
@@ -74,6 +75,24 @@ it("collects a sale that stopped at its payment, at the price that it has by now
   // What was said about it is settled.
   await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]));
   expect(screen.queryByRole("complementary")).toBeNull();
+});
+
+it("shows what was heard of an order, not an older answer or message that comes after it", async () => {
+  const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Tard"), paymentDeferred: true, customerName: "Léa" });
+  const { get } = getClient();
+  const later = { ...order, totalAmount: 123.45, updatedAt: new Date(Date.parse(order.updatedAt) + 1000).toISOString() };
+  const asked = vi.spyOn(getClient(), "get").mockImplementationOnce(async (...question) => {
+    const answer = await get(...question);
+    ordersStore.getState().onOrderUpdated(later);
+    return answer;
+  });
+  open();
+  await screen.findByRole("button", { name: `#${order.displayOrderNumber}` });
+  expect(asked).toHaveBeenCalled();
+  asked.mockRestore();
+  expect(screen.getByText(/123\.45/)).toBeTruthy();
+  act(() => ordersStore.getState().onOrderUpdated(order));
+  expect(screen.getByText(/123\.45/)).toBeTruthy();
 });
 
 it("asks only for what a deposit left to pay", async () => {

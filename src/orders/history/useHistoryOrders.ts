@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from "react";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
 import type { OrderPage } from "@/core/orders/orderCaches";
 import { fetchOrders } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { loadFailureText } from "@/ui/page/loadFailureText";
-import { replaceOrder } from "../liveOrders";
+import { withNews } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
 
@@ -41,8 +42,13 @@ export function useHistoryOrders() {
 
   useEffect(() => {
     const load = new AbortController();
-    const settle = (shown?: OrderPage) => {
+    const heard: Order[] = [];
+    const stopListening = onOrderHeard((order) => heard.push(order));
+    const settle = (answered?: OrderPage) => {
+      stopListening();
       if (load.signal.aborted) return;
+      // The server may have answered before it changed what was heard meanwhile.
+      const shown = answered && { ...answered, orders: heard.reduce(withNews, answered.orders) };
       // A page that could not come leaves the one before.
       setAnswer((before) => ({ request, shown: shown ?? before.shown }));
       for (const done of waiting.current.splice(0)) done();
@@ -51,15 +57,22 @@ export function useHistoryOrders() {
       if (!load.signal.aborted) toast(loadFailureText(error, tr("Erreur de chargement de l'historique")), "error");
       settle();
     });
-    return () => load.abort();
+    return () => {
+      stopListening();
+      load.abort();
+    };
   }, [request]);
 
   // The list follows what happens on other tills; a new order comes with the next reading.
   useEffect(
     () =>
-      onOrderHeard((order) => {
-        setAnswer((before) => (before.shown?.orders.some(({ id }) => id === order.id) ? { ...before, shown: { ...before.shown, orders: replaceOrder(before.shown.orders, order) } } : before));
-      }),
+      onOrderHeard((order) =>
+        setAnswer((before) => {
+          const { shown } = before;
+          const orders = shown ? withNews(shown.orders, order) : [];
+          return shown && orders !== shown.orders ? { ...before, shown: { ...shown, orders } } : before;
+        }),
+      ),
     [],
   );
   // An offline sale that has arrived has its real number by now.

@@ -1,6 +1,5 @@
 import { useId, useState } from "react";
-import { failedAnswer } from "@/core/http/failures";
-import { asText } from "@/core/lib/json";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { createEmployee } from "../teamService";
 import { tr } from "@/i18n";
@@ -10,9 +9,6 @@ import { SidePanel } from "../../shared/SidePanel";
 import { useGuardedSave } from "../../shared/useGuardedSave";
 import { useSentOnce } from "../../shared/useSentOnce";
 import { PinField } from "./PinField";
-
-/** What the server said, in the words of the till. */
-export const refusalText = (error: unknown, otherwise: string): string => tr(asText(failedAnswer(error).body.message) || otherwise);
 
 /** A new cashier. The server gives the account its role. */
 export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; onSaved: () => void }) {
@@ -30,7 +26,7 @@ export function EmployeeSidePanel({ onClose, onSaved }: { onClose: () => void; o
       toast(tr("Employé créé"), "success");
       onSaved();
     },
-    onFailed: (error) => toast(refusalText(error, "Enregistrement impossible"), "error"),
+    onFailed: (error) => toast(apiErrorMessage(error, tr("Enregistrement impossible")), "error"),
   });
   return (
     <SidePanel

@@ -1,6 +1,7 @@
 import { ArrowLeft } from "lucide-react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove } from "@/core/permissions/catalogue";
 import { deleteEmployee, updateEmployee } from "../teamService";
@@ -12,7 +13,6 @@ import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, ErrorRetry, ModuleTabs, Panel, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { MemberAccessTab } from "../access/MemberAccessTab";
-import { refusalText } from "../employees/EmployeeSidePanel";
 import { employeeDisplayName, roleLabel } from "../people";
 import { MemberPermissionsModal } from "../rights/MemberPermissionsModal";
 import { MemberOverviewTab } from "./MemberOverviewTab";
@@ -104,7 +104,7 @@ export function EmployeePage() {
       setEmployee(() => saved);
       toast(saved.active ? tr("Employé activé") : tr("Employé désactivé"), "info");
     } catch (error) {
-      toast(refusalText(error, "Erreur lors de la mise à jour"), "error");
+      toast(apiErrorMessage(error, tr("Erreur lors de la mise à jour")), "error");
     }
   };
   const remove = async () => {
@@ -114,7 +114,7 @@ export function EmployeePage() {
       toast(tr("Employé supprimé"), "success");
       void navigate("/team");
     } catch (error) {
-      toast(refusalText(error, "Erreur lors de la suppression"), "error");
+      toast(apiErrorMessage(error, tr("Erreur lors de la suppression")), "error");
     }
   };
 

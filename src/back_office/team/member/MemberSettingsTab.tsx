@@ -1,11 +1,11 @@
 import { useState } from "react";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { refusalText } from "../employees/EmployeeSidePanel";
 import { PIN_LENGTH, readPin } from "../employees/pins";
 
 interface MemberSettingsTabProps {
@@ -39,7 +39,7 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
       toast(tr("Employé mis à jour"), "success");
       return true;
     } catch (error) {
-      toast(refusalText(error, "Enregistrement impossible"), "error");
+      toast(apiErrorMessage(error, tr("Enregistrement impossible")), "error");
       throw error;
     } finally {
       setSaving(false);

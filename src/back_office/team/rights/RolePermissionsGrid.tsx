@@ -1,6 +1,7 @@
 import { Check } from "lucide-react";
 import { Fragment, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -10,7 +11,6 @@ import { tr } from "@/i18n";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { refusalText } from "../employees/EmployeeSidePanel";
 import { roleLabel } from "../people";
 import { mayGive } from "./handOn";
 import { MemberRightsList } from "./MemberRightsList";
@@ -53,7 +53,7 @@ export function RolePermissionsGrid() {
       void permissionsStore.getState().load();
     } catch (failure) {
       reportError("team:saveGrid", failure);
-      toast(refusalText(failure, "Droits non enregistrés"), "error");
+      toast(apiErrorMessage(failure, tr("Droits non enregistrés")), "error");
       throw failure;
     } finally {
       setSaving(false);

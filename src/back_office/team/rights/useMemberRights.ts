@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
 import { fetchTeamMembers, type TeamMember, updateMemberPermissions } from "../teamService";
 import { tr } from "@/i18n";
-import { refusalText } from "../employees/EmployeeSidePanel";
 import { employeeDisplayName } from "../people";
 import { editedOverrides, isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
 
@@ -51,7 +51,7 @@ export function useMemberRights(member: TeamMember, roleRights: readonly Permiss
         onSaved();
       } catch (error) {
         reportError("team:saveMember", error);
-        toast(refusalText(error, "Droits non enregistrés"), "error");
+        toast(apiErrorMessage(error, tr("Droits non enregistrés")), "error");
         throw error;
       } finally {
         setSaving(false);
