@@ -1,5 +1,6 @@
 import type { SelectedOption } from "@/core/orders/order";
 import type { OrderCharge } from "@/core/orders/orderActs";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
 export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY"];
@@ -108,6 +109,8 @@ export interface OrderRecord {
   paymentMethod?: PaymentMethod;
   paymentStatus?: "PENDING" | "SUCCEEDED" | "REFUNDED";
   paidAt?: string;
+  /** What its receipt lists, when money taken in advance paid for a part of it. */
+  paymentLines?: PaymentLine[];
   cashReceived?: number;
   cashChange?: number;
   paymentDeferred?: boolean;

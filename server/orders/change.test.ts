@@ -189,6 +189,8 @@ describe("what is owed", () => {
     expect(sold(order.id).filter(({ amount }) => amount !== 0).sort((a, b) => a.amount - b.amount)).toEqual(sales);
     const sum = legs(order.id).reduce((total, leg) => total + leg.amount, 0);
     expect(sum).toBeCloseTo((await read(order.id)).total + tip);
+    // The receipt lists what was taken before too: it adds up to what the order costs.
+    expect((await read(order.id)).paymentLines).toEqual(due.left > 0 ? [held, due.left].map((amount) => ({ method: "CASH", amount })) : undefined);
   });
 
   it("asks for what a change of a paid order costs more until it is paid, and not once more", async () => {

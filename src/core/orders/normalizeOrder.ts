@@ -1,6 +1,7 @@
 import { asList, asRecord, asText, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { type AppliedLineDiscount, CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption } from "./order";
 import type { OrderCharge, OrderDue } from "./orderActs";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 const textOrNull = (value: unknown): string | null => (isMissing(value) ? null : (value as string));
 const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null : toNumber(value));
@@ -98,6 +99,7 @@ export function normalizeOrder(serverOrder: object): Order {
     promoDiscountAmount: numberOrNull(order.promoDiscountAmount),
     loyaltyPointsRedeemed: numberOrNull(order.loyaltyPointsRedeemed),
     loyaltyRewardName: asText(order.loyaltyRewardName) || null,
+    ...(asList(order.paymentLines).length > 0 ? { paymentLines: order.paymentLines as PaymentLine[] } : {}),
     cashReceived: numberOrNull(order.cashReceived),
     cashChange: numberOrNull(order.cashChange),
     paymentMethod: textOrNull(order.paymentMethod),

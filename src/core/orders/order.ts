@@ -1,5 +1,6 @@
 import type { OrderStatus } from "@/core/business/orderStatus";
 import type { OrderCharge, OrderDue } from "./orderActs";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 export type { OrderStatus };
 
@@ -110,6 +111,8 @@ export interface Order {
   loyaltyRewardName?: string | null;
   cashReceived?: number | null;
   cashChange?: number | null;
+  /** What its receipt lists, when it was paid in several parts. */
+  paymentLines?: PaymentLine[];
   paymentMethod: string | null;
   /** "SUCCEEDED" once paid; a sale that waits in the offline queue says "OFFLINE_PENDING_SYNC". */
   paymentStatus?: string;

@@ -3,8 +3,10 @@ import { memo, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
+import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
+import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
@@ -94,6 +96,12 @@ function Note({ note }: { note: string }) {
   );
 }
 
+/** Who is at another till with a card in hand must not be asked for the money a second time. */
+function UnpaidBadge({ order }: { order: Order }) {
+  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(ELAPSED_REDRAW_MS, order.charging !== undefined));
+  return <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{isElsewhere ? tr("Paiement en cours") : tr("À régler")}</span>;
+}
+
 function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
   const [isMoving, setMoving] = useState(false);
   const { advanceStatus, revertStatus } = ordersStore.getState();
@@ -151,7 +159,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
           {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
           {/* At a table everybody eats first: only who should have paid already is marked. */}
-          {isUnpaidKitchenOrder(order) && !payAtOf(order) && <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{tr("À régler")}</span>}
+          {isUnpaidKitchenOrder(order) && !payAtOf(order) && <UnpaidBadge order={order} />}
         </p>
         <Items order={order} items={isHeldView ? order.items.filter(({ isHeld }) => isHeld) : order.items} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}

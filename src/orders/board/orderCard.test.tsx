@@ -119,6 +119,15 @@ it("moves an order on, and shows the first four of its items", async () => {
   await waitFor(async () => expect((await fetchOrder(id)).status).toBe("PREPARING"));
 });
 
+it("says that another till is charging a card for an order that the kitchen has", async () => {
+  const order: Order = { ...(await unpaid()), status: "PREPARING" };
+  const { rerender } = render(<Board order={order} />);
+  screen.getByText("À régler");
+  rerender(<Board order={{ ...order, charging: { deviceId: "another-till", since: new Date().toISOString() } }} />);
+  screen.getByText("Paiement en cours");
+  expect(screen.queryByText("À régler")).toBeNull();
+});
+
 it("writes times and amounts short", () => {
   expect([0, 59, 60, 65, 120].map(formatElapsedMinutes)).toEqual([undefined, "59min", "1h", "1h5", "2h"]);
   expect([4, 5, 10].map((minutes) => paymentUrgency("AWAITING_PAYMENT", minutes))).toMatchObject([{ isUrgent: false }, { isUrgent: true, isCritical: false }, { isCritical: true }]);

@@ -2,7 +2,6 @@ import { round2 } from "@/core/lib/money";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
-import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currencySymbol, tr } from "@/i18n";
 import { itemBasePrice } from "./itemBasePrice";
 import type { PrintItem, PrintOption } from "./printPayload";
@@ -11,8 +10,6 @@ import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 /** An order with what only its receipt says. */
 export type ReceiptOrder = Order & {
   covers?: number | null;
-  /** The legs of a payment by several means. */
-  paymentLines?: PaymentLine[];
   loyaltyBalance?: LoyaltyResult;
 };
 

@@ -27,5 +27,6 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
 /** The order as a receipt gets it: a payment by several means is listed leg by leg. */
 export function withPaymentLines(order: ReceiptOrder, method: string, details?: PaymentDetails): ReceiptOrder {
   const paymentLines = paymentLinesFromDetails(method, details);
-  return paymentLines.length > 1 ? { ...order, paymentLines } : order;
+  // The server's own list also has what was paid in advance.
+  return paymentLines.length > 1 && !order.paymentLines ? { ...order, paymentLines } : order;
 }

@@ -92,8 +92,8 @@ const SUMMED = ["totalAmount", "tip", "discountAmount", "promoDiscountAmount", "
 
 /** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
 export function mergeTableOrders(orders: readonly Order[], tableName: string, { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {}): ReceiptOrder | null {
-  const [first] = orders;
-  if (!first) return null;
+  if (!orders[0]) return null;
+  const { paymentLines: _ofOne, ...first } = orders[0];
   const sums = Object.fromEntries(SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]));
   const methods = new Set(orders.flatMap(({ paymentMethod }) => paymentMethod || []));
   const paymentLines = receiptPaymentLines(legs);
