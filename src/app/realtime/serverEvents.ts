@@ -5,6 +5,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { BusinessFeatures } from "@/core/business/features";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { atMostEvery } from "@/core/lib/atMostEvery";
+import { reportError } from "@/core/errors/reportError";
 import { asRecord, asText, isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
@@ -74,7 +75,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   }),
   "order:updated": withOrder((order) => {
     ordersStore.getState().onOrderUpdated(order);
-    void followAtTable(order);
+    followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
     void printExternalOrderKitchenTicket(order);
     if (order.status !== "READY") return;
     void hapticSuccess();

@@ -6,6 +6,8 @@ import { storedRecords } from "@/core/lib/storedRecords";
 import { mirrorKeptValues, restoreKeptCopies } from "./keptCopies";
 
 const kept = new Map<string, string>();
+/** How often the device fails to read each. */
+const failures = new Map([["caisse_pos_id", Infinity]]);
 const QUEUE = keptKey("caisse_offline_queue");
 keptKey("caisse_cart");
 keptKey("caisse_last_email");
@@ -21,7 +23,9 @@ beforeEach(() => {
   const slowly = () => new Promise<void>((resolve) => setTimeout(resolve, (delay /= 2)));
   const preferences = {
     get: async (key: string) => {
-      if (key === "caisse_pos_id") throw new Error("unreadable");
+      const left = failures.get(key) ?? 0;
+      failures.set(key, left - 1);
+      if (left > 0) throw new Error("unreadable");
       return kept.get(key) ?? null;
     },
     set: async (key: string, value: string) => {
@@ -75,6 +79,18 @@ it("brings the copies back only into a storage that was emptied", async () => {
   mirrorKeptValues();
   await settle();
   expect(copies()).toEqual({ caisse_offline_queue: "[1,2]" });
+});
+
+it("asks again for a copy that could not be read, and never removes one that nobody has seen", async () => {
+  kept.set(QUEUE, "[1]");
+  kept.set("caisse_cart", "{}");
+  failures.set(QUEUE, 1).set("caisse_cart", Infinity);
+  expect(await restoreKeptCopies()).toBe(true);
+  expect(storage.get(QUEUE)).toBe("[1]");
+  mirrorKeptValues();
+  await settle();
+  failures.delete("caisse_cart");
+  expect(copies()).toEqual({ caisse_offline_queue: "[1]", caisse_cart: "{}" });
 });
 
 it("brings back what a storage has lost of its last changes, unless its page was closed in order", async () => {

@@ -1,4 +1,5 @@
 import { asTexts } from "@/core/lib/json";
+import { retry } from "@/core/lib/retry";
 import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
@@ -57,10 +58,17 @@ const openCopies = async (): Promise<Copies | undefined> => {
   }
 };
 
+/** Copies that the device did not give at the start. What they hold may be unsent sales. */
+const unread = new Set<string>();
+
+/** Null for none, undefined for one that could not be read. */
+const readCopy = (copies: Copies, name: string): Promise<string | null | undefined> =>
+  retry(() => copies.get(name), { attempts: 3, delayMs: (attempt) => 50 * attempt }).catch(() => undefined);
+
 async function readNames(copies: Copies): Promise<string[]> {
-  const text = await copies.get(NAMES_KEY).catch(() => null);
+  const text = await readCopy(copies, NAMES_KEY);
   try {
-    return text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
+    return typeof text !== "string" ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
   } catch {
     return [...NAMES_OF_EARLIER_VERSIONS];
   }
@@ -79,13 +87,14 @@ export async function restoreKeptCopies(): Promise<boolean> {
   if (wasClosed && !isEmptied) return false;
   const copies = await openCopies();
   if (!copies) return false;
-  const stamp = await copies.get(STAMP_KEY).catch(() => null);
+  const stamp = (await readCopy(copies, STAMP_KEY)) ?? null;
   const isBehind = !isEmptied && stampOf(stamp) > stampOf(storage.get(STAMP_KEY));
   if (!isEmptied && !isBehind) return false;
   const names = await readNames(copies);
-  const values = await Promise.all(names.map((name) => copies.get(name).catch(() => undefined)));
+  const values = await Promise.all(names.map((name) => readCopy(copies, name)));
   const restored = names.filter((name, index) => {
     const value = values[index];
+    if (value === undefined) unread.add(name);
     if (value === undefined || value === storage.get(name)) return false;
     if (value !== null) return storage.set(name, value);
     storage.remove(name);
@@ -144,5 +153,5 @@ export function mirrorKeptValues(): void {
   globalThis.addEventListener?.("pagehide", () => storage.set(CLOSED_KEY, "1"));
   globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && storage.remove(CLOSED_KEY));
   // The app may have been closed before its last copies were written, also that of a removal.
-  for (const name of keptNames()) copy(name, storage.get(name));
+  for (const name of keptNames()) if (storage.get(name) !== null || !unread.has(name)) copy(name, storage.get(name));
 }
