@@ -240,6 +240,18 @@ describe("points", () => {
     await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, {}));
     expect(balances()).toEqual([camille, nadia]);
   });
+
+  it("stay for what is still paid when a dish is given back after another was taken off", async () => {
+    const order = await make([line("entrecote"), line("frites"), line("soupe-oignon")]);
+    await pay(order.id);
+    const before = pointsOf("0639980112") ?? 0;
+    await ok(owner("PATCH", `/api/admin/orders/${order.id}/customer`, { customerId: "camille-roux" }));
+    const idOf = (dish: string) => order.items.find(({ productId }: { productId: string }) => productId === dish).id;
+    await ok(owner("PATCH", `/api/orders/${order.id}/adjust`, { remove: [idOf("entrecote")] }));
+    await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [idOf("frites")] }));
+    console.log("MOVES", JSON.stringify(kinds(server.context.store).loyaltyTransactions.list(restaurantId).filter((m) => m.orderId === order.id).map((m) => [m.type, m.points])), JSON.stringify((await read(order.id)).totalAmount));
+    expect(pointsOf("0639980112")).toBe(before + 9);
+  });
 });
 
 it("lets nobody take off a dish that the kitchen has without the right, at any door, and tells the controls who did", async () => {

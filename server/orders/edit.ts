@@ -8,7 +8,7 @@ import { issueCreditNote } from "./money/creditNotes";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
 import { balanceOf, dueOf } from "./money/due";
-import { earnOnTop, takeBackEarned } from "./money/loyalty";
+import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
@@ -129,7 +129,7 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
   bookLeg(desk, changed, { kind: "ADJUSTMENT", method: "CREDIT_NOTE", amount: delta });
   countForCustomer(desk, changed.customerId, 0, delta);
-  takeBackEarned(desk, changed, order.total > 0 ? -delta / order.total : 0);
+  takeBackEarned(desk, changed, shareOfKept(order, -delta));
   return { order: changed, delta, deltaKind: "CREDIT_NOTE_ISSUED" as DeltaKind, creditNoteCode: note.code };
 }
 

@@ -139,19 +139,7 @@ export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   takeBackEarned(desk, order, 1);
 }
 
-/** What a customer earned with an order since they have it: whoever had it before gave those points back. */
-function earnedOf(moves: readonly LoyaltyTransactionRecord[], accountId: string): number {
-  let earned = 0;
-  let left = 0;
-  for (const { type, points } of moves.filter((move) => move.accountId === accountId && (move.type === "EARN" || move.type === "EARN_REVERSAL"))) {
-    left += points;
-    if (left <= 0) earned = 0;
-    else if (type === "EARN") earned += points;
-  }
-  return earned;
-}
-
-/** Takes back a share of the points that an order earned. */
+/** Takes back a share of the points that the customer still has of an order. */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
   const moves = countingMoves(desk, order.id);
@@ -164,8 +152,14 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
   if (!account) return;
   const left = leftOf(account.id);
-  const back = Math.min(left, Math.round(earnedOf(moves, account.id) * share), Math.max(0, account.points));
+  const back = Math.min(left, Math.round(left * share), Math.max(0, account.points));
   if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
+}
+
+/** Which share of what is still paid for an order some money is. What was given back before has taken its points along. */
+export function shareOfKept({ total, refundedAmount = 0 }: Pick<OrderRecord, "total" | "refundedAmount">, amount: number): number {
+  const kept = total - refundedAmount;
+  return kept > 0 ? Math.min(1, amount / kept) : 0;
 }
 
 const pointsFor = (program: LoyaltyProgramSetting, spent: number): number => Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);

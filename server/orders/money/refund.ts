@@ -5,7 +5,7 @@ import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "..
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
-import { takeBackEarned, undoLoyalty } from "./loyalty";
+import { shareOfKept, takeBackEarned, undoLoyalty } from "./loyalty";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
 
 export const refundRequest = z.object({
@@ -77,7 +77,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   }));
   countForCustomer(desk, changed.customerId, isOver ? -1 : 0, -refundAmount);
   if (isOver) undoLoyalty(desk, changed);
-  else takeBackEarned(desk, changed, order.total > 0 ? refundAmount / order.total : 0);
+  else takeBackEarned(desk, changed, shareOfKept(order, refundAmount));
   if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
   return { order: changed, refundAmount, returned };
 }
@@ -96,6 +96,6 @@ export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemI
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
   changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({ ...now, items: givenUp(now, refundedItemIds), refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds }));
   countForCustomer(desk, order.customerId, 0, -note.amount);
-  takeBackEarned(desk, order, order.total > 0 ? note.amount / order.total : 0);
+  takeBackEarned(desk, order, shareOfKept(order, note.amount));
   return note;
 }
