@@ -71,7 +71,7 @@ export function ManualOrderPage() {
   const previewOptions = useDisplayPreviews(shownProduct, picked?.product);
 
   const pay = useCallback(async () => {
-    // Not awaited for nothing: the dialog opens with the tap.
+    // Asked first and only then awaited: without an earlier payment the dialog opens at once with the tap.
     if (hasEarlierPayment() && !(await maySellCart())) return;
     const step = openPayment();
     if (step === "delivery-address") openAddress();

@@ -87,10 +87,13 @@ it("asks again for a copy that could not be read, and never removes one that nob
   failures.set(QUEUE, 1).set("caisse_cart", Infinity);
   expect(await restoreKeptCopies()).toBe(true);
   expect(storage.get(QUEUE)).toBe("[1]");
+  // The page is loaded anew with what has come back.
+  expect(await restoreKeptCopies()).toBe(false);
   mirrorKeptValues();
   await settle();
-  failures.delete("caisse_cart");
   expect(copies()).toEqual({ caisse_offline_queue: "[1]", caisse_cart: "{}" });
+  failures.delete("caisse_cart");
+  expect([await restoreKeptCopies(), storage.get("caisse_cart")]).toEqual([true, "{}"]);
 });
 
 it("brings back what a storage has lost of its last changes, unless its page was closed in order", async () => {

@@ -13,7 +13,7 @@ import { isNativePlatform } from "@/core/platform/platform";
 /** The names of the copies: the device's own store cannot be asked what it holds. */
 const NAMES_KEY = "caisse_kept_names";
 
-/** Gone exactly when the system has emptied the storage. */
+/** Gone exactly when the system has emptied the storage. Holds the names of the copies that could not be read since. */
 const MARKER_KEY = "caisse_storage_kept";
 
 /** Earlier versions kept these, and no list of names. */
@@ -58,8 +58,8 @@ const openCopies = async (): Promise<Copies | undefined> => {
   }
 };
 
-/** Copies that the device did not give at the start. What they hold may be unsent sales. */
-const unread = new Set<string>();
+/** Copies that the device has not given back yet. What they hold may be unsent sales. */
+const unreadNames = (): string[] => asTexts(storage.getJson(MARKER_KEY));
 
 /** Null for none, undefined for one that could not be read. */
 const readCopy = (copies: Copies, name: string): Promise<string | null | undefined> =>
@@ -84,25 +84,25 @@ export async function restoreKeptCopies(): Promise<boolean> {
   const wasClosed = storage.get(CLOSED_KEY) !== null;
   storage.remove(CLOSED_KEY);
   const isEmptied = storage.get(MARKER_KEY) === null;
-  if (wasClosed && !isEmptied) return false;
+  const left = unreadNames().filter((name) => storage.get(name) === null);
+  if (wasClosed && !isEmptied && left.length === 0) return false;
   const copies = await openCopies();
   if (!copies) return false;
   const stamp = (await readCopy(copies, STAMP_KEY)) ?? null;
-  const isBehind = !isEmptied && stampOf(stamp) > stampOf(storage.get(STAMP_KEY));
-  if (!isEmptied && !isBehind) return false;
-  const names = await readNames(copies);
+  const isWhole = !isEmptied && (wasClosed || stampOf(stamp) <= stampOf(storage.get(STAMP_KEY)));
+  if (isWhole && left.length === 0) return false;
+  const names = isWhole ? left : await readNames(copies);
   const values = await Promise.all(names.map((name) => readCopy(copies, name)));
   const restored = names.filter((name, index) => {
     const value = values[index];
-    if (value === undefined) unread.add(name);
     if (value === undefined || value === storage.get(name)) return false;
     if (value !== null) return storage.set(name, value);
     storage.remove(name);
     return true;
   });
   if (restored.length > 0) noteRestored(restored);
-  if (stamp !== null) storage.set(STAMP_KEY, stamp);
-  return storage.set(MARKER_KEY, "1") && restored.length > 0;
+  if (stamp !== null && !isWhole) storage.set(STAMP_KEY, stamp);
+  return storage.setJson(MARKER_KEY, names.filter((_name, index) => values[index] === undefined)) && restored.length > 0;
 }
 
 /** Copies every later change of what must not be lost. */
@@ -153,5 +153,6 @@ export function mirrorKeptValues(): void {
   globalThis.addEventListener?.("pagehide", () => storage.set(CLOSED_KEY, "1"));
   globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && storage.remove(CLOSED_KEY));
   // The app may have been closed before its last copies were written, also that of a removal.
-  for (const name of keptNames()) if (storage.get(name) !== null || !unread.has(name)) copy(name, storage.get(name));
+  const unread = unreadNames();
+  for (const name of keptNames()) if (storage.get(name) !== null || !unread.includes(name)) copy(name, storage.get(name));
 }

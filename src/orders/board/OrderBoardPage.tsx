@@ -54,7 +54,7 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
   }, [isOn, toPrepare, starting]);
 }
 
-/** Books every order that awaits its payment as taken at the counter, but those that somebody is being paid for, here or at a table. */
+/** Books every order that awaits its payment as paid at the counter. Left out are those that are being paid at this moment, and those that are paid at their table. */
 function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
   const [isRunning, setRunning] = useState(false);
   const { confirm, dialog } = useConfirm();

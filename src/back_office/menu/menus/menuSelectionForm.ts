@@ -73,7 +73,7 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
 
 const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]);
 
-/** What is taken out of a menu brings no category into it, though all of another one may be chosen. */
+/** After something was unticked, only categories that were chosen before may stay: one whose products all happen to be ticked is not added. */
 function without(selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection {
   const categoryIds = deriveMenuCategoryIds({ ...selection, productIds }, catalogue).filter((id) => selection.categoryIds.includes(id));
   return { productIds, categoryIds };
