@@ -1,4 +1,5 @@
 import type { Order } from "./order";
+import { isMoneyTaken } from "./orderActs";
 import type { OrderStatus } from "@/core/business/orderStatus";
 
 /** The live orders by stage. An order with held items may stand in two of them. */
@@ -37,4 +38,4 @@ export function computeTodayStats(orders: readonly Order[], now = new Date()): {
 
 /** In the kitchen or on the counter, and not paid yet. */
 export const isUnpaidKitchenOrder = ({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "paymentStatus" | "isFinalized">): boolean =>
-  (status === "PREPARING" || status === "READY") && paymentStatus !== "SUCCEEDED" && !isFinalized;
+  (status === "PREPARING" || status === "READY") && !isMoneyTaken(paymentStatus) && !isFinalized;

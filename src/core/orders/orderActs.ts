@@ -12,9 +12,12 @@ export type OrderStage =
   /** Cancelled, or given back whole. */
   | "cancelled";
 
+/** A sale made while the server is away has its money in the drawer: nobody may be asked for it again. */
+export const isMoneyTaken = (paymentStatus: string | undefined): boolean => paymentStatus === "SUCCEEDED" || paymentStatus === "OFFLINE_PENDING_SYNC";
+
 export const stageOf = ({ status, paymentStatus }: { status: string; paymentStatus?: string | undefined }): OrderStage => {
   if (status === "CANCELLED") return "cancelled";
-  if (paymentStatus === "SUCCEEDED") return "paid";
+  if (isMoneyTaken(paymentStatus)) return "paid";
   if (status === "COMPLETED") return "served";
   return status === "PREPARING" || status === "READY" ? "kitchen" : "unpaid";
 };

@@ -1,11 +1,11 @@
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isUnpaidKitchenOrder } from "./classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
-import { type OrderAct, rightsToAct } from "./orderActs";
+import { isMoneyTaken, type OrderAct, rightsToAct } from "./orderActs";
 
 /** Taken and not paid: to be collected later. An order that was closed without a payment still is. */
 export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pick<Order, "status"> & { paymentStatus?: string | undefined; paymentDeferred?: boolean | undefined }): boolean {
-  if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") return false;
+  if (isMoneyTaken(paymentStatus) || status === "CANCELLED") return false;
   return paymentDeferred === true || status === "PREPARING" || status === "READY" || status === "COMPLETED";
 }
 

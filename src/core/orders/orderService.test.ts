@@ -4,9 +4,11 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../../server/model";
+import { isUnpaidKitchenOrder } from "./classifyOrders";
 import { buildOfflineOrder } from "./offlineOrder";
 import type { Order } from "./order";
 import { cacheOrder, queryCachedOrders, readActiveOrdersCache, replaceCachedOrder } from "./orderCaches";
+import { isDeferredUnpaid } from "./orderCapabilities";
 import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from "./orderService";
 
 let backEnd: BackEnd;
@@ -110,6 +112,8 @@ it("shows a sale made offline with its price, its notes and the choices of its c
   localStorage.setItem("caisse_combos_cache", JSON.stringify([{ id: "c1", steps: [{ id: "s", name: "Boisson", products: [{ productId: "cola", extraPrice: 0.5, product: { name: "Cola" } }] }] }]));
   const offline = buildOfflineOrder("offline-00c9e41b", { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1, serviceMode: "TAKEAWAY" }, "CARD");
   expect(offline).toMatchObject({ orderNumber: "OFF-C9E41B", totalAmount: 6.58, paymentMethod: "COUNTER", status: "PAID", serviceMode: "TAKEAWAY", createdAt: "2026-03-02T10:00:00.000Z" });
+  // Its money is in the drawer, however far the kitchen is.
+  for (const status of ["PAID", "PREPARING", "READY"] as const) expect([isUnpaidKitchenOrder({ ...offline, status }), isDeferredUnpaid({ ...offline, status })]).toEqual([false, false]);
   expect(offline.items).toMatchObject([{ totalPrice: 5, note: "sans noix" }, { options: [{ name: "Cola", price: 0.5, groupName: "Boisson" }] }]);
   vi.useRealTimers();
 });
