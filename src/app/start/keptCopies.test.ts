@@ -96,6 +96,15 @@ it("asks again for a copy that could not be read, and never removes one that nob
   expect([await restoreKeptCopies(), storage.get("caisse_cart")]).toEqual([true, "{}"]);
 });
 
+it("leaves the unsent sales of an earlier version, which kept no copies in a browser, and copies them from then on", async () => {
+  const earlier = { [QUEUE]: "[1]", caisse_cart: "{}", caisse_user: "ana" };
+  for (const [name, value] of Object.entries(earlier)) storage.set(name, value);
+  expect(await restoreKeptCopies()).toBe(false);
+  for (const [name, value] of Object.entries(earlier)) expect(storage.get(name)).toBe(value);
+  mirrorKeptValues();
+  await vi.waitFor(() => expect(copies()).toMatchObject({ [QUEUE]: "[1]", caisse_cart: "{}" }), 5000);
+});
+
 it("brings back what a storage has lost of its last changes, unless its page was closed in order", async () => {
   await restoreKeptCopies();
   mirrorKeptValues();
