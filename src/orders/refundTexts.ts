@@ -17,8 +17,10 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
 export function tellRefund(order: Order, returned: readonly GivenBack[]): void {
   const text = returned.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
+  // It had cost nothing.
+  if (!text) return toast(tr("Commande annulée"), "info");
   // Nobody has given that money yet: the message stays until somebody closes it.
-  if (text) toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
+  toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
   if (returned.some(({ method }) => method === "CASH")) {
     openDrawerForCash({ method: "CASH", orderId: order.id, reason: `Remboursement commande ${orderNumberText(order)}`, context: "orderRefund:openCashDrawer" });
   }

@@ -71,7 +71,6 @@ export const ordersTexts = {
   "Montant minimum": "Minimum amount",
   "Montant maximum": "Maximum amount",
   "Réinitialiser": "Reset",
-  "Commande annulee": "Order cancelled",
   "Erreur annulation": "Cancellation failed",
   "{{p0}} à rendre en espèces": "{{p0}} to give back in cash",
   "{{p0}} à rendre sur la carte depuis le TPE": "{{p0}} to give back to the card on the terminal",

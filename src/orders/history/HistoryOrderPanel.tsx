@@ -46,7 +46,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     void run(async () => {
       await ordersStore.getState().cancelOrder(order.id);
       settleLinkedNotice(order);
-      toast(tr("Commande annulee"), "info");
+      toast(tr("Commande annulée"), "info");
     }, tr("Erreur annulation"));
   };
   const refund = (itemIds?: string[]) => {

@@ -122,6 +122,18 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));
 });
 
+it("says that an order is cancelled for which there was nothing to give back", async () => {
+  const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Offert"), discount: { type: "amount", value: 4.5 } });
+  await startCounterPayment(order.id);
+  await confirmCounterPayment(order.id, "COUNTER");
+  open();
+  await press(`#${order.displayOrderNumber}`);
+  await press("Rembourser la commande");
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
+  await waitFor(() => expect(orderOf(order.id).status).toBe("CANCELLED"));
+  await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Commande annulée"]));
+});
+
 it("prints again what did not come out, where the till reaches a printer", async () => {
   const { displayOrderNumber } = await sell("Quiche");
   open();
