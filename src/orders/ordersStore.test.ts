@@ -11,7 +11,7 @@ import { classifyOrders, computeTodayStats } from "@/core/orders/classifyOrders"
 import { kinds } from "../../server/model";
 import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
-import { ordersStore } from "./ordersStore";
+import { onOrderHeard, ordersStore } from "./ordersStore";
 
 const item = (isHeld: boolean): OrderItem => ({ id: `i-${isHeld}`, menuItemId: "p", name: "Plat", quantity: 1, unitPrice: 8, totalPrice: 8, isHeld, firedAt: null, courseNumber: null });
 const orderOf = (id: string, status: Order["status"], more: Partial<Order> = {}): Order =>
@@ -129,4 +129,10 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
   await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }), 5000);
   expect(arrived()?.items.map(({ isHeld = false }) => isHeld)).toEqual([false, false]);
   await vi.waitFor(async () => expect(await listAdminMutations()).toEqual([]));
+  // No event came meanwhile: a panel that shows the order hears of it when the orders are read again.
+  const heard: string[] = [];
+  const stopListening = onOrderHeard(({ id, status }) => heard.push(`${id} ${status}`));
+  await ordersStore.getState().initLoad();
+  stopListening();
+  expect(heard).toContain(`${arrived()?.id} READY`);
 });

@@ -29,6 +29,8 @@ const MAX_PENDING_EVENTS = 500;
 
 const listeners = new Set<(order: Order) => void>();
 
+const tellListeners = (order: Order): void => listeners.forEach((listener) => listener(order));
+
 /** Hears of every order that changes, on whatever till, also of those that are in no list here. Gives back how to stop. */
 export function onOrderHeard(listener: (order: Order) => void): () => void {
   listeners.add(listener);
@@ -99,7 +101,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
   const receive = (event: OrderEvent) => {
     cacheOrder(event.order);
-    for (const listener of listeners) listener(event.order);
+    tellListeners(event.order);
     const { isInitialized, isLoading, pendingEvents, orders } = get();
     if (isInitialized && !isLoading) set({ orders: applyOrderEvent(orders, event) });
     else set({ pendingEvents: [...pendingEvents, event].slice(-MAX_PENDING_EVENTS) });
@@ -153,6 +155,8 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       loadError: loaded === undefined,
       pendingEvents: [],
     });
+    // While the connection was lost no event came: an open panel would go on showing the order as it was.
+    if (loaded) for (const order of get().orders) tellListeners(order);
   };
 
   return {
