@@ -105,7 +105,7 @@ it("leaves the unsent sales of an earlier version, which kept no copies in a bro
   await vi.waitFor(() => expect(copies()).toMatchObject({ [QUEUE]: "[1]", caisse_cart: "{}" }), 5000);
 });
 
-it("brings back what a storage has lost of its last changes, unless its page was closed in order", async () => {
+it("brings back what a storage has lost of its last changes, and nothing that it knows better", async () => {
   await restoreKeptCopies();
   mirrorKeptValues();
   storage.set("caisse_cart", "{}");
@@ -124,15 +124,10 @@ it("brings back what a storage has lost of its last changes, unless its page was
   cutPower();
   expect([await restoreKeptCopies(), state()]).toEqual([true, ["[1]", null]]);
   expect(await restoreKeptCopies()).toBe(false);
-  cutPower();
-  globalThis.dispatchEvent(new Event("pagehide"));
-  expect([await restoreKeptCopies(), state()]).toEqual([false, [null, "{}"]]);
-
-  // Only one of two windows was closed.
-  globalThis.dispatchEvent(new Event("pagehide"));
-  storage.set(QUEUE, "[2]");
-  expect(storage.get("caisse_storage_closed")).toBeNull();
-  await settle();
+  // Closed in order, the storage is ahead of a copy that was not made any more.
+  localStorage.setItem(QUEUE, "[1,2]");
+  localStorage.setItem(STAMP, String(Number(storage.get(STAMP)) + 1));
+  expect([await restoreKeptCopies(), state()]).toEqual([false, ["[1,2]", null]]);
 });
 
 it("copies what code declares that is loaded later, and another restaurant's part of it", async () => {

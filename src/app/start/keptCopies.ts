@@ -3,6 +3,7 @@ import { retry } from "@/core/lib/retry";
 import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
+import { openBrowserCopies } from "./browserCopies";
 
 /*
  * The second copy of what must not be lost. The system of a phone or tablet may empty a page's storage at any time, and
@@ -42,16 +43,13 @@ const NAMES_OF_EARLIER_VERSIONS = [
 
 type Copies = NativePlugins["preferences"];
 
-/** Counts the changes, so that the two can be compared. */
+/** Counts the changes: a storage that has lost its last ones is behind its copy. */
 const STAMP_KEY = "caisse_kept_stamp";
-
-/** There once the page was closed in order: the browser then writes its storage whole. */
-const CLOSED_KEY = "caisse_storage_closed";
 
 const openCopies = async (): Promise<Copies | undefined> => {
   if (isNativePlatform()) return nativePlugin("preferences");
   try {
-    return await (await import("./browserCopies")).openBrowserCopies(STAMP_KEY);
+    return await openBrowserCopies(STAMP_KEY);
   } catch {
     // A private window, or a browser without such a store.
     return undefined;
@@ -77,19 +75,16 @@ async function readNames(copies: Copies): Promise<string[]> {
 const stampOf = (text: string | null): number => Number(text) || 0;
 
 /**
- * Brings the copies back into a storage that was emptied, or that misses its last changes because nobody closed the page.
- * Says whether it brought any. Any other storage is left alone: its copy may miss the last sale made before it was closed.
+ * Brings the copies back into a storage that was emptied, or that misses its last changes because the power went. Says
+ * whether it brought any. Any other storage is left alone: its copy may miss the last sale made before it was closed.
  */
 export async function restoreKeptCopies(): Promise<boolean> {
-  const wasClosed = storage.get(CLOSED_KEY) !== null;
-  storage.remove(CLOSED_KEY);
   const isEmptied = storage.get(MARKER_KEY) === null;
   const left = unreadNames().filter((name) => storage.get(name) === null);
-  if (wasClosed && !isEmptied && left.length === 0) return false;
   const copies = await openCopies();
   if (!copies) return false;
   const stamp = (await readCopy(copies, STAMP_KEY)) ?? null;
-  const isWhole = !isEmptied && (wasClosed || stampOf(stamp) <= stampOf(storage.get(STAMP_KEY)));
+  const isWhole = !isEmptied && stampOf(stamp) <= stampOf(storage.get(STAMP_KEY));
   if (isWhole && left.length === 0) return false;
   const names = isWhole ? left : await readNames(copies);
   const values = await Promise.all(names.map((name) => readCopy(copies, name)));
@@ -142,8 +137,6 @@ export function mirrorKeptValues(): void {
   };
   const copy = (name: string, value: string | null) => {
     if (!isKept(name)) return;
-    // Another window was closed: this one goes on.
-    if (storage.get(CLOSED_KEY) !== null) storage.remove(CLOSED_KEY);
     storage.set(STAMP_KEY, String(stampOf(storage.get(STAMP_KEY)) + 1));
     waiting.set(name, value);
     if (isCopying) return;
@@ -152,8 +145,6 @@ export function mirrorKeptValues(): void {
     setTimeout(() => void copyWaiting());
   };
   onStorageWrite(copy);
-  globalThis.addEventListener?.("pagehide", () => storage.set(CLOSED_KEY, "1"));
-  globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && storage.remove(CLOSED_KEY));
   // The app may have been closed before its last copies were written, also that of a removal.
   const unread = unreadNames();
   for (const name of keptNames()) if (storage.get(name) !== null || !unread.includes(name)) copy(name, storage.get(name));

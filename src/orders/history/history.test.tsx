@@ -74,7 +74,7 @@ it("collects a sale that stopped at its payment, at the price that it has by now
   await waitFor(() => expect(orderOf(stopped.id)).toMatchObject({ status: "PAID", paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total: dearer.total }));
   // What was said about it is settled.
   await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]));
-  expect(screen.queryByRole("complementary")).toBeNull();
+  await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
 });
 
 it("shows what was heard of an order, not an older answer or message that comes after it", async () => {
