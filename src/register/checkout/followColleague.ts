@@ -3,26 +3,45 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
-import type { Order } from "@/core/orders/order";
+import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { tr } from "@/i18n";
+import type { CartLine } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
 import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 
-/** Lays what was keyed in here over the order as a colleague has left it: more or less of its lines, and new ones. */
+const asLoaded = (line: OrderItem): CartLine => orderLineToCartItem(line, resolveOrderLineOptions(line, catalogStore.getState().menuItemById.get(line.menuItemId)));
+
+/** What can be changed of a line, with what changes along. */
+const EDITS: ReadonlyArray<readonly [keyof CartLine, ...Array<keyof CartLine>]> = [["note"], ["lineDiscount"], ["isHeld", "holdDelayMinutes", "courseNumber"], ["selectedOptions", "price", "tierDelta"]];
+
+const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
+
+/** The colleague's line with what was changed here, unless both changed the same. */
+function withOwnEdits(now: CartLine, mine: CartLine | undefined, was: CartLine): CartLine {
+  if (!mine) return now;
+  const own = EDITS.filter(([field]) => !isSame(mine[field], was[field]) && isSame(was[field], now[field])).flat();
+  return own.reduce((line, field) => ({ ...line, [field]: mine[field] }), now);
+}
+
+/** Lays what was keyed in here over the order as a colleague has left it: changes of its lines, and new ones. */
 function carryOn(base: Order, now: Order): void {
   const { items: mine, discount, tip } = CartStore.getState();
   const { enterEditMode } = editingOrderStore.getState();
-  const before = new Map(base.items.map(({ id, quantity }) => [id, quantity]));
-  const wanted = new Map(mine.map(({ cartId, quantity }) => [cartId, quantity]));
+  const before = new Map(base.items.map((line) => [line.id, asLoaded(line)]));
+  const wanted = new Map(mine.map((line) => [line.cartId, line]));
   enterEditMode(now);
   loadOrderIntoCart(now);
   const { items, setItems, setDiscount, setTip } = CartStore.getState();
   const kept = items.flatMap((line) => {
-    const had = before.get(line.cartId);
-    const quantity = had === undefined ? line.quantity : line.quantity + (wanted.get(line.cartId) ?? 0) - had;
-    return quantity > 0 ? [{ ...line, quantity }] : [];
+    const was = before.get(line.cartId);
+    if (!was) return [line];
+    const own = wanted.get(line.cartId);
+    const quantity = line.quantity + (own?.quantity ?? 0) - was.quantity;
+    return quantity > 0 ? [{ ...withOwnEdits(line, own, was), quantity }] : [];
   });
   setItems([...kept, ...mine.filter(({ cartId }) => !before.has(cartId))]);
   if (base.discountValue === now.discountValue) setDiscount(discount);

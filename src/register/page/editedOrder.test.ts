@@ -199,14 +199,18 @@ it("goes on from what a colleague has changed of the order first", async () => {
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 2 }, { menuItemId: "frites", quantity: 1 }] });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
-  const { updateQuantity, addItem, items } = CartStore.getState();
+  const { updateQuantity, addItem, setItemNote, setLineDiscount, items } = CartStore.getState();
   updateQuantity(items[0]?.cartId ?? "", 1);
+  setItemNote(items[1]?.cartId ?? "", "sans sel, allergie");
+  setLineDiscount(items[0]?.cartId ?? "", { type: "percent", value: 50 });
   addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
   await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] });
   expect(await saveEditWithoutPayment()).toBe(false);
   expect(CartStore.getState().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["the", 1], ["frites", 1], ["cola", 1], ["expresso", 1]]);
   expect(await saveEditWithoutPayment()).toBe(true);
-  expect(findOrder(order.id)?.items.map(({ productId }) => productId)).toEqual(["the", "frites", "cola", "expresso"]);
+  const saved = findOrder(order.id)?.items;
+  expect(saved?.map(({ productId }) => productId)).toEqual(["the", "frites", "cola", "expresso"]);
+  expect(saved).toMatchObject([{ lineDiscount: { value: 50 } }, { note: "sans sel, allergie" }, {}, {}]);
 });
 
 it("asks for the price less what was paid in advance, and keeps a percentage one", async () => {
