@@ -1,6 +1,7 @@
 import { asTexts } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import { isKept, keptNames, noteRestored, onStorageWrite, storage } from "@/core/lib/storage";
+import { wait } from "@/core/lib/wait";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
 import { openBrowserCopies } from "./browserCopies";
@@ -46,10 +47,13 @@ type Copies = NativePlugins["preferences"];
 /** Counts the changes: a storage that has lost its last ones is behind its copy. */
 const STAMP_KEY = "caisse_kept_stamp";
 
+const OPENING_PATIENCE_MS = 3000;
+
 const openCopies = async (): Promise<Copies | undefined> => {
   if (isNativePlatform()) return nativePlugin("preferences");
   try {
-    return await openBrowserCopies(STAMP_KEY);
+    // Some browsers never open it after an update: the till does not wait for that.
+    return await Promise.race([openBrowserCopies(STAMP_KEY), wait(OPENING_PATIENCE_MS).then(() => undefined)]);
   } catch {
     // A private window, or a browser without such a store.
     return undefined;
