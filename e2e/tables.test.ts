@@ -139,9 +139,10 @@ it("goes on with a guest who has paid a part of their share, whoever leaves the 
   await page.reload();
   await rest.waitFor();
   await bill.getByRole("button", { name: /^TPE externe/ }).click();
-  await bill.getByText("8,50 €", { exact: true }).first().waitFor();
+  const paid = bill.getByText(/1 part payée/);
+  await paid.waitFor();
   await page.reload();
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
-  await bill.getByText(/1 part payée/).waitFor();
+  await paid.waitFor();
   expect(await rest.count()).toBe(0);
 }, 60_000);
