@@ -9,9 +9,13 @@ export const TABLE = "table-5";
 export const BAR = "virtual://bar";
 const restaurantId = COMPTOIR.id;
 
+/** A page that was left must not go on with its tables: its timers are still there. */
+let endFormerPage = (): void => undefined;
+
 /** The page of the till. Opened again, it has nothing but what the device has kept. */
 export async function openTillPage(backEnd: BackEnd) {
   globalThis.dispatchEvent(new Event("pagehide"));
+  endFormerPage();
   vi.resetModules();
   const [{ authStore }, { getDeviceId }, { businessStore }, { deviceSettingsStore }, { fetchMenu }] = await Promise.all([
     import("@/core/session/authStore"),
@@ -36,6 +40,7 @@ export async function openTillPage(backEnd: BackEnd) {
     import("../settlement/service/payTable"),
     import("../settlement/service/tableBillStore"),
   ]);
+  endFormerPage = () => tableStore.setState({ sessions: {} });
   await tableStore.getState().loadFloorPlanFromBackend();
   const session = (id = TABLE) => tableStore.getState().sessions[id];
   const table = (tableId: string) => ({ tableId, kitchenNote: "", vatRateOf: () => 10 });
