@@ -170,8 +170,9 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
         late = wait(delay)
           .then(() => serve(["fondant"]))
           .catch(async () => {
-            // They have just paid: it is a new bill.
+            // They have just paid: it is a new bill, and what they are given off is noted on it again.
             bill = await open(name);
+            if (served.percentOff > 0) await call("PATCH", `/api/waiter/bills/${bill}`, { discount: { type: "percent", value: served.percentOff } });
             await serve(["fondant"]);
           });
       });
