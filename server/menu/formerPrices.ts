@@ -26,7 +26,8 @@ interface FormerRecord {
 const formerOf = (store: Store, kind: keyof Priced) => store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
 /** Called with what something was that decides on prices, before it is changed or deleted: sales under way are paid at that price. */
-export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K], now: Date): void {
+export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K] | undefined, now: Date): void {
+  if (!record) return;
   const former = formerOf(store, kind);
   for (const { id } of former.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) former.remove(restaurantId, id);
   former.put(restaurantId, { id: `${record.id}@${now.toISOString()}`, until: now.toISOString(), record });

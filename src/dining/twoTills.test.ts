@@ -88,6 +88,13 @@ it.each([{ isBad: false }, { isBad: true }])("asks only for the rest when anothe
   expect([back.session(), back.rests()]).toEqual([undefined, []]);
 });
 
+/** The server is away while a guest gives 10 €. */
+async function payTenUnheard(bar: Awaited<ReturnType<typeof at>>) {
+  await backEnd.stop();
+  expect(await bar.payAmount(10, "CASH")).toBe("part");
+  await backEnd.restart();
+}
+
 it("brings the new till what the former one took and keyed while it was cut off", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);
@@ -124,9 +131,7 @@ it("takes no money at a till that has lost the table, and shows what it took bef
 
   expect(await bar.take("terrace")).toBe(`/tables/${TABLE}`);
   await bar.tell();
-  await backEnd.stop();
-  expect(await bar.payAmount(10, "CASH")).toBe("part");
-  await backEnd.restart();
+  await payTenUnheard(bar);
   const terrace = await at("terrace");
   await terrace.take(bar.deviceId);
   await terrace.left();
@@ -141,9 +146,7 @@ it("takes no more than is left when the former till's money turns up at that mom
   const bar = await at("bar");
   await soupAndSalmon(bar);
   await bar.tell();
-  await backEnd.stop();
-  expect(await bar.payAmount(10, "CASH")).toBe("part");
-  await backEnd.restart();
+  await payTenUnheard(bar);
   const terrace = await at("terrace");
   await terrace.take(bar.deviceId);
   expect(await terrace.left()).toBe(30.8);
@@ -172,9 +175,7 @@ it("hands on once what was paid at a table that it had lost, though two of its w
   const bar = await at("bar");
   await soupAndSalmon(bar);
   await bar.tell();
-  await backEnd.stop();
-  expect(await bar.payAmount(10, "CASH")).toBe("part");
-  await backEnd.restart();
+  await payTenUnheard(bar);
   await demoClient(backEnd, "claire", "terrace")("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
   await openTillPage(backEnd);
   const { tellTables } = await import("@/tables/holds/tellTables");

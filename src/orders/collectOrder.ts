@@ -7,6 +7,7 @@ import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/tellReturn";
+import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 
@@ -32,10 +33,8 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     // Somebody else took the money: their till has opened its drawer and printed.
     if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
     // Its notes came back from a copy: what it prints may be out.
-    else if (collection.isDoubted) {
-      const p0 = getDisplayOrderNumber(paid);
-      toast(tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0 }), "error", { about: paid.id, link: "/history" });
-    } else {
+    else if (collection.isDoubted) tellTicketsToCheck(paid);
+    else {
       toast(tr("Paiement confirme"), "success");
       tellReturn(booking.order);
       await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, collection.work.prints);

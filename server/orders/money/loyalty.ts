@@ -9,7 +9,7 @@ import type { Desk } from "../desk";
 import type { NewOrderRequest } from "../requests";
 import { asCartLine, groupIndex, loyaltyBase } from "../totals";
 
-const refuse = (code: LoyaltyErrorCode): never => {
+export const refuse = (code: LoyaltyErrorCode): never => {
   throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
 };
 

@@ -1,14 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
-import { LOYALTY_ERROR_MESSAGES, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
+import { maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
 import { ApiError } from "../../kernel/errors";
 import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
 import { changeOrder } from "../change";
 import type { Desk } from "../desk";
 import { loyaltyBase, totalOrder } from "../totals";
-import { isPaid } from "./legs";
-import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints } from "./loyalty";
+import { isPaid, isUnpaid } from "./legs";
+import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints, refuse } from "./loyalty";
 
 /**
  * Several people pay for one table, each with a loyalty account of their own. What somebody uses is taken from the
@@ -57,10 +57,6 @@ export function forgetInShares(desk: Pick<Desk, "store" | "restaurantId">, digit
   const shares = sharesIn(desk);
   for (const share of shares.list(desk.restaurantId)) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone: "", customerName: null });
 }
-
-const refuse = (code: LoyaltyErrorCode): never => {
-  throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
-};
 
 /** One unit of a product without its paid options. */
 function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
@@ -132,7 +128,7 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
 }
 
 const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
-  [...new Set(ids)].flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId) ?? []).filter((order) => !isPaid(order) && order.status !== "CANCELLED");
+  [...new Set(ids)].flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId) ?? []).filter(isUnpaid);
 
 /** Gives an order what the shares take off it now. */
 function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean): void {

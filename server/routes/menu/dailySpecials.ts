@@ -60,8 +60,7 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.delete("/api/admin/daily-specials/:id", manages, ({ restaurantId, params, now, emit }) => {
-    const deleted = dailySpecials.find(restaurantId, params.id ?? "");
-    if (deleted) keepFormerPrice(store, restaurantId, "special", deleted, now);
+    keepFormerPrice(store, restaurantId, "special", dailySpecials.find(restaurantId, params.id ?? ""), now);
     dailySpecials.remove(restaurantId, params.id ?? "");
     emit("dailySpecial:updated", {});
     return { success: true };

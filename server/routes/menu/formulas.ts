@@ -61,8 +61,7 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.delete("/api/admin/formulas/:id", manages, ({ restaurantId, params, now, emit }) => {
-    const deleted = formulas.find(restaurantId, params.id ?? "");
-    if (deleted) keepFormerPrice(store, restaurantId, "formula", deleted, now);
+    keepFormerPrice(store, restaurantId, "formula", formulas.find(restaurantId, params.id ?? ""), now);
     formulas.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };

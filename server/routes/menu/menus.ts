@@ -90,8 +90,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.delete("/api/admin/menus/:id", manages, ({ restaurantId, params, now, emit }) => {
-    const deleted = menus.find(restaurantId, params.id ?? "");
-    if (deleted) keepFormerPrice(store, restaurantId, "menu", deleted, now);
+    keepFormerPrice(store, restaurantId, "menu", menus.find(restaurantId, params.id ?? ""), now);
     menus.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };

@@ -52,8 +52,7 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
   });
 
   api.delete("/api/admin/offers/:id", manages, ({ restaurantId, params, now, emit }) => {
-    const deleted = offers.find(restaurantId, params.id ?? "");
-    if (deleted) keepFormerPrice(store, restaurantId, "offer", deleted, now);
+    keepFormerPrice(store, restaurantId, "offer", offers.find(restaurantId, params.id ?? ""), now);
     offers.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { ok: true };

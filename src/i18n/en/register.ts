@@ -207,8 +207,6 @@ export const registerTexts = {
   "encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.": "paid, but its fiscal record failed: contact support before you reprint.",
   "Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.":
     "Order #{{p0}} is confirmed but its receipt was not printed automatically. Reprint it from the history.",
-  "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
-    "Order #{{p0}} was already paid before the page was reloaded. Check that its tickets came out, or reprint them from the history.",
   "Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.":
     "Order #{{p0}} ({{p1}}) had been paid already, and its items were paid a second time with the next sale. Refund it from the history.",
   "Commande #{{p0}} bien encaissée : {{p1}}": "Order #{{p0}} was paid: {{p1}}",

@@ -4,6 +4,7 @@ import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome, type PaidBooking } from "@/payments/collect/collection";
+import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
@@ -13,14 +14,6 @@ import type { Sale } from "./sale";
 
 /** The counter's name among the collectors. */
 export const SALE_COLLECTOR = "sale";
-
-/** The tickets of such an order may be out: who looks prints what is missing. */
-export const tellTicketsToCheck = (order: Order): void =>
-  toast(
-    tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0: getDisplayOrderNumber(order) }),
-    "error",
-    { about: order.id, link: "/history" },
-  );
 
 /** An earlier page took the money and was closed before it knew that it was booked. */
 function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>, booking: PaidBooking): void {

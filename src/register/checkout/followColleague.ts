@@ -1,6 +1,6 @@
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { isRecord } from "@/core/lib/json";
+import { isRecord, isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
@@ -18,12 +18,10 @@ const asLoaded = (line: OrderItem): CartLine => orderLineToCartItem(line, resolv
 /** What can be changed of a line, with what changes along. */
 const EDITS: ReadonlyArray<readonly [keyof CartLine, ...Array<keyof CartLine>]> = [["note"], ["lineDiscount"], ["isHeld", "holdDelayMinutes", "courseNumber"], ["selectedOptions", "price", "tierDelta"]];
 
-const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
-
 /** The colleague's line with what was changed here, unless both changed the same. */
 function withOwnEdits(now: CartLine, mine: CartLine | undefined, was: CartLine): CartLine {
   if (!mine) return now;
-  const own = EDITS.filter(([field]) => !isSame(mine[field], was[field]) && isSame(was[field], now[field])).flat();
+  const own = EDITS.filter(([field]) => !isSameJson(mine[field], was[field]) && isSameJson(was[field], now[field])).flat();
   return own.reduce((line, field) => ({ ...line, [field]: mine[field] }), now);
 }
 

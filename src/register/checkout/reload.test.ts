@@ -150,6 +150,14 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
   expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
 }, 20_000);
 
+async function printForKitchenOnly() {
+  const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
+  const { setPrinters, setAutoPrintMode, setAutoPrintKitchen } = deviceSettingsStore.getState();
+  setPrinters(null, KITCHEN);
+  setAutoPrintMode("none");
+  setAutoPrintKitchen(true);
+}
+
 it.each(["a paid sale", "a sale without the server", "an order to be paid later"])("a page reloaded as soon as %s has left the cart leaves its kitchen ticket to the next one", async (what) => {
   const shell = openInShell();
   const { printer } = shell.shell;
@@ -157,11 +165,7 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
   if (printer) shell.shell.printer = { ...printer, print: sent };
   try {
     const before = await openPage();
-    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
-    const { setPrinters, setAutoPrintMode, setAutoPrintKitchen } = deviceSettingsStore.getState();
-    setPrinters(null, KITCHEN);
-    setAutoPrintMode("none");
-    setAutoPrintKitchen(true);
+    await printForKitchenOnly();
     const { leaveSharedStorage } = await import("@/core/lib/storage");
     before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
     const isSold = new Promise<void>((resolve) => before.cart.subscribe(({ items }) => items.length === 0 && resolve()));
@@ -198,11 +202,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
   async function payAndClose(prepare: (page: Awaited<ReturnType<typeof openPage>>) => unknown = () => undefined) {
     known = paid().length;
     const before = await openPage();
-    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
-    const { setPrinters, setAutoPrintMode, setAutoPrintKitchen } = deviceSettingsStore.getState();
-    setPrinters(null, KITCHEN);
-    setAutoPrintMode("none");
-    setAutoPrintKitchen(true);
+    await printForKitchenOnly();
     await prepare(before);
     before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
     backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
