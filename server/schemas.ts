@@ -1,3 +1,4 @@
+import { DISCOUNTED_SCHEMA } from "./cash/discountedOrders";
 import { GIVEN_AWAY_SCHEMA } from "./cash/givenAway";
 import { SOLD_ORDERS_SCHEMA } from "./cash/soldOrders";
 import { ORDERS_OF_CUSTOMERS_SCHEMA } from "./customers/ordersOf";
@@ -11,4 +12,4 @@ import { VISITS_SCHEMA } from "./stats/visits";
 import { TRACES_SCHEMA } from "./team/activity";
 
 /** The tables and indexes of all subjects, made at the start: whoever looked at something first would otherwise wait until its index is made. */
-export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA, VISITS_SCHEMA, SOLD_ORDERS_SCHEMA];
+export const SCHEMAS = [JOURNAL_SCHEMA, ORDER_SEARCH_SCHEMA, CUSTOMER_SEARCH_SCHEMA, ORDERS_OF_CUSTOMERS_SCHEMA, GIVEN_AWAY_SCHEMA, UNPAID_SCHEMA, LOYALTY_SCHEMA, TRACES_SCHEMA, STATISTICS_SCHEMA, VISITS_SCHEMA, SOLD_ORDERS_SCHEMA, DISCOUNTED_SCHEMA];

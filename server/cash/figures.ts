@@ -25,7 +25,7 @@ const asMovement = (leg: PaymentRecord): ReportMovement => ({
 export const withAdvances = (movements: readonly ReportMovement[], legs: readonly PaymentRecord[]): ReportMovement[] =>
   [...movements, ...legs.filter(isAdvance).map(asMovement)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
-export const isOffered = ({ grossUnitPrice, lineDiscount }: OrderLine): boolean => isGivenAway(grossUnitPrice, lineDiscount);
+export const isOffered = ({ grossUnitPrice, lineDiscount }: Pick<OrderLine, "grossUnitPrice" | "lineDiscount">): boolean => isGivenAway(grossUnitPrice, lineDiscount);
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 

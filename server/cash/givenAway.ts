@@ -1,21 +1,19 @@
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
-import type { OrderRecord, PaymentRecord, TraceRecord } from "../model";
+import type { PaymentRecord, TraceRecord } from "../model";
 import { OFFLINE_REVIEW } from "../orders/offline";
 
-// Indexes of the few orders that a report needs: reading all orders of a month would take seconds.
-const IS_DISCOUNTED = `kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 OR instr(body, '"discountType":"') > 0)`;
+// Indexes of the few payments and traces that a report needs: reading all of a month would take seconds.
 const IS_REFUND = `kind = 'payment' AND json_extract(body, '$.kind') = 'REFUND'`;
 const IS_OFFLINE_REVIEW = `kind = 'trace' AND json_extract(body, '$.action') = '${OFFLINE_REVIEW}'`;
 const IS_VOID = `kind = 'trace' AND instr(body, '"voided":[') > 0`;
 export const GIVEN_AWAY_SCHEMA = `
-CREATE INDEX IF NOT EXISTS discounted_orders ON records (restaurant_id, at) WHERE ${IS_DISCOUNTED};
 CREATE INDEX IF NOT EXISTS refunds ON records (restaurant_id, at) WHERE ${IS_REFUND};
 CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE ${IS_OFFLINE_REVIEW};
 CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${IS_VOID};
 `;
 
-// One by one: thousands of whole orders at a time would keep the memory busier than their reading.
+// One by one: thousands of them at a time would keep the memory busier than their reading.
 function* since(store: Store, restaurantId: string, from: string, index: string, condition: string, more = ""): Generator<Row> {
   yield* store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body${more} FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from) as IterableIterator<Row>;
 }
@@ -26,7 +24,6 @@ const records =
     for (const { body } of since(store, restaurantId, from, index, condition)) yield JSON.parse(String(body)) as T;
   };
 
-export const discountedOrders = records<OrderRecord>("discounted_orders", IS_DISCOUNTED);
 export const voidTraces = records<TraceRecord>("voided_dishes", IS_VOID);
 export const offlineReviews = records<TraceRecord>("offline_reviews", IS_OFFLINE_REVIEW);
 

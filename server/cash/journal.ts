@@ -1,14 +1,15 @@
 import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOrdersSummary } from "@/core/cash/cashJournal";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
-import type { OrderLine, OrderRecord } from "../model";
+import type { OrderRecord } from "../model";
 import type { VoidedDish } from "../orders/change";
 import type { Desk } from "../orders/desk";
 import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
+import { type DiscountedLine, type DiscountedOrder, discountedOrders } from "./discountedOrders";
 import { isOffered } from "./figures";
-import { discountedOrders, offlineReviews, refundsSince, voidTraces } from "./givenAway";
+import { offlineReviews, refundsSince, voidTraces } from "./givenAway";
 
 /** The start of the business day that lies so many days back. */
 function startOfDay(desk: Desk, daysBack: number): string {
@@ -18,12 +19,12 @@ function startOfDay(desk: Desk, daysBack: number): string {
 }
 
 /** Who gave it away and, when that was somebody else, who rang it up. */
-function byWhom(desk: Desk, { user }: OrderRecord, grantedBy: string | undefined): Pick<CashControlEntry, "operator" | "rungUpBy"> {
+function byWhom(desk: Desk, { user }: DiscountedOrder, grantedBy: string | undefined): Pick<CashControlEntry, "operator" | "rungUpBy"> {
   const grantor = grantedBy === user.id ? undefined : desk.nameOf(grantedBy);
   return grantor ? { operator: grantor, rungUpBy: user.name } : { operator: user.name };
 }
 
-function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControlEntry[] {
+function lineEntry(desk: Desk, order: DiscountedOrder, line: DiscountedLine): CashControlEntry[] {
   const { lineDiscount } = line;
   const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
   if (!lineDiscount || amount <= 0) return [];
@@ -40,7 +41,7 @@ function lineEntry(desk: Desk, order: OrderRecord, line: OrderLine): CashControl
   ];
 }
 
-const orderEntries = (desk: Desk, order: OrderRecord): CashControlEntry[] => [
+const orderEntries = (desk: Desk, order: DiscountedOrder): CashControlEntry[] => [
   ...order.items.flatMap((line) => lineEntry(desk, order, line)),
   ...(order.discountAmount > 0
     ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, ...byWhom(desk, order, order.discountGrantedBy), amount: order.discountAmount }]
@@ -102,15 +103,6 @@ const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
     };
   });
 
-function discountEntries(desk: Desk, from: string): CashControlEntry[] {
-  const entries: CashControlEntry[] = [];
-  for (const order of discountedOrders(desk.store, desk.restaurantId, from)) {
-    // Nothing is given away before somebody paid the rest. A refunded order was paid too.
-    if (order.isFinalized) entries.push(...orderEntries(desk, order));
-  }
-  return entries;
-}
-
 /** What was given away in the last days: refunds, discounts, offered and cancelled items, newest first. */
 export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
   const from = startOfDay(desk, days - 1);
@@ -118,7 +110,7 @@ export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
     ...offlineEntries(desk, from),
     ...voidEntries(desk, from),
     ...refundEntries(desk, from),
-    ...discountEntries(desk, from),
+    ...discountedOrders(desk.store, desk.restaurantId, from).flatMap((order) => orderEntries(desk, order)),
   ].sort((a, b) => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);

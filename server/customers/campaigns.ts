@@ -36,7 +36,7 @@ export function recipientsOf(store: Store, restaurantId: string, query: Recipien
   const field: keyof CustomerRecord = query.channel === "EMAIL" ? "email" : "phone";
   const rows = store.db
     .prepare(
-      `SELECT json_extract(body, '$.${field}') AS contact FROM customer_index JOIN records USING (restaurant_id, id)
+      `SELECT json_extract(body, '$.${field}') AS contact FROM customer_card JOIN records USING (restaurant_id, id)
        WHERE restaurant_id = ? AND kind = 'customer' AND ${SEGMENTS[query.segment]} AND json_extract(body, '$.consentGiven') = 1 AND contact IS NOT NULL`,
     )
     .all(restaurantId) as Row[];

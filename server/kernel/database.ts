@@ -165,6 +165,8 @@ export function openDatabase(dataDir: string): Database.Database {
 export function openForReading(dataDir: string): Database.Database {
   const db = new Database(dataFile(dataDir), { timeout: 5000 });
   db.exec("PRAGMA query_only = ON");
+  // 64 MB: with the 2 MB of the outset, figures that look rows up in another order read the same pages again and again.
+  db.exec("PRAGMA cache_size = -65536");
   keepStatements(db);
   return db;
 }

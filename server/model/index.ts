@@ -1,3 +1,4 @@
+import { recordDiscounts } from "../cash/discountedOrders";
 import { recordSold } from "../cash/soldOrders";
 import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
@@ -53,6 +54,7 @@ export function kinds(store: Store) {
       written: (restaurantId, order) => {
         recordVisit(store, restaurantId, order);
         recordSold(store, restaurantId, order);
+        recordDiscounts(store, restaurantId, order);
       },
     }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */

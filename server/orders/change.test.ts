@@ -249,7 +249,6 @@ describe("points", () => {
     const idOf = (dish: string) => order.items.find(({ productId }: { productId: string }) => productId === dish).id;
     await ok(owner("PATCH", `/api/orders/${order.id}/adjust`, { remove: [idOf("entrecote")] }));
     await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [idOf("frites")] }));
-    console.log("MOVES", JSON.stringify(kinds(server.context.store).loyaltyTransactions.list(restaurantId).filter((m) => m.orderId === order.id).map((m) => [m.type, m.points])), JSON.stringify((await read(order.id)).totalAmount));
     expect(pointsOf("0639980112")).toBe(before + 9);
   });
 });

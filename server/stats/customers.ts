@@ -1,9 +1,10 @@
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
-import type { Row } from "../kernel/row";
+import { allGuests, type Guest } from "../customers/search";
+import { manyRows } from "../kernel/row";
 import type { Store } from "../kernel/store";
-import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
+import { DAY_MS } from "./ledger";
+import { RestaurantClock } from "./period";
 import { distanceKm, placeOf } from "./places";
 import { countVisits, type Visit, visitsOf } from "./visits";
 
@@ -13,33 +14,13 @@ const segmentOf = (orders: number): Segment => (orders >= 3 ? "regular" : orders
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 100) : 0);
 
-interface Guest {
-  postalCode: string | null;
-  city: string | null;
-  orderCount: number;
-  isAnonymous: boolean;
-  digits: string;
-}
-
 interface Visits {
   customer: Guest;
   orders: Visit[];
 }
 
-/** What the figures need of every customer. */
-function customersOf(store: Store, restaurantId: string): Map<string, Guest> {
-  const value = (name: string) => `json_extract(body, '$.${name}')`;
-  const rows = store.db
-    .prepare(`SELECT id, ref, ${value("postalCode")} AS code, ${value("city")} AS city, ${value("orderCount")} AS orders, ${value("anonymizedAt")} AS forgotten FROM records WHERE restaurant_id = ? AND kind = 'customer' ORDER BY at, id`)
-    .all(restaurantId) as Row[];
-  const text = (field: unknown) => (field === null ? null : String(field));
-  return new Map(rows.map((row) => [String(row.id), { postalCode: text(row.code), city: text(row.city), orderCount: Number(row.orders), isAnonymous: row.forgotten !== null, digits: text(row.ref) ?? "" }]));
-}
-
-function pointsByNumber(store: Store, restaurantId: string): Map<string, number> {
-  const rows = store.db.prepare("SELECT ref, json_extract(body, '$.points') AS points FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account' AND ref IS NOT NULL").all(restaurantId) as Row[];
-  return new Map(rows.map(({ ref, points }) => [String(ref), Number(points)]));
-}
+const pointsByNumber = (store: Store, restaurantId: string): Map<string, number> =>
+  new Map(manyRows<[digits: string, points: number]>(store.db, "ref, json_extract(body, '$.points')", "FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account' AND ref IS NOT NULL", restaurantId));
 
 function zonesOf(customers: readonly Guest[], address: string) {
   const homeCode = /\b\d{5}\b/.exec(address)?.[0];
@@ -67,8 +48,8 @@ function zonesOf(customers: readonly Guest[], address: string) {
 
 /** Who came in the last days, from where, and who has stopped coming. */
 export function customerStatistics(store: Store, restaurantId: string, days: number, now: Date) {
-  const since = new Date(now.getTime() - days * 86_400_000).toISOString();
-  const known = customersOf(store, restaurantId);
+  const since = new Date(now.getTime() - days * DAY_MS).toISOString();
+  const known = allGuests(store, restaurantId);
   const visits = new Map<string, Visits>();
   for (const order of visitsOf(store, restaurantId, since)) {
     const customer = known.get(order.customerId);
@@ -84,7 +65,7 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
     const revenue = round2(bought.reduce((sum, { kept }) => sum + kept, 0));
     return { id, customers: members.length, share: percent(members.length, all.length), revenue, avgBasket: bought.length > 0 ? round2(revenue / bought.length) : 0 };
   });
-  const absent = [...known].flatMap(([id, customer]) => (!visits.has(id) && customer.orderCount > 0 && !customer.isAnonymous ? customer : []));
+  const absent = [...known].flatMap(([id, customer]) => (!visits.has(id) && customer.orderCount > 0 && !customer.isForgotten ? customer : []));
   const points = pointsByNumber(store, restaurantId);
   const [topZone] = zonesOf(absent, "").postalCodes;
   return {
@@ -97,27 +78,22 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
       restaurantInfo(store, restaurantId).address,
     ),
     trend: trendOf(store, restaurantId, all, days, now),
-    inactive: { customers: absent.length, days, loyaltyPoints: absent.reduce((sum, { digits }) => sum + (points.get(digits) ?? 0), 0), topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null },
+    inactive: { customers: absent.length, days, loyaltyPoints: absent.reduce((sum, { digits }) => sum + (points.get(digits ?? "") ?? 0), 0), topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null },
   };
 }
 
 /** How many of each kind came on each day. */
 function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], days: number, now: Date) {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const today = businessDateOf(now, timeZone, dayStartMinutes);
-  const trend = Array.from({ length: days }, (_, index) => ({ date: shiftDateKey(today, days - 1 - index), new: 0, occasional: 0, regular: 0 }));
-  // Working out the local day with the time-zone functions for each of a hundred thousand rows takes longer than everything else.
-  const ends = trend.map(({ date }) => businessDayBounds(date, date, timeZone, dayStartMinutes).end.toISOString());
-  const [first] = trend;
-  const start = first ? businessDayBounds(first.date, first.date, timeZone, dayStartMinutes).start.toISOString() : "";
+  const clock = new RestaurantClock(store, restaurantId);
+  const today = clock.dayNumberOf(now.getTime());
+  const trend = Array.from({ length: days }, (_, index) => ({ date: new Date((today - days + 1 + index) * DAY_MS).toISOString().slice(0, 10), new: 0, occasional: 0, regular: 0 }));
   for (const { orders } of visits) {
     const segment = segmentOf(orders.length);
-    let day = 0;
     let counted = -1;
     for (const { at } of orders) {
-      while (day < ends.length && at >= (ends[day] ?? "")) day += 1;
+      const day = clock.dayNumberOf(Date.parse(at)) - today + days - 1;
       const row = trend[day];
-      if (!row || at < start || day === counted) continue;
+      if (!row || day === counted) continue;
       row[segment] += 1;
       counted = day;
     }

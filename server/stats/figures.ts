@@ -4,7 +4,7 @@ import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";
-import { BY_PRODUCT, soldBySeller, soldLines } from "./soldLines";
+import { BY_PRODUCT, soldByMethod, soldBySeller, soldLines } from "./soldLines";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 
 interface Totals {
@@ -22,8 +22,6 @@ const CHANNELS: Readonly<Record<string, string>> = { POS: "Caisse", KIOSK: "Born
 const SERVICE_MODES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
 
 const SUMS = "SUM(cents) AS cents, SUM(opens_order) AS orders";
-/** By how many orders a method was used. Dishes that were swapped moved no money. */
-export const USES = "COUNT(DISTINCT CASE WHEN is_refund = 0 AND (opens_order OR cents <> 0) THEN order_id END) AS uses";
 const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /** What was sold in a period, from the movements of money: every figure agrees with the cash reports. */
@@ -83,10 +81,9 @@ export class SalesStatistics {
     });
   }
 
-  /** An order paid in several ways is counted once, under the first of them; `uses` has it under each. */
   paymentMethods(asked: StatsQuestion) {
     return Object.fromEntries(
-      this.rows(`SELECT method, ${SUMS}, ${USES} FROM stat_sale ${WHERE} GROUP BY method`, this.clock.spanOf(asked)).map((row) => [
+      soldByMethod(this.store, this.restaurantId, this.clock.spanOf(asked)).map((row) => [
         String(row.method),
         { total: Number(row.cents) / 100, count: Number(row.orders), uses: Number(row.uses) },
       ]),

@@ -35,12 +35,12 @@ function aheadAt(timeZone: string, time: number): number {
   return Date.parse(`${date}T00:00:00Z`) + minutes * 60_000 - time;
 }
 
-const midnights = new Map<string, number>();
+/** By time zone and midnight: how far its clocks are ahead then. */
+const midnights = new Map<string, Map<number, number>>();
 
-function aheadAtMidnight(timeZone: string, day: number): number {
-  const key = `${timeZone} ${day}`;
-  const known = midnights.get(key) ?? aheadAt(timeZone, day);
-  midnights.set(key, known);
+function midnightsOf(timeZone: string): Map<number, number> {
+  const known = midnights.get(timeZone) ?? new Map<number, number>();
+  midnights.set(timeZone, known);
   return known;
 }
 
@@ -48,8 +48,16 @@ function aheadAtMidnight(timeZone: string, day: number): number {
 export class RestaurantClock {
   private readonly timeZone: string;
   readonly dayStartMinutes: number;
+  private readonly midnights: Map<number, number>;
   constructor(store: Store, restaurantId: string) {
     ({ timeZone: this.timeZone, dayStartMinutes: this.dayStartMinutes } = businessSettings(store, restaurantId));
+    this.midnights = midnightsOf(this.timeZone);
+  }
+
+  private aheadAtMidnight(day: number): number {
+    const known = this.midnights.get(day) ?? aheadAt(this.timeZone, day);
+    this.midnights.set(day, known);
+    return known;
   }
 
   spanOf({ from, to, fromTime, toTime }: StatsQuestion): Span {
@@ -65,9 +73,14 @@ export class RestaurantClock {
   /** What the clock on the wall shows, as the time that the world's clock would show so. To look at the clock for each hour of a year takes longer than to add up its sales. */
   wallAt(at: number): Date {
     const day = Math.floor(at / DAY_MS) * DAY_MS;
-    const ahead = aheadAtMidnight(this.timeZone, day);
+    const ahead = this.aheadAtMidnight(day);
     // The same from end to end of a day, but for the two nights on which clocks change.
-    return new Date(at + (ahead === aheadAtMidnight(this.timeZone, day + DAY_MS) ? ahead : aheadAt(this.timeZone, at)));
+    return new Date(at + (ahead === this.aheadAtMidnight(day + DAY_MS) ? ahead : aheadAt(this.timeZone, at)));
+  }
+
+  /** The business day that a moment belongs to, counted from 1 January 1970. */
+  dayNumberOf(at: number): number {
+    return Math.floor((this.wallAt(at).getTime() - Math.max(0, this.dayStartMinutes) * 60_000) / DAY_MS);
   }
 
   /** The hour and the weekday (0 Sunday) of a quarter of an hour. */

@@ -29,3 +29,22 @@ export const soldLines = (store: Store, restaurantId: string, span: Span, select
 /** Who sold how much, where it came from, and how it was served. */
 export const soldBySeller = (store: Store, restaurantId: string, span: Span): Row[] =>
   read(store, restaurantId, span, "seller_id, source, service_mode, MAX(seller_name) AS seller_name, SUM(cents) AS cents, SUM(orders) AS orders", [SELLER_DAYS, SELLER_EDGE], "GROUP BY seller_id, source, service_mode");
+
+const METHODS = "SELECT method, order_id, cents, opens_order, is_refund FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ?";
+
+/**
+ * How it was paid. An order paid in several ways is in `orders` once, under the first of them, and in `uses` under each.
+ * Only what followed the first payment is looked up by its order: to tell apart the orders of every payment takes three
+ * times as long. Dishes that were swapped moved no money.
+ */
+export const soldByMethod = (store: Store, restaurantId: string, { start, end }: Span, sellerId?: string): Row[] => {
+  const isBySeller = sellerId === undefined ? "" : " AND seller_id = ?";
+  return statisticsDb(store)
+    .prepare(`
+      WITH sale AS (${METHODS}${isBySeller}),
+        later AS MATERIALIZED (SELECT DISTINCT method, order_id FROM sale WHERE NOT opens_order AND NOT is_refund AND cents <> 0)
+      SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded,
+        SUM(opens_order AND (method, order_id) NOT IN later) + (SELECT COUNT(*) FROM later WHERE later.method = sale.method) AS uses
+      FROM sale GROUP BY method ORDER BY cents DESC`)
+    .all(restaurantId, start, end, ...(sellerId === undefined ? [] : [sellerId])) as Row[];
+};

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
+import { recordOldDiscounts } from "../cash/discountedOrders";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
@@ -55,7 +56,11 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
     await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", ...payment });
     return order.id;
   };
-  await sell({ paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 20 }, { method: "CARD", amount: 20 }] } });
+  type Methods = Record<string, { count: number; uses: number }>;
+  const methods = async () => Object.values(await stats<Methods>(at("payment-methods")).then(({ CASH, CARD }) => [CASH, CARD])).map((method) => [method?.count ?? 0, method?.uses ?? 0]).flat();
+  const used = await methods();
+  await sell({ paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 10 }, { method: "CARD", amount: 20 }, { method: "CASH", amount: 10 }] } });
+  expect((await methods()).map((count, index) => count - (used[index] ?? 0))).toEqual([1, 1, 0, 1]);
   const taken = (await stats<{ summary: Figures }>(at("operational"))).summary;
   expect([taken.orders - before.orders, cents([taken.revenue, -before.revenue])]).toEqual([1, 4000]);
   const gift = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }] })).body as { order: { id: string } };
@@ -162,9 +167,12 @@ it("puts a period together from whole days and the hours around them", async () 
 
 it("fills the figures of a data file that has sold before they were kept", async () => {
   const period = `from=${shiftDateKey(today, 30)}&to=${today}`;
-  const read = async () => [await stats(`top-products?${period}`), await stats(`revenue-by-hour?${period}`), await stats(`operational?${period}`)];
+  const read = async () => [await stats(`top-products?${period}`), await stats(`revenue-by-hour?${period}`), await stats(`operational?${period}`), (await call("GET", "/api/admin/cash/controls?days=30")).body];
   const before = await read();
-  server.context.store.db.exec("DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person");
-  catchUpStatistics(server.context.store);
+  expect(before[3]?.totals.Offert.count).toBeGreaterThan(0);
+  const { store } = server.context;
+  store.db.exec("DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person; DELETE FROM discounted_order; DELETE FROM records WHERE id = 'discounted-orders'");
+  catchUpStatistics(store);
+  recordOldDiscounts(store);
   expect(await read()).toEqual(before);
 });

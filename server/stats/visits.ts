@@ -1,4 +1,4 @@
-import type { Row } from "../kernel/row";
+import { manyRows, type Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model/orders";
 
@@ -49,11 +49,7 @@ const SINCE = "FROM stat_visit WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /** The orders of known customers that were not given back as a whole, oldest first. */
 export const visitsOf = (store: Store, restaurantId: string, from: string, to = "~"): Visit[] =>
-  (visitsDb(store).prepare(`SELECT at, customer_id, total, refunded ${SINCE} AND is_refunded = 0 AND customer_id IS NOT NULL ORDER BY at, order_id`).all(restaurantId, from, to) as Row[]).map((row) => ({
-    at: String(row.at),
-    customerId: String(row.customer_id),
-    kept: Number(row.total) - Number(row.refunded),
-  }));
+  manyRows<[at: string, customerId: string, kept: number]>(visitsDb(store), "at, customer_id, total - refunded", `${SINCE} AND is_refunded = 0 AND customer_id IS NOT NULL`, restaurantId, from, to).map(([at, customerId, kept]) => ({ at, customerId, kept }));
 
 /** All of them, whoever ordered. */
 export const countVisits = (store: Store, restaurantId: string, from: string): number =>

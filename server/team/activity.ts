@@ -4,10 +4,9 @@ import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord, type TraceRecord } from "../model";
 import { tableBills } from "../orders/tableBills";
 import { traceAnswer } from "../orders/wire";
-import { USES } from "../stats/figures";
 import { statisticsDb } from "../stats/ledger";
 import type { Span } from "../stats/period";
-import { BY_PRODUCT, soldLines } from "../stats/soldLines";
+import { BY_PRODUCT, soldByMethod, soldLines } from "../stats/soldLines";
 
 const TOP_PRODUCTS = 10;
 /** A year of everything that somebody did is two hundred thousand entries. */
@@ -55,11 +54,7 @@ function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
 export function memberActivity(store: Store, restaurantId: string, memberId: string, from = "1970-01-01T00:00:00.000Z", to = "2999-12-31T00:00:00.000Z") {
   const span: Span = { start: Date.parse(from), end: Date.parse(to) };
   const db = statisticsDb(store);
-  const sales = db
-    .prepare(
-      `SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, ${USES}, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? GROUP BY method ORDER BY cents DESC`,
-    )
-    .all(restaurantId, span.start, span.end, memberId) as Row[];
+  const sales = soldByMethod(store, restaurantId, span, memberId);
   const [refunds] = db.prepare("SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund").all(restaurantId, span.start, span.end, memberId) as Row[];
   const given = (kind: "TIP" | "DISCOUNT") =>
     db.prepare("SELECT order_id, MAX(at) AS at, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = ? AND at >= ? AND at < ? GROUP BY order_id HAVING SUM(cents) > 0 ORDER BY MAX(at) DESC").all(restaurantId, memberId, kind, span.start, span.end) as Row[];

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
 import { joinEarlierPayments } from "../../cash/belonging";
+import { recordOldDiscounts } from "../../cash/discountedOrders";
 import { controlsJournal, deferredSummary } from "../../cash/journal";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
@@ -41,7 +42,10 @@ const MAX_JOURNAL_DAYS = 366;
 export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
   const deskOf = (call: ReadingCall) => Desk.of(call, context, kinds);
-  api.atStart(() => joinEarlierPayments(context.store));
+  api.atStart(() => {
+    joinEarlierPayments(context.store);
+    recordOldDiscounts(context.store);
+  });
   const tillOf = (call: Call) => new Till(deskOf(call));
 
   api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {
