@@ -1,5 +1,7 @@
 import { createStore } from "zustand/vanilla";
+import { businessStore } from "@/core/business/businessStore";
 import { authStore } from "@/core/session/authStore";
+import { businessDateOf } from "@/core/time";
 import { tr } from "@/i18n";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
@@ -9,8 +11,11 @@ import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/print
  */
 export const kitchenWordStore = createStore<{ readers: readonly string[] }>()(() => ({ readers: [] }));
 
-/** Tomorrow they are told in full again. */
-export const kitchenReader = (): string => `${authStore.getState().user?.id ?? ""} ${new Date().toDateString()}`;
+/** At the next service they are told in full again; midnight comes in the middle of one. */
+export function kitchenReader(): string {
+  const { timeZone, dayStartMinutes } = businessStore.getState();
+  return `${authStore.getState().user?.id ?? ""} ${businessDateOf(new Date(), timeZone, dayStartMinutes)}`;
+}
 
 export const isReminded = (): boolean => kitchenWordStore.getState().readers.includes(kitchenReader());
 

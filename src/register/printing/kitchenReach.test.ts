@@ -9,7 +9,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { KitchenTickets } from "../../../server/orders/kitchenTickets";
-import { kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
+import { kitchenReader, kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
 import { watchKitchenChange } from "./kitchenReach";
 import { printPaidSale } from "./printRun";
 
@@ -63,6 +63,19 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
   expect([await sell(), await sell()]).toEqual([[reminded, 0], ["Commande encaissee", 0]]);
   devices.remove(COMPTOIR.id, screen.id);
   expect([await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0]]);
+});
+
+it("tells it in full once a service, which midnight does not end", async () => {
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: null, kitchenPrinterRoutes: [] });
+  businessStore.setState({ timeZone: "Europe/Paris", dayStartMinutes: 180 });
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-03-14T23:50:00+01:00") });
+  kitchenWordStore.setState({ readers: [kitchenReader()] });
+  const isRemindedAt = (time: string) => {
+    vi.setSystemTime(new Date(time));
+    return withKitchenWord("Encaissée") !== "Encaissée";
+  };
+  expect(["2026-03-15T00:10:00+01:00", "2026-03-15T02:59:00+01:00", "2026-03-15T11:00:00+01:00"].map(isRemindedAt)).toEqual([true, true, false]);
+  vi.useRealTimers();
 });
 
 it("tells who changed an order when no till prints it for the kitchen, and nobody when one does", async () => {

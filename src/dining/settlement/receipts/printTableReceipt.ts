@@ -14,8 +14,8 @@ export async function printTableReceipt(orders: readonly Order[], tableName: str
   const receipt = autoPrintMode === "none" ? null : mergeTableOrders(orders, tableName, { ...(legs ? { legs } : {}), ...(covers === undefined ? {} : { covers }) });
   if (!receipt) return;
   try {
-    if (autoPrintMode !== "simplified") await printReceipt(receipt);
-    if (autoPrintMode !== "detailed") await printSimplifiedReceipt(receipt);
+    // Both at once: one that waited for the other would be lost with the page.
+    await Promise.all([autoPrintMode !== "simplified" && printReceipt(receipt), autoPrintMode !== "detailed" && printSimplifiedReceipt(receipt)]);
   } catch (error) {
     reportError("tableReceipt:print", error);
     toast(tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }), "error");

@@ -1,6 +1,10 @@
 import { expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
+import { paidSale } from "@/printing/testing/sale";
+import { COUNTER, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { TableLine } from "@/tables/store/tableData";
+import { printTableReceipt } from "./printTableReceipt";
 import { buildPaidItemsReceipt, mergeTableOrders } from "./tableReceipts";
 
 const line: TableLine = { id: "l1", menuItemId: "curry", name: "Curry", price: 10, quantity: 3, paidQuantity: 0, sent: true };
@@ -24,4 +28,14 @@ it("makes one receipt of the orders of a table", () => {
   expect(mergeTableOrders(orders, "T4", { legs: [{ method: "CASH", amount: 12.5 }, { method: "COUNTER", amount: 0 }] })).toMatchObject({ paymentMethod: "CASH", paymentLines: [{ method: "CASH", amount: 12.5 }] });
   expect(mergeTableOrders(orders.slice(0, 1), "T4")?.fiscalNumber).toBe(7);
   expect(mergeTableOrders([], "T4")).toBeNull();
+});
+
+it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
+  const { shell, close } = openInShell();
+  const handedOver: unknown[] = [];
+  globalThis.varnoShell = { ...shell, printer: { ...shell.printer, print: (payload: { isSimplified?: boolean }) => new Promise(() => void handedOver.push(payload.isSimplified === true)) } as never };
+  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
+  void printTableReceipt([paidSale], "T4");
+  expect(handedOver).toEqual([false, true]);
+  close();
 });
