@@ -4,6 +4,7 @@ import { addCashMovement, fetchCashMovements } from "@/core/cash/cashService";
 import type { CashMovement, CashMovementType } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { useLoaded } from "@/ui/page/useLoaded";
@@ -28,7 +29,7 @@ export function useCashMovement() {
 
   const save = async () => {
     const value = round2(Number(amount));
-    if (!(value > 0)) return;
+    if (!(value > 0) || trainingGuard()) return;
     const { addNotif } = notifStore.getState();
     const text = cashMovementReasonText(reason, note);
     setSaving(true);

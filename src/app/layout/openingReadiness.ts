@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { useIsPaymentOpen } from "@/payments/collect/openPayments";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 
@@ -28,12 +29,13 @@ async function askServer() {
 /**
  * Whether the opening float may be asked for now. The question gives way when the server goes: it could not be
  * answered, and the till sells offline meanwhile. It comes back with the server, but not between a customer and
- * their payment.
+ * their payment. Nor is it asked in training: the drawer would open with whatever was typed for practice.
  */
 export function useMayAskForFloat(): boolean {
   const isKnown = useStore(readinessStore, (state) => state.isKnown);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
-  return !useIsPaymentOpen() && isKnown && isServerReachable;
+  const isTraining = useStore(trainingModeStore, (state) => state.isTraining);
+  return !useIsPaymentOpen() && isKnown && isServerReachable && !isTraining;
 }
 
 /** Puts the question to the server until it has answered. */

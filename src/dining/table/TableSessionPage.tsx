@@ -56,7 +56,7 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
       const bills = table ? await fetchActiveTableBills().catch(() => []) : [];
       if (isLeft || tableStore.getState().sessions[tableId]) return;
       const bill = table && findExternalBillForTable(bills, table, tables);
-      if (bill && !isServedElsewhere(bill)) adoptExternalBill(tableId, bill);
+      if (bill && !isServedElsewhere(bill) && !trainingGuard()) adoptExternalBill(tableId, bill);
       else void navigate("/tables", { replace: true });
     };
     void look();
@@ -66,12 +66,21 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
   }, [tableId, isOpen, navigate]);
 }
 
+/** Guests pay for what is done at their table: whoever practises does so at a free one. */
+function useNoPractice(isServed: boolean) {
+  const navigate = useNavigate();
+  useEffect(() => {
+    if (isServed && trainingGuard()) void navigate("/tables", { replace: true });
+  }, [isServed, navigate]);
+}
+
 /** The screen of one open table: what it can order beside what it has ordered. */
 export function TableSessionPage() {
   const { tableId = "" } = useParams();
   const session = useStore(tableStore, (state) => state.sessions[tableId]);
   const tableName = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
   useWaiterTable(tableId, session !== undefined);
+  useNoPractice(Boolean(session?.backendOrderIds?.length));
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
 }
 

@@ -110,7 +110,7 @@ export function useCashClosing(otherTill?: OpenTill) {
   };
 
   const close = async () => {
-    if (otherTill && trainingGuard()) return;
+    if (trainingGuard()) return;
     setMessage("");
     setClosedSession(openSession);
     const counted = Number(floatText) || 0;

@@ -1,3 +1,4 @@
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { tableStore } from "@/tables/store/tableStore";
 import { forgetDrafts } from "./billPushes";
 import { reconcileTableBills } from "./reconcileBills";
@@ -35,8 +36,9 @@ export function startTableStatusSync(): () => void {
   return stop;
 }
 
-/** Takes a bill of the waiters' app onto a table of this till, which is opened for it. */
+/** Takes a bill of the waiters' app onto a table of this till, which is opened for it. In training it stays the waiter's. */
 export function adoptExternalBill(tableId: string, bill: TableBill): void {
+  if (trainingModeStore.getState().isTraining) return;
   const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();
   openSession(tableId, Math.max(1, bill.covers || 1));
   adoptExternalOrders(tableId, bill);

@@ -143,10 +143,12 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   const session = sessionOf(tableId);
   if (!session) return true;
   const tableName = tableNameOf(tableId) ?? "";
-  if ((session.backendOrderIds?.length || session.items.length) && trainingGuard()) return false;
   // A dish whose order may be on its way would come back after the table is gone.
   if (!(await settleTableSends(tableId))) return false;
-  const orderIds = unconfirmedOrderIds(sessionOf(tableId) ?? session);
+  const settled = sessionOf(tableId) ?? session;
+  // What was only typed in for practice can go.
+  if (settled.backendOrderIds?.length && trainingGuard()) return false;
+  const orderIds = unconfirmedOrderIds(settled);
   const outcomes = await Promise.all(orderIds.map((id) => cancelOrder(id, tableName)));
   await takeKitchenTickets();
   const left = outcomes.filter((outcome) => outcome === "refused").length;

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { setOrderCustomer } from "@/core/orders/orderService";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
@@ -20,7 +21,7 @@ export function OrderCustomer({ order }: { order: Order }) {
   const [isAssigning, setAssigning] = useState(false);
 
   const assign = async (chosen: CustomerRef | null) => {
-    if (!chosen?.id || isAssigning) return;
+    if (!chosen?.id || isAssigning || trainingGuard()) return;
     setAssigning(true);
     try {
       await setOrderCustomer(order.id, chosen.id);
