@@ -1,17 +1,17 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { otherTillBill } from "@/floor/otherTillBill";
 import { roomSummaryText } from "@/floor/planTexts";
 import { selectRoomView } from "@/floor/roomView";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
-import { otherTillsStore, watchOtherTills } from "@/tables/holds/otherTills";
+import { useOtherTills } from "@/tables/holds/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
-import { isBillToCollect, isServedElsewhere, resolveBillTable, unadoptedBills } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/store/billData";
+import { byPlanTable, isBillToCollect, isServedElsewhere, unadoptedBills } from "@/tables/sync/externalBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
@@ -35,16 +35,6 @@ import { useTodayReservations } from "./useTodayReservations";
 const TICK_MS = 60_000;
 const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
 
-/** What the waiters' app or other tills have, by its table on this till's plan: the first where a table has several. */
-function byTable<T extends Pick<TableBill, "tableId" | "tableName">>(served: readonly T[], tables: readonly FloorTable[]): Map<string, T> {
-  const found = new Map<string, T>();
-  for (const each of served) {
-    const id = resolveBillTable(each, tables)?.id;
-    if (id !== undefined && !found.has(id)) found.set(id, each);
-  }
-  return found;
-}
-
 /** The dining room during service: who sits where, who waits, and the way to every table. */
 export function TablePlanPage() {
   const navigate = useNavigate();
@@ -63,16 +53,13 @@ export function TablePlanPage() {
   const reservations = useTodayReservations();
   const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
   const bills = useActiveTableBills();
-  const billByTableId = useMemo(() => byTable(bills, tables), [bills, tables]);
-  const otherTills = useStore(otherTillsStore, (state) => state.tables);
-  useEffect(watchOtherTills, []);
-  const otherTillByTableId = useMemo(() => byTable(otherTills, tables), [otherTills, tables]);
+  const billByTableId = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
+  const otherTillByTableId = useOtherTills();
   const onOtherTill = useCallback((table: FloorTable) => otherTillByTableId.get(table.id), [otherTillByTableId]);
   const billOf = useCallback(
     (table: FloorTable) => {
       const open = onOtherTill(table);
-      if (!open) return billByTableId.get(table.id) ?? null;
-      return { status: open.status === "BILL" ? ("BILL_REQUESTED" as const) : ("OPEN" as const), covers: open.covers, remainingAmount: open.left, isOnTill: true };
+      return open ? otherTillBill(open) : (billByTableId.get(table.id) ?? null);
     },
     [billByTableId, onOtherTill],
   );

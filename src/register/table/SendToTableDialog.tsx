@@ -1,6 +1,7 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
+import { useOtherTills } from "@/tables/holds/useOtherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
@@ -27,13 +28,15 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const [isSending, setSending] = useState(false);
   const table = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId));
   const isOccupied = useStore(tableStore, (state) => tableId !== null && state.sessions[tableId] !== undefined);
+  const otherTills = useOtherTills();
+  const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isShown = useIsShown();
 
   const send = async () => {
     if (!table) return;
     setSending(true);
-    const isMoved = await sendCartToTable(table, covers);
+    const isMoved = await sendCartToTable(table, covers, elsewhere);
     // The kitchen may answer late: closed meanwhile, this dialog must not close the one of the next order.
     if (!isShown.current) return;
     setSending(false);
@@ -65,7 +68,12 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
         )}
       </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border px-5 py-3">
-        {table && !isOccupied && (
+        {elsewhere && (
+          <p role="status" className="min-w-0 flex-1 basis-64 text-sm text-muted">
+            {tr("Ouverte sur {{p0}}", { p0: elsewhere.deviceName || tr("l’autre caisse") })}. {tr("En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.")}
+          </p>
+        )}
+        {table && !isOccupied && !elsewhere && (
           <div className="me-auto flex items-center gap-2">
             <span className="font-semibold">{tr("Couverts")}</span>
             <button type="button" aria-label={tr("Moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={stepButton}>

@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { useOtherTills } from "@/tables/holds/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
@@ -16,6 +17,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
   const rooms = useStore(tableStore, (state) => state.rooms);
   const tables = useStore(tableStore, (state) => state.tables);
   const sessions = useStore(tableStore, (state) => state.sessions);
+  const otherTills = useOtherTills();
   const listed = roomsWithTables(rooms, tables);
   if (listed.length === 0) return <EmptyState title={tr("Aucune table : crée-les dans Tables › Éditer le plan.")} />;
   return (
@@ -25,7 +27,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
           <h3 className="mb-2 font-semibold text-muted">{room.name}</h3>
           <div className={cn("grid gap-2", isNarrow ? "grid-cols-3" : "grid-cols-4 lg:grid-cols-6")}>
             {own.map((table) => {
-              const isOccupied = sessions[table.id] !== undefined;
+              const isOccupied = sessions[table.id] !== undefined || otherTills.has(table.id);
               const isChosen = table.id === selectedTableId;
               return (
                 <button

@@ -1,7 +1,9 @@
-import { useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
+import { otherTillBill } from "@/floor/otherTillBill";
+import { useOtherTills } from "@/tables/holds/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";
@@ -20,6 +22,9 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
   const tables = useStore(tableStore, (state) => state.tables);
   const decor = useStore(tableStore, (state) => state.decor);
   const sessions = useStore(tableStore, (state) => state.sessions);
+  const otherTills = useOtherTills();
+  const bills = useMemo(() => new Map([...otherTills].map(([id, open]) => [id, otherTillBill(open)])), [otherTills]);
+  const billOf = useCallback((table: FloorTable) => bills.get(table.id) ?? null, [bills]);
   const [roomId, setRoomId] = useState(() => tables.find((table) => table.id === selectedTableId)?.roomId ?? tableStore.getState().currentRoomId);
 
   const rooms = sortedRooms(allRooms);
@@ -42,6 +47,7 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
             decorInRoom={decor.filter((item) => item.roomId === room.id)}
             sessions={sessions}
             reservationByTableId={NO_RESERVATIONS}
+            billOf={billOf}
             focusedTableId={selectedTableId}
             onTableClick={onPick}
           />

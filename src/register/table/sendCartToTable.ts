@@ -3,6 +3,8 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import type { PayAt } from "@/core/orders/orderActs";
+import { payPlace } from "@/tables/holds/payPlace";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
@@ -25,9 +27,10 @@ const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note,
 
 /**
  * Moves the cart onto a table, opened when it is free, and sends what is not held to the kitchen. False when nothing
- * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers.
+ * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers. `elsewhere` is the table as
+ * another till has it: it comes here first, or its guests would get a bill from each till.
  */
-export async function sendCartToTable({ id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">, covers: number): Promise<boolean> {
+export async function sendCartToTable({ id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">, covers: number, elsewhere?: PayAt): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
   if (!restaurantId || CartStore.getState().items.length === 0) return false;
   // An open table outlives the training, with lines that nobody ordered.
@@ -39,6 +42,7 @@ export async function sendCartToTable({ id: tableId, name: tableName }: Pick<Flo
 
   // Already paid at the counter, it would be asked for again at the table.
   if (!(await maySellCart())) return false;
+  if (elsewhere && !tableStore.getState().sessions[tableId] && !(await payPlace(elsewhere).open())) return false;
 
   // Who sits at a table does not pay the takeaway prices that the cart may have: the back end charges them as dine-in.
   const { mode, setMode } = serviceModeStore.getState();

@@ -12,6 +12,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
 import { CartStore } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
@@ -170,6 +171,20 @@ it.each([
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(session("default-t1")).toMatchObject({ couverts: 4, discount: expected });
+});
+
+it("goes on with a table that another till has open, so that its guests get one bill", async () => {
+  const terrace = { items: [{ id: "soupe", menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 2, paidQuantity: 0, sent: true }], openedAt: new Date().toISOString(), couverts: 4, status: "open", tableId: "t10", visitId: "visit" };
+  const open = { sessionId: "visit", joinedIds: [], tableId: "t10", tableName: "T10", revision: 1, status: "OPEN", covers: 4, openedAt: terrace.openedAt, orderIds: [], taken: 0, left: 17.8, session: terrace };
+  const told = await demoClient(backEnd, "lea", "terrace")("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [open], closed: [], known: [], givenUp: [], received: [] });
+  expect(told.status).toBe(200);
+  openDialog();
+  await userEvent.click(await screen.findByRole("button", { name: "T10 Occupée" }));
+  expect(screen.queryByText("Couverts")).toBeNull();
+  expect(screen.getByRole("status").textContent).toMatch(/^Ouverte sur l’autre caisse/);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(session("default-t10")).toMatchObject({ visitId: "visit", couverts: 4, items: [{ name: "Soupe", quantity: 2 }, { name: "Frites maison", sent: true }, { name: "Curry", sent: true }] });
 });
 
 it("puts takeaway prices back to those of the table", async () => {

@@ -28,16 +28,19 @@ onLogout(() => otherTillsStore.setState({ tables: [] }));
 const ask = createQuestions();
 
 let watchers = 0;
+let timer: ReturnType<typeof setInterval> | undefined;
 const POLL_MS = 10_000;
 
-/** Keeps the list up to date as long as a screen shows it. Gives back how to stop. */
+/** Keeps the list up to date as long as a part of the screen shows it. Gives back how to stop. */
 export function watchOtherTills(): () => void {
   watchers += 1;
-  void readOtherTills();
-  const timer = setInterval(() => void readOtherTills(), POLL_MS);
+  if (watchers === 1) {
+    void readOtherTills();
+    timer = setInterval(() => void readOtherTills(), POLL_MS);
+  }
   return () => {
     watchers -= 1;
-    clearInterval(timer);
+    if (watchers === 0) clearInterval(timer);
   };
 }
 

@@ -26,6 +26,16 @@ export function resolveBillTable<T extends NamedTable>(bill: PlacedBill, tables:
   return tables.find(({ id }) => id === bill.tableId) ?? tables.find(({ name }) => plain(name) === plain(bill.tableName));
 }
 
+/** What the waiters' app or other tills have, by its table on this till's plan: the first where a table has several. */
+export function byPlanTable<T extends PlacedBill>(served: readonly T[], tables: readonly NamedTable[]): Map<string, T> {
+  const found = new Map<string, T>();
+  for (const each of served) {
+    const id = resolveBillTable(each, tables)?.id;
+    if (id !== undefined && !found.has(id)) found.set(id, each);
+  }
+  return found;
+}
+
 export const billsForTable = <B extends PlacedBill>(bills: readonly B[], table: NamedTable, tables: readonly NamedTable[]): B[] =>
   bills.filter((bill) => resolveBillTable(bill, tables)?.id === table.id);
 
