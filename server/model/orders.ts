@@ -90,6 +90,8 @@ export interface OrderRecord {
   discountType?: "percent" | "amount";
   discountValue?: number;
   discountGrantedBy?: string;
+  /** The discount is the order's share of one on its whole table, which the table may change or take back. */
+  isDiscountOfTable?: true;
   discountAmount: number;
   applyFormulas: boolean;
   customerGroupId?: string;

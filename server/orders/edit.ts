@@ -90,7 +90,10 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     },
     desk.now,
   );
-  const changed = keepPercent(desk, priced, request.discount?.percent);
+  const { isDiscountOfTable, ...edited } = keepPercent(desk, priced, request.discount?.percent);
+  // A discount that somebody has changed here is this order's own from now on.
+  const isStillOfTable = isDiscountOfTable && edited.discountType === order.discountType && edited.discountValue === order.discountValue;
+  const changed: OrderRecord = isStillOfTable ? { ...edited, isDiscountOfTable } : edited;
   requireRights(desk, rightsForEdit(order, changed), order);
   requireOneDiscount(desk, changed);
   requireStock(desk, order, changed);

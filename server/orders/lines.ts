@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { noteForTable } from "@/core/orders/tableNote";
-import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
@@ -13,6 +12,7 @@ import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
 import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tableBills";
+import { withOrderDiscount, withTableDiscount } from "./tableDiscount";
 import { requireOneDiscount, totalOrder } from "./totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
@@ -62,7 +62,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
   // The key belongs to the send that made the source; the order's own discounts stay with it.
-  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, editedBy: _editedBy, charging: _charging, table, ...common } = source;
+  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, isDiscountOfTable: _ofTable, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, editedBy: _editedBy, charging: _charging, table, ...common } = source;
   const moved = saveOrder(
     desk,
     null,
@@ -116,13 +116,24 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => changed), itemId: target.id };
 }
 
-export function discountOrder(desk: Desk, orderId: string | undefined, discount: RequestedOrderDiscount | null): OrderRecord {
+/** `isOfTable`: what a till or a waiter gives the whole table, of which this order gets its share. */
+export function discountOrder(desk: Desk, orderId: string | undefined, discount: RequestedOrderDiscount | null, isOfTable = false): OrderRecord {
   const trace = ({ discountAmount }: OrderRecord) => ({ action: "DISCOUNT_APPLIED", detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount } : { removed: true } });
-  return changeOrder(desk, orderId, { act: "discount", trace }, ({ discountType: _type, discountValue: _value, discountGrantedBy: _by, ...rest }) => {
+  return changeOrder(desk, orderId, { act: "discount", trace }, (order) => {
+    const changed = isOfTable ? withTableDiscount(desk, order, discount) : withOrderDiscount(desk, order, discount);
+    // The same share is given again whenever somebody looks at the bill: that is no news for the order's history.
+    if (isOfTable && isSameDiscount(order, changed)) return order;
     const grantedBy = discount?.grantedBy;
-    const changed = totalOrder(desk, { ...rest, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: grantedBy }) } : {}) });
-    if (!discount || !isOnBill(desk, rest, discount)) requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
+    const isTakenBack = isOfTable && !changed.discountType;
+    if (!isTakenBack && (!discount || !isOnBill(desk, order, discount))) requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
     requireOneDiscount(desk, changed);
     return changed;
   });
 }
+
+const isSameDiscount = (before: OrderRecord, after: OrderRecord): boolean =>
+  before.discountType === after.discountType &&
+  before.discountValue === after.discountValue &&
+  before.discountGrantedBy === after.discountGrantedBy &&
+  before.isDiscountOfTable === after.isDiscountOfTable &&
+  before.total === after.total;

@@ -7,6 +7,7 @@ import type { Kind, Store } from "../kernel/store";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { isPaid, isUnpaid } from "./money/legs";
+import { chargedTogether } from "./tableDiscount";
 import { holdOf } from "./tableHolds";
 
 const name = z.string().trim().max(200);
@@ -96,7 +97,7 @@ export class TableBills {
     const orders = this.ordersOf(bill);
     const unpaid = orders.filter(isUnpaid);
     const paid = orders.filter(isPaid).reduce((sum, order) => sum + order.total + order.tip, bill.registeredAmount);
-    const due = unpaid.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
+    const due = chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount).reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
     const { orderIds: _ids, registeredAmount: _registered, createdAt: _at, ...shown } = bill;
     return {

@@ -19,7 +19,7 @@ function lineAnswer(line: OrderLine) {
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
-  const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, hasLoyaltyShares: _shares, receivedAt: _received, soldBefore: _before, editedBy: _editedBy, table, ...shown } = order;
+  const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, hasLoyaltyShares: _shares, isDiscountOfTable: _ofTable, receivedAt: _received, soldBefore: _before, editedBy: _editedBy, table, ...shown } = order;
   return { ...shown, totalAmount: order.total, edition: order.edition ?? 0, due: dueOf(scope, order), ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }
 

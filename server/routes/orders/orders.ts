@@ -132,8 +132,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { order: answer(call, order), itemId };
   });
 
-  api.patch("/api/orders/:id/discount", { ...SELLS, body: z.object({ discount: orderDiscount.nullable() }) }, (call) => ({
-    order: answer(call, discountOrder(deskOf(call), call.params.id, call.body.discount)),
+  api.patch("/api/orders/:id/discount", { ...SELLS, body: z.object({ discount: orderDiscount.nullable(), isOfTable: z.boolean().nullish() }) }, (call) => ({
+    order: answer(call, discountOrder(deskOf(call), call.params.id, call.body.discount, call.body.isOfTable === true)),
   }));
 
   api.patch("/api/orders/:id/tip", { ...SELLS, body: z.object({ tip: z.number().min(0).max(1_000_000), tipUserId: text(200).nullish() }) }, (call) => {

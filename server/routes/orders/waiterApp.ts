@@ -71,7 +71,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     if (discount !== undefined) requireRights(desk, rightsForBillDiscount(discount ?? { type: "percent", value: 0 }, unpaid));
     if (tip !== undefined) unpaid.forEach((entry, index) => changeOrder(desk, entry.id, { act: "tip" }, (order) => ({ ...order, tip: index === 0 ? tip : 0 })));
     // An amount is spread over the orders by the till that settles them.
-    if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount);
+    if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount, true);
     return { data: { bill: bills.answer(bills.save({ ...bill, ...(covers ? { covers } : {}), ...(discount === undefined ? {} : { discount }) })) } };
   });
 };

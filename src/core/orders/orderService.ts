@@ -198,9 +198,9 @@ export async function splitOrderItem(orderId: string, itemId: string, quantity: 
   return { orderId: order.id as string, ...(movedId ? { itemId: movedId } : {}), sourceCancelled: Boolean(answer.sourceCancelled) };
 }
 
-/** Sets the discount of the whole order; null takes it off. */
+/** Gives an order its share of its table's discount; null takes that off. A larger one that the order got for itself stays. */
 export async function setOrderDiscount(orderId: string, discount: OrderDiscount | null): Promise<void> {
-  await getClient().patch(`/api/orders/${orderId}/discount`, { discount });
+  await getClient().patch(`/api/orders/${orderId}/discount`, { discount, isOfTable: true });
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */

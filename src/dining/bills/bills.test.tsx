@@ -111,6 +111,7 @@ it("asks for a bill without a table what it costs with its discount", async () =
   await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
+  expect(card.getByText("7,80 €")).toBeTruthy();
   await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
   await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("7,80"));
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));

@@ -30,7 +30,7 @@ export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | nu
     const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
     const orders = await Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)));
     const unpaid = orders.filter((order) => !isPaid(order));
-    if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid.map(({ id }) => id), orders.filter(isPaid));
+    if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid, orders.filter(isPaid));
     const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
     return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
   } catch (error) {

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { setCurrency } from "@/i18n";
+import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import type { TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
 import { normalizeSessionCustomer } from "./customer";
 import { currentHolderName, describeTableEvent, mergeHandoffs } from "./events";
@@ -7,7 +8,7 @@ import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore
 import { buildTablePaymentRecord, listTablePaymentRecords, receiptStatusOf, recordedLine, recordPaidValue, recordShowsItemPrices } from "./paymentRecords";
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
-import { amountForSelection, computeSessionTotals, spreadAmountDiscount } from "./totals";
+import { amountForSelection, computeSessionTotals } from "./totals";
 
 let made = 0;
 const newId = () => `new-${(made += 1)}`;

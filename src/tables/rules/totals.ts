@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { PaymentSelectionEntry, TableDiscount, TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
 import { tableDiscountAmount } from "./sessionDiscounts";
 
@@ -51,17 +51,4 @@ export function unconfirmedOrderIds({ backendOrderIds = [], confirmedBackendOrde
 export function owedOrderIds(session: Pick<TableSession, "items" | "backendOrderIds" | "confirmedBackendOrderIds">): string[] {
   const ofLines = session.items.flatMap((line) => (line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : []));
   return unconfirmedOrderIds({ ...session, backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), ...ofLines])] });
-}
-
-/** A discount on the whole table as discounts on its orders: an amount goes by their worth, the last takes what rounding leaves. */
-export function spreadAmountDiscount(orders: ReadonlyArray<{ id: string; base: number }>, discount: TableDiscount): Array<{ id: string; discount: TableDiscount | null }> {
-  if (discount.type === "percent") return orders.map(({ id }) => ({ id, discount }));
-  const total = orders.reduce((sum, { base }) => sum + base, 0);
-  const cents = Math.round(Math.min(discount.value, total) * 100);
-  let left = cents;
-  return orders.map(({ id, base }, index) => {
-    const share = index === orders.length - 1 ? left : Math.min(left, Math.round((cents * base) / (total || 1)));
-    left -= share;
-    return { id, discount: share > 0 ? { type: "amount", value: share / 100 } : null };
-  });
 }

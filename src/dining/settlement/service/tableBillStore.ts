@@ -60,10 +60,10 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   // The kitchen got something meanwhile: it belongs on the same bill.
   if (unconfirmedOrderIds(session).some((id) => !orders.some((order) => order.id === id))) return chargedBill(tableId);
   const key = billKey(session);
-  const unpaidIds = orders.filter((order) => !isPaid(order) && !isCancelled(order)).map(({ id }) => id);
-  if (unpaidIds.length === 0) return { key, orders: [] };
-  await reapplyTablePricing(session, unpaidIds, orders.filter(isPaid));
-  const priced = (await Promise.all(unpaidIds.map(fetchOrder))).filter((order) => !isPaid(order));
+  const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
+  if (unpaid.length === 0) return { key, orders: [] };
+  await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
+  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id)))).filter((order) => !isPaid(order));
   // What was given in advance for an order is there already.
   return { key, orders: priced.map((order) => ({ order, total: round2(amountToPay(order) - (order.tip ?? 0)), tip: order.tip ?? 0 })) };
 }

@@ -62,9 +62,9 @@ async function priceOrders(tableId: string): Promise<string[] | null> {
   if (!session) return null;
   try {
     const orders = await Promise.all(unconfirmedOrderIds(session).map(fetchOrder));
-    const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED").map(({ id }) => id);
+    const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
     if (unpaid.length > 0) await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
-    return unpaid;
+    return unpaid.map(({ id }) => id);
   } catch (error) {
     reportError("TableSessionPage:deferPricing", error);
     toast(apiErrorMessage(error, tr("Serveur injoignable : impayé non enregistré, la table reste ouverte.")), "error");

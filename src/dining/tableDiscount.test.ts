@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { demoClient } from "../../server/testing/demoClient";
+import { openTillPage, TABLE } from "./testing/tillPage";
+
+/** A discount on a whole table, and its orders, which a colleague may discount too. */
+
+let backEnd: BackEnd;
+let before = new Set<string>();
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd();
+});
+beforeEach(() => {
+  localStorage.clear();
+  before = new Set(kinds(backEnd.context.store).orders.list(COMPTOIR.id).map(({ id }) => id));
+});
+afterAll(() => backEnd.dispose());
+
+const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ id }) => !before.has(id));
+const dish = (menuItemId: string, name: string, price: number) => ({ menuItemId, name, price, quantity: 1 });
+
+async function soupAndSalmon() {
+  const page = await openTillPage(backEnd);
+  page.store().openSession(TABLE, 2);
+  page.store().addLinesToTable(TABLE, [dish("soupe-oignon", "Soupe", 8.9), dish("saumon", "Saumon", 21.9)]);
+  await page.send(() => true);
+  return page;
+}
+
+/** A colleague edits the order at another till. */
+async function giveHalfElsewhere() {
+  const [order] = orders();
+  const items = order?.items.map(({ productId, quantity }) => ({ productId, quantity }));
+  const { status } = await demoClient(backEnd, "claire", "terrace")("PATCH", `/api/orders/${order?.id}/full-edit`, { items, discount: { type: "amount", value: 15.4, percent: 50 } });
+  expect(status).toBe(200);
+}
+
+it("leaves an order the larger discount that a colleague gave it at another till", async () => {
+  const page = await soupAndSalmon();
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  expect(await page.left()).toBe(27.72);
+  await giveHalfElsewhere();
+  page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(19.18);
+  page.store().setSessionDiscount(TABLE, null);
+  expect(await page.left()).toBe(19.6);
+  expect(await page.payAmount(19.6, "CASH")).toBe("closed");
+  expect(orders().map(({ total }) => total).sort()).toEqual([15.4, 4.2]);
+});
+
+it("asks for the whole bill again once its discount was taken back, and notes each change of it once", async () => {
+  const page = await soupAndSalmon();
+  for (const [discount, left] of [[10, 27.72], [10, 27.72], [20, 24.64], [0, 30.8], [0, 30.8]]) {
+    page.store().setSessionDiscount(TABLE, discount ? { type: "percent", value: discount } : null);
+    expect(await page.left()).toBe(left);
+    await page.left();
+  }
+  const told = kinds(backEnd.context.store).traces.list(COMPTOIR.id).filter(({ action, orderId }) => action === "DISCOUNT_APPLIED" && orderId === orders()[0]?.id);
+  expect(told).toHaveLength(3);
+});
