@@ -1,6 +1,8 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const paymentsTexts = {
   "Aucune session ouverte": "No open session",
+  "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.":
+    "{{p0}} operation(s) of this till are not on the server yet: they would be missing from this Z, and their money would show as a difference. Wait a moment, or tap again to close without them.",
   Journalier: "Daily",
   journalier: "daily",
   Mensuel: "Monthly",

@@ -1,9 +1,12 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { closeCashSession, openCashSession } from "@/core/cash/cashService";
+import "fake-indexeddb/auto";
+import { addCashMovement, closeCashSession, openCashSession } from "@/core/cash/cashService";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { saleOf } from "@/core/testing/tillWindow";
 import { listCashClosures } from "../session/cashClosures";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
@@ -50,6 +53,28 @@ it("closes once although the answer was lost, shows the report and hands the til
   cleanup();
   expect(till().zClosingShown).toBe(false);
 });
+
+it("has what was sold without the server in its Z, though it is closed the moment the server is back", async () => {
+  await till().openSession(100);
+  await backEnd.stop();
+  const { addToOfflineQueue } = ConnectionStore.getState();
+  for (const dish of ["Menu", "Soupe", "Tarte"]) addToOfflineQueue(saleOf("bistro", dish), "CASH");
+  await addCashMovement({ type: "OUT", amount: 10, reason: "Fournitures" });
+  // No server takes this one.
+  addToOfflineQueue({ ...saleOf("bistro", "Livraison"), serviceMode: "DELIVERY" }, "CASH");
+  render(<ZReportModal onClose={onClose} />);
+  await press("Cloturer la caisse");
+  expect((await screen.findByRole("alert")).textContent).toBe("Erreur lors de la cloture");
+
+  await backEnd.restart();
+  await press("Cloturer la caisse");
+  await screen.findByText(/^1 opération\(s\) de cette caisse ne sont pas encore au serveur/, {}, { timeout: 15_000 });
+  expect(till().session?.isOpen).toBe(true);
+  await press("Cloturer la caisse");
+  // 100, three dishes for 4.50, less 10.
+  expect((await screen.findByText("Especes attendues", {}, { timeout: 15_000 })).parentElement?.textContent).toContain("103.50 €");
+  ConnectionStore.setState({ rejectedOfflineOrders: [] });
+}, 40_000);
 
 it("tells a till without a session, and finds the one that only the server knows", async () => {
   render(<ZReportModal onClose={onClose} />);

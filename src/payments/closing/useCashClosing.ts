@@ -5,6 +5,7 @@ import type { OpenTill } from "@/core/cash/openTills";
 import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toNumber } from "@/core/lib/json";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -13,6 +14,7 @@ import { useDownload } from "@/ui/page/useDownload";
 import { printXReport, printZReport } from "@/printing/service/reportPrints";
 import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
 import { ticketPrintFailureText } from "../session/cashTexts";
+import { sendUnsentMoney } from "./unsentMoney";
 
 export type ClosingStep = "input" | "x-report" | "report";
 export type ClosingTask = "loadX" | "printX" | "printZ" | "export";
@@ -28,8 +30,10 @@ type CountedSession = Pick<CashSession, "openingFloat" | "openedAt" | "serverSes
 export function useCashClosing(otherTill?: OpenTill) {
   const ownSession = useStore(cashSessionStore, (state) => state.session);
   const isClosingOwn = useStore(cashSessionStore, (state) => state.isClosing);
-  const [isClosingOther, setClosingOther] = useState(false);
-  const isClosing = isClosingOwn || isClosingOther;
+  const [isBusy, setBusy] = useState(false);
+  const isClosing = isClosingOwn || isBusy;
+  /** How much money of this drawer the person knows to be missing at the server. */
+  const [knownUnsent, setKnownUnsent] = useState(0);
   const openSession: CountedSession | null = otherTill ? { openingFloat: otherTill.openingFloat, openedAt: otherTill.openedAt, serverSessionId: otherTill.sessionId } : ownSession;
   // The store forgets the session a moment before its report is here.
   const [closedSession, setClosedSession] = useState<CountedSession | null>(null);
@@ -101,17 +105,37 @@ export function useCashClosing(otherTill?: OpenTill) {
     });
 
   const closeOther = async ({ sessionId, openingFloat, openedAt }: OpenTill, closingFloat: number): Promise<ZReport> => {
-    setClosingOther(true);
+    setBusy(true);
     try {
       return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId })).zReport;
     } finally {
-      setClosingOther(false);
+      setBusy(false);
     }
+  };
+
+  /** Whether this drawer may be closed now: with all its money, or without some of it where the person was told and presses again. */
+  const isMoneySent = async (): Promise<boolean> => {
+    setBusy(true);
+    const unsent = await sendUnsentMoney().finally(() => setBusy(false));
+    if (unsent === 0) return true;
+    if (!ConnectionStore.getState().isServerReachable) {
+      setMessage(tr("Erreur lors de la cloture"));
+      return false;
+    }
+    if (unsent <= knownUnsent) return true;
+    setKnownUnsent(unsent);
+    setMessage(
+      tr("{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.", {
+        p0: unsent,
+      }),
+    );
+    return false;
   };
 
   const close = async () => {
     if (trainingGuard()) return;
     setMessage("");
+    if (!otherTill && !(await isMoneySent())) return;
     setClosedSession(openSession);
     const counted = Number(floatText) || 0;
     try {

@@ -1,0 +1,43 @@
+import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
+import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { wait } from "@/core/lib/wait";
+import { authStore } from "@/core/session/authStore";
+import { isSameRestaurant } from "@/core/session/restaurantSession";
+import { tableStore } from "@/tables/store/tableStore";
+
+const LOOK_MS = 200;
+/** Runs of the queues follow each other: for so long nothing may have moved before this till gives up. */
+const STILL_MS = 3000;
+
+/** Sales, paid tables and cash movements that are in this drawer, and not yet at the server. */
+async function countUnsent(): Promise<number> {
+  const restaurantId = authStore.getState().user?.restaurantId ?? null;
+  const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
+  const sales = [...offlineQueue, ...rejectedOfflineOrders].filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurantId));
+  const tables = Object.values(tableStore.getState().sessions).filter(({ booking }) => booking);
+  const edits = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
+  const movements = edits.filter((edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId);
+  return sales.length + tables.length + movements.length;
+}
+
+/**
+ * Sends what this till took while its server was away. Whoever counts a drawer does so as soon as the server is back,
+ * and a closing that is there first has none of that money. The answer is how much of it could not be sent.
+ */
+export async function sendUnsentMoney(): Promise<number> {
+  let left = await countUnsent();
+  for (let still = 0; left > 0 && still < STILL_MS; still += LOOK_MS) {
+    const { isProcessingQueue, processOfflineQueue } = ConnectionStore.getState();
+    if (!isProcessingQueue) {
+      await processOfflineQueue().catch(() => undefined);
+      await replayAdminMutations().catch(() => undefined);
+      if (!ConnectionStore.getState().isServerReachable) break;
+    }
+    await wait(LOOK_MS);
+    const now = await countUnsent();
+    if (now < left || ConnectionStore.getState().isProcessingQueue) still = 0;
+    left = now;
+  }
+  return left;
+}
