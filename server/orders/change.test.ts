@@ -45,6 +45,19 @@ const traces = async (id: string) => (await ok(owner("GET", `/api/admin/orders/$
 const pointsOf = (digits: string) => kinds(server.context.store).loyaltyAccounts.findByRef(digits, restaurantId)?.record.points;
 const deposit = (orderId: string, amount: number) => ok(owner("POST", "/api/admin/cash/deposits", { orderId, amount, deviceId: "till-1" }));
 
+it("takes back nothing that a colleague has done since when a move arrives late", async () => {
+  const { id } = await make([line("the")]);
+  const late = async (status: string, from: string) => (await ok(owner("PUT", `/api/admin/kds/${id}/status`, { status, from }))).order.status;
+  await move(id, "PREPARING");
+  await move(id, "READY");
+  expect(await late("PREPARING", "PENDING")).toBe("READY");
+  // Taken back on purpose.
+  expect(await late("PREPARING", "READY")).toBe("PREPARING");
+  await move(id, "COMPLETED");
+  expect(await late("READY", "PREPARING")).toBe("COMPLETED");
+  expect((await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PREPARING", from: "READY" })).status).toBe(400);
+});
+
 /** Brings a fresh order of two dishes to a stage. */
 const stages: Record<OrderStage, (id: string) => Promise<unknown>> = {
   unpaid: async () => undefined,

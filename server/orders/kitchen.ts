@@ -25,10 +25,14 @@ export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => bool
   };
 }
 
-/** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. */
-export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus): OrderRecord {
+const isBefore = (one: OrderStatus, other: OrderStatus): boolean => STEPS.indexOf(one) < STEPS.indexOf(other);
+
+/** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. `from` is the stage that the person saw. */
+export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus, from?: OrderStatus): OrderRecord {
   const known = desk.order(orderId);
   if (known.status === status) return known;
+  // It was to go forward, and others have brought it further since: what is ready must not be cooked again.
+  if (from && isBefore(from, status) && isBefore(status, known.status)) return known;
   if (status === "CANCELLED") return cancelOrder(desk, known.id);
   const isOver = status === "COMPLETED";
   const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
@@ -36,7 +40,7 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
       throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");
     }
-    const goesBack = STEPS.indexOf(status) < STEPS.indexOf(order.status);
+    const goesBack = isBefore(status, order.status);
     if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
       throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
     }

@@ -121,6 +121,16 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     set(({ orders }) => ({ orders: orders.map((order) => (order.id === orderId ? { ...order, status } : order)) }));
   };
 
+  /** Moves the order and shows what came of it: a colleague may have brought it further meanwhile. */
+  const moveOn = async (orderId: string, status: OrderStatus) => {
+    const moved = await updateKdsStatus(orderId, status, find(orderId)?.status);
+    if (isRecord(moved)) receive({ type: "updated", order: normalizeOrder(moved) });
+    else if (status === "COMPLETED") {
+      cacheWithStatus(orderId, status);
+      set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+    } else showStatus(orderId, status);
+  };
+
   const orFail = async <T>(log: string, message: () => string, action: () => Promise<T>): Promise<T> => {
     try {
       return await action();
@@ -226,11 +236,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
           toast(tr("Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande."), "info");
           return;
         }
-        await updateKdsStatus(orderId, status);
-        if (status === "COMPLETED") {
-          cacheWithStatus(orderId, status);
-          set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
-        } else showStatus(orderId, status);
+        await moveOn(orderId, status);
         toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
       }),
 
@@ -243,8 +249,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       }
       if (order.status !== "READY") return;
       try {
-        await updateKdsStatus(orderId, "PREPARING");
-        showStatus(orderId, "PREPARING");
+        await moveOn(orderId, "PREPARING");
         toast(tr('Retour a "En preparation"'), "info");
       } catch {
         toast(tr("Erreur retour statut"), "error");

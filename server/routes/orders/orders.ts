@@ -27,6 +27,8 @@ import { orderAnswer, orderAnswers, traceAnswer } from "../../orders/wire";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
+const orderStatus = z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]);
+
 const text = (max: number) => z.string().trim().max(max);
 
 const number = (value: string | undefined): number | undefined => (value === undefined || value.trim() === "" || !Number.isFinite(Number(value)) ? undefined : Number(value));
@@ -202,8 +204,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
     })),
   }));
 
-  api.put("/api/admin/kds/:id/status", { ...SELLS, body: z.object({ status: z.enum([...OPEN_ORDER_STATUSES, "COMPLETED", "CANCELLED"]) }) }, (call) => ({
-    order: answer(call, moveOrder(deskOf(call), call.params.id, call.body.status)),
+  api.put("/api/admin/kds/:id/status", { ...SELLS, body: z.object({ status: orderStatus, from: orderStatus.nullish() }) }, (call) => ({
+    order: answer(call, moveOrder(deskOf(call), call.params.id, call.body.status, call.body.from ?? undefined)),
   }));
 
   api.post("/api/orders/:id/kitchen-print-claim", { ...SELLS, body: z.object({ token: text(100).optional() }) }, (call) => {

@@ -1,7 +1,9 @@
 import { retryAfterMs } from "@/core/http/failures";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
+import { asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
 import { creationsUnderWay, currentPath, isRetriableAdminError, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
@@ -88,7 +90,11 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
 export const sendOrQueueAdminMutation = <T>(method: MutationMethod, path: string, data?: unknown, optimistic?: T, options?: MutationOptions): Promise<T> =>
   sendOrQueueMutation(getClient(), method, path, data, optimistic as T, options);
 
-/** Moves an order through the kitchen; counts as done while the server is away. */
-export async function updateKdsStatus(orderId: string, status: string): Promise<void> {
-  await sendOrQueueAdminMutation("put", `/api/admin/kds/${orderId}/status`, { status });
+/**
+ * Moves an order through the kitchen; counts as done while the server is away. `from` is the stage that the person saw:
+ * by it a move that arrives late takes back nothing that a colleague has done since. Gives back the server's own record
+ * of the order, when it answered.
+ */
+export async function updateKdsStatus(orderId: string, status: OrderStatus, from?: OrderStatus): Promise<unknown> {
+  return asRecord(await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, { status, ...(from ? { from } : {}) })).order;
 }

@@ -34,7 +34,7 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
   keepTableSend(request);
   const deals = reapplyTableFormulas(tableId, orderId);
   try {
-    await updateKdsStatus(orderId, "PREPARING");
+    await updateKdsStatus(orderId, "PREPARING", "PENDING");
     addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });
   } catch (error) {
     reportError("tableKitchen:status", error);

@@ -23,7 +23,7 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
     (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
   );
   try {
-    await updateKdsStatus(order.id, "PREPARING");
+    await updateKdsStatus(order.id, "PREPARING", "PENDING");
   } catch (error) {
     reportError("ManualOrderPage:payLaterKds", error);
     toast(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
