@@ -41,6 +41,21 @@ it("keeps every open order within reach, also on a busy evening, and when the se
   expect(orders).toHaveLength(120);
 }, 60_000);
 
+it("loses no open order when one is closed between two pages", async () => {
+  const store = kinds(backEnd.context.store).orders;
+  const before = ids(await fetchActiveOrders());
+  const [newest, ...others] = before.filter((id) => !id.startsWith("offline-"));
+  let isClosed = false;
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("status=ACTIVE") && !isClosed) store.patch("bistro", newest ?? "", { status: "COMPLETED" });
+    isClosed = true;
+    return false;
+  };
+  const read = ids(await fetchActiveOrders());
+  backEnd.faults.dropAnswer = () => false;
+  expect(others.filter((id) => !read.includes(id))).toEqual([]);
+});
+
 it("shows the server's open orders although the storage is full", async () => {
   const known = (await fetchActiveOrders()).length;
   const full = vi.spyOn(storage, "set").mockReturnValue(false);

@@ -16,6 +16,7 @@ import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 const ACTIVE_PAGE_SIZE = 100;
 /** What the cache of open orders holds at most. */
 const MAX_ACTIVE_PAGES = 3;
+const MAX_READS_AGAIN = 3;
 
 /** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
 function takeOrder(answer: unknown): Order {
@@ -36,14 +37,25 @@ export async function fetchActiveOrders(): Promise<Order[]> {
   const readPage = async (page: number) => {
     const params = { status: "ACTIVE", limit: ACTIVE_PAGE_SIZE, ...(page > 1 ? { page } : {}) };
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
-    return { orders: takeOrders(data), totalPages: toNumber(asRecord(data).totalPages, 1) };
+    return { orders: takeOrders(data), total: toNumber(asRecord(data).total), totalPages: toNumber(asRecord(data).totalPages, 1) };
+  };
+  /** A busy evening has more open orders than one page holds: the rest must not vanish from the board. */
+  const readAll = async () => {
+    const { orders, total, totalPages } = await readPage(1);
+    let isWhole = true;
+    for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) {
+      const next = await readPage(page);
+      orders.push(...next.orders);
+      // An order that was closed meanwhile moved another one up, to a page that was read already.
+      isWhole &&= next.total >= total;
+    }
+    return { orders, isWhole };
   };
   try {
-    const { orders, totalPages } = await readPage(1);
-    // A busy evening has more open orders than one page holds: the rest must not vanish from the board.
-    for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) orders.push(...(await readPage(page)).orders);
+    let read = await readAll();
+    for (let again = 0; again < MAX_READS_AGAIN && !read.isWhole; again += 1) read = await readAll();
     // Not read back from storage: when storage is full it still holds the former list.
-    return refreshActiveOrdersCache(orders);
+    return refreshActiveOrdersCache(read.orders);
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     return readActiveOrdersCache();
@@ -159,7 +171,7 @@ export async function refundOrder(orderId: string, reason?: string, itemIds?: st
 }
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {
-  await getClient().post(`/api/admin/orders/${orderId}/send-receipt`, { email });
+  await writeOnce("post", `/api/admin/orders/${orderId}/send-receipt`, { email });
 }
 
 export interface OrdersExport {
