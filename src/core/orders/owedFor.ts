@@ -14,3 +14,6 @@ export const amountToPay = (order: Parameters<typeof owedFor>[0]): number => {
   const { left, toReturn } = owedFor(order);
   return round2(left - toReturn);
 };
+
+/** What a paid order costs more since it was changed, and nobody has collected yet. */
+export const balanceOf = (order: Parameters<typeof owedFor>[0]): number => (order.paymentStatus === "SUCCEEDED" ? owedFor(order).left : 0);

@@ -1,5 +1,6 @@
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import type { HoldPanel } from "../detail/holdPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectUnpaidOrder, ordersStore } from "../ordersStore";
 import type { useCardRetry } from "./useCardRetry";
@@ -9,11 +10,12 @@ interface BoardOrderPanelProps {
   /** The orders that something is being done to: each of them waits for its end. */
   inFlight: Set<string>;
   card: ReturnType<typeof useCardRetry>;
+  hold: HoldPanel;
   onClose: () => void;
 }
 
 /** An order of the board beside its columns, with all that can be done with it. */
-export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPanelProps) {
+export function BoardOrderPanel({ order, inFlight, card, hold, onClose }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
   const run = async (action: () => Promise<unknown>) => {
     if (inFlight.has(order.id)) return;
@@ -39,6 +41,7 @@ export function BoardOrderPanel({ order, inFlight, card, onClose }: BoardOrderPa
     <OrderDetailModal
       variant="inline"
       order={order}
+      hold={hold}
       onClose={onClose}
       onReject={isAwaiting ? () => void run(() => rejectOrder(order.id)) : undefined}
       onCancel={isAwaiting ? undefined : () => void run(() => cancelOrder(order.id))}

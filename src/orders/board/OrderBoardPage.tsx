@@ -5,7 +5,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import { classifyOrders, type OrderColumns } from "@/core/orders/classifyOrders";
-import { isClosedStatus, type Order } from "@/core/orders/order";
+import type { Order } from "@/core/orders/order";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
@@ -26,6 +26,7 @@ import { OrderCard } from "./OrderCard";
 import { OrderColumn } from "./OrderColumn";
 import { useCardRetry } from "./useCardRetry";
 import { type CardPlace, useOrderBoardDrag } from "./useOrderBoardDrag";
+import { useSelectedOrder } from "./useSelectedOrder";
 
 const COLUMNS: Readonly<Record<ColumnKey, { title: () => string; dot: string }>> = {
   awaitingPayment: { title: () => tr("Attente paiement"), dot: "bg-warning-solid" },
@@ -99,11 +100,10 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   useAutoPreparation(columns);
   const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
   const [inFlight] = useState(() => new Set<string>());
-  const [selectedId, select] = useState<string>();
-  const selected = orders.find(({ id, status }) => id === selectedId && !isClosedStatus(status));
+  const { selected, select, hold } = useSelectedOrder(orders);
   const close = () => select(undefined);
   const card = useCardRetry(selected, inFlight, close);
-  const { tap, retryQuickly } = useLatestActions({ tap: ({ id }: Order) => select(id), retryQuickly: (order: Order) => void card.retryQuickly(order) });
+  const { tap, retryQuickly } = useLatestActions({ tap: select, retryQuickly: (order: Order) => void card.retryQuickly(order) });
 
   const words = dragWords(({ id, data }) => {
     const place = data.current as CardPlace | undefined;
@@ -143,7 +143,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
       </DndContext>
       {selected && (
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} onClose={close} />
+          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} hold={hold} onClose={close} />
         </div>
       )}
     </div>

@@ -5,7 +5,7 @@ import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
-import { amountToPay } from "@/core/orders/owedFor";
+import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
@@ -159,7 +159,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
           {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
           {/* At a table everybody eats first: only who should have paid already is marked. */}
-          {isUnpaidKitchenOrder(order) && !payAtOf(order) && <UnpaidBadge order={order} />}
+          {((isUnpaidKitchenOrder(order) && !payAtOf(order)) || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
         </p>
         <Items order={order} items={isHeldView ? order.items.filter(({ isHeld }) => isHeld) : order.items} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
@@ -139,6 +139,39 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   press(question.getByRole("button", { name: "Confirmer" }));
   await waitFor(() => expect([second, third].map(({ id }) => orderOf(id))).toMatchObject([{ paymentMethod: "COUNTER" }, { paymentMethod: "COUNTER" }]));
   await waitFor(() => expect(screen.queryByRole("region", { name: "Attente paiement" })).toBeNull());
+});
+
+it("shows where an order is by now, although this till's own move was answered late", async () => {
+  const order = await sell();
+  await open();
+  await waitFor(() => column("À préparer").getByRole("button", card(order)));
+  kinds(backEnd.context.store).orders.patch(COMPTOIR.id, order.id, { status: "READY" });
+  await ordersStore.getState().advanceStatus(order.id, "PREPARING");
+  await waitFor(() => column("Prêt").getByRole("button", card(order)));
+  expect(orderOf(order.id).status).toBe("READY");
+});
+
+it("leaves the order with whoever changes it when a colleague hands it over, and then closes its panel", async () => {
+  const order = await sell();
+  await open();
+  await waitFor(() => column("À préparer").getByRole("button", card(order)));
+  press(column("À préparer").getByRole("button", card(order)));
+  press(await screen.findByRole("button", { name: "Modifier la commande" }));
+  await screen.findByRole("dialog", { name: "Modifier la commande" });
+  const handOver = () => act(() => ordersStore.getState().onOrderUpdated({ ...order, status: "COMPLETED", updatedAt: new Date(Date.now() + 60_000).toISOString() }));
+  handOver();
+  await waitFor(() => expect(column("À préparer").queryByRole("button", card(order))).toBeNull());
+  const editor = within(screen.getByRole("dialog", { name: "Modifier la commande" }));
+  press(editor.getByRole("button", { name: "Annuler" }));
+  expect(screen.queryByRole("dialog")).toBeNull();
+  press(within(screen.getByRole("complementary")).getByRole("button", { name: "Fermer" }));
+  expect(screen.queryByRole("complementary")).toBeNull();
+  // Whoever only looks at an order needs nothing kept.
+  ordersStore.setState({ orders: [order] });
+  press(await waitFor(() => column("À préparer").getByRole("button", card(order))));
+  await screen.findByRole("complementary");
+  handOver();
+  await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
 });
 
 it("says that the orders cannot be read, and offers another try", () => {

@@ -16,6 +16,7 @@ import { CashChangeKeypad } from "./CashChangeKeypad";
 import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
+import { type HoldPanel, useHold } from "./holdPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount, remainingDue } from "./orderMoney";
@@ -47,6 +48,8 @@ export interface OrderDetailInputs extends CardRetry {
   /** Hears of a credit note. */
   onCreditNote?: (() => void) | undefined;
   variant?: PanelVariant;
+  /** For a screen that closes the panel by itself when the order is over. */
+  hold?: HoldPanel;
   /** Cash taken in advance on this order, where the screen knows it better than the order. */
   depositPaid?: number;
   /** Stands above the payment choices. */
@@ -92,6 +95,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   return {
     isPaying,
     isCashOpen,
+    isBusy: isPaying || isCashOpen || isVoucherOpen,
     // With nothing left to hand over there is nothing to count.
     openCash: () => (due > 0 ? setCashOpen(true) : void pay("CASH")),
     keypad: <CashChangeKeypad total={due} isPaying={isPaying} onConfirm={() => void pay("CASH")} onBack={() => setCashOpen(false)} />,
@@ -112,7 +116,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   };
 }
 
-function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", hold, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
   const { can } = usePermissions();
   const owed = owedFor(order);
   const deposit = depositPaid ?? owed.deposit;
@@ -128,6 +132,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
+  useHold(hold, payment.isBusy);
   const isInline = variant === "inline";
   const customer = <OrderCustomer order={order} />;
   return (
@@ -143,7 +148,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             {isInline && customer}
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
-            <BalanceDue order={order} onClose={onClose} />
+            <BalanceDue order={order} hold={hold} onClose={onClose} />
             {(deposit > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} deposit={deposit} due={due} toReturn={owed.toReturn} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
@@ -151,7 +156,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={deposit > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
             <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
             <Reprints order={order} />
-            {!isBusyElsewhere && <EditOrderButton order={order} onClose={onClose} />}
+            {!isBusyElsewhere && <EditOrderButton order={order} hold={hold} onClose={onClose} />}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
             {can("view_activity_log") && <OrderTracePanel orderId={order.id} version={order.updatedAt} />}

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { adjustOrder, createOrder, fetchOrder, refundOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -130,6 +130,21 @@ it("adds a dish to a paid order once, though the order already shows it and the 
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
   await vi.waitFor(() => screen.getByRole("dialog", { name: "Regler l'ajustement" }), 5000);
   expect((await fetchOrder(sold.id)).items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["frites", 1]]);
+});
+
+it("goes on with an edit although a dish that was to go is given back on another till", async () => {
+  const sold = await sell("expresso", "frites");
+  const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  fireEvent.click(editor.getAllByRole("button", { name: "Retirer cet article" })[0] as HTMLElement);
+  fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), { target: { value: "curry" } });
+  fireEvent.click(await editor.findByRole("button", { name: /^Curry/ }));
+  await refundOrder(sold.id, undefined, [sold.items[0]?.id ?? ""]);
+  rerender(<OrderDetailModal variant="inline" order={await fetchOrder(sold.id)} onClose={cleanup} />);
+  fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+  await screen.findByRole("dialog", { name: "Regler l'ajustement" });
+  expect((await fetchOrder(sold.id)).items.map(({ menuItemId }) => menuItemId)).toEqual(["expresso", "frites", "curry"]);
 });
 
 it("credits the discounted share of one line, once", async () => {

@@ -7,6 +7,7 @@ import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { orderSourceBadge } from "@/printing/model/orderBadges";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
+import { balanceOf } from "@/core/orders/owedFor";
 import { OrderStatusBadge } from "../detail/OrderStatusBadge";
 import { isToday } from "./today";
 
@@ -76,7 +77,7 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
               </td>
               <td className={cn(wide, "whitespace-nowrap")}>{originText(order)}</td>
               <td>
-                {isDeferredUnpaid(order) ? (
+                {isDeferredUnpaid(order) || balanceOf(order) > 0 ? (
                   <span title={order.deferReason || undefined} className={cn(ds.badge.base, ds.badge.warning)}>
                     {tr("À régler")}
                   </span>

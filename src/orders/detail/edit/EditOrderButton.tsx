@@ -2,38 +2,47 @@ import { Pencil } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
-import { isInProgress, mayAct, orderEditMode } from "@/core/orders/orderCapabilities";
-import { owedFor } from "@/core/orders/owedFor";
+import { isInProgress, mayAct, type OrderEditMode, orderEditMode } from "@/core/orders/orderCapabilities";
+import { balanceOf } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
+import { type HoldPanel, useHold } from "../holdPanel";
 import { AdjustOrderDialog } from "./AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./EditOrderItemsDialog";
 import { SettleAdjustment } from "./SettleAdjustment";
+
+interface ChangeProps {
+  order: Order;
+  hold: HoldPanel | undefined;
+  onClose: () => void;
+}
 
 /**
  * Changes an order where its lines can be changed: on its table while that is open, in the register as long as nothing
  * is paid, else here.
  */
-export function EditOrderButton({ order, onClose }: { order: Order; onClose: () => void }) {
+export function EditOrderButton({ order, hold, onClose }: ChangeProps) {
   const { can } = usePermissions();
-  const [isOpen, setOpen] = useState(false);
+  // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it would be lost.
+  const [openMode, setOpenMode] = useState<OrderEditMode>();
+  useHold(hold, openMode !== undefined);
   const tableId = useStore(tableStore, ({ sessions }) => Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId);
   const mode = orderEditMode(order);
-  if (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can)) return null;
+  if (!openMode && (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can))) return null;
 
   const edit = () => {
     if (!tableId && mode !== "FULL_EDIT") {
-      setOpen(true);
+      setOpenMode(mode);
       return;
     }
     if (!tableId) editingOrderStore.getState().enterEditMode(order);
     window.location.hash = tableId ? `#/tables/${tableId}` : "#/manual";
     onClose();
   };
-  const close = () => setOpen(false);
+  const close = () => setOpenMode(undefined);
   const finish = () => {
     close();
     onClose();
@@ -45,17 +54,18 @@ export function EditOrderButton({ order, onClose }: { order: Order; onClose: () 
         <Pencil aria-hidden size={18} />
         {tr("Modifier la commande")}
       </POSButton>
-      {isOpen && (mode === "ITEMS_ONLY" ? <EditOrderItemsDialog {...dialog} /> : <AdjustOrderDialog {...dialog} />)}
+      {openMode && (openMode === "ITEMS_ONLY" ? <EditOrderItemsDialog {...dialog} /> : <AdjustOrderDialog {...dialog} />)}
     </>
   );
 }
 
 /** A paid order was changed and costs more: what is missing has not been collected yet. */
-export function BalanceDue({ order, onClose }: { order: Order; onClose: () => void }) {
+export function BalanceDue({ order, hold, onClose }: ChangeProps) {
   const { can } = usePermissions();
   const [isOpen, setOpen] = useState(false);
-  const { left: delta } = owedFor(order);
-  if (delta <= 0 || order.paymentStatus !== "SUCCEEDED") return null;
+  useHold(hold, isOpen);
+  const delta = balanceOf(order);
+  if (delta <= 0) return null;
   const finish = () => {
     setOpen(false);
     onClose();

@@ -94,8 +94,8 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
   const [additions, setAdditions] = useState<readonly PendingAddition[]>([]);
   const [isSaving, setSaving] = useState(false);
   const [unanswered, setUnanswered] = useState<Attempt>();
-  // Another till may have taken a line out meanwhile.
-  const removed = new Set(order.items.filter(({ id }) => marked.has(id)).map(({ id }) => id));
+  // Another till may have taken a line out meanwhile, or given its money back.
+  const removed = new Set(order.items.filter(({ id }) => marked.has(id) && !order.refundedItemIds?.includes(id)).map(({ id }) => id));
   const total = formatAmount(newTotal(order, removed, additions));
 
   const toggle = (id: string) => setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));

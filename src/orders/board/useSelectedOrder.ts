@@ -1,0 +1,27 @@
+import { useState } from "react";
+import { isClosedStatus, type Order } from "@/core/orders/order";
+
+interface Selection {
+  /** As the board last had it. */
+  order: Order;
+  /** It left the board while somebody was in the middle of something: its panel waits to be closed. */
+  isKept: boolean;
+}
+
+/** The order that is looked at. Its panel goes when the order leaves the board, but never from under anybody's hands. */
+export function useSelectedOrder(orders: readonly Order[]) {
+  const [selection, setSelection] = useState<Selection>();
+  const [holds, setHolds] = useState(0);
+  const [hold] = useState(() => () => {
+    setHolds((count) => count + 1);
+    return () => setHolds((count) => count - 1);
+  });
+  const live = selection && orders.find(({ id, status }) => id === selection.order.id && !isClosedStatus(status));
+  if (live && live !== selection.order) setSelection({ order: live, isKept: false });
+  if (selection && !live && !selection.isKept) setSelection(holds > 0 ? { ...selection, isKept: true } : undefined);
+  return {
+    selected: live ?? (selection?.isKept ? selection.order : undefined),
+    hold,
+    select: (order: Order | undefined) => setSelection(order && { order, isKept: false }),
+  };
+}
