@@ -173,6 +173,15 @@ it("keeps a table that was deleted elsewhere for as long as guests sit at it", a
   expect([table("table-t1"), store().history[0]?.tableName]).toEqual([undefined, "T1"]);
 });
 
+it("shows the table of guests who were being seated, or moved there, when it was deleted elsewhere", () => {
+  for (const tableId of ["table-t4", "table-t5"]) store().applyFloorTableEvent("deleted", { tableId });
+  expect([table("table-t4"), table("table-t5")]).toEqual([undefined, undefined]);
+  store().openSession("table-t4", 2);
+  expect(table("table-t4")).toMatchObject({ name: "T4", isGone: true });
+  expect(store().transferSession("table-t4", "table-t5")).toBe(true);
+  expect([table("table-t4"), table("table-t5")?.name]).toEqual([undefined, "T5"]);
+});
+
 it("has a table back whose guests are served at another till", async () => {
   const status = { id: "table-t3", status: "OPEN", openedAt: "", covers: 2, total: 40, deviceId: "another-till" };
   const statuses = backEnd.context.store.kind<typeof status>("table-status", { state: ({ deviceId }) => deviceId });

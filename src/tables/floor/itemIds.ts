@@ -1,5 +1,5 @@
 import type { TableData } from "@/tables/store/tableData";
-import { findFreeTableSlot } from "./geometry";
+import { collidesWithOthers, findFreeTableSlot } from "./geometry";
 import type { Floor, FloorKind } from "./unsent";
 
 /** What hangs on the ids of the plan: open tables above all. Pure. */
@@ -29,7 +29,9 @@ export function withServedTables({ tables, rooms, sessions }: Pick<TableData, "t
   const result = { ...after, rooms: kept, tables: [...after.tables], currentRoomId: after.currentRoomId ?? kept[0]?.id ?? null };
   for (const table of served) {
     const roomId = kept.some(({ id }) => id === table.roomId) ? table.roomId : (kept[0]?.id ?? table.roomId);
-    const place = roomId === table.roomId ? {} : findFreeTableSlot(result.tables.filter((other) => other.roomId === roomId), table);
+    const others = result.tables.filter((other) => other.roomId === roomId);
+    const isPlaceFree = roomId === table.roomId && !collidesWithOthers(table, table.id, others);
+    const place = isPlaceFree ? {} : findFreeTableSlot(others, table);
     result.tables.push({ ...table, ...place, roomId, isGone: true, pendingSync: true });
   }
   return result;

@@ -1,8 +1,9 @@
 import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
-import { withoutLeftTables } from "@/tables/floor/itemIds";
+import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
 import { type ExternalActions, externalActions } from "./externalActions";
+import type { FloorTable } from "./floorData";
 import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
@@ -12,6 +13,9 @@ import type { TableData } from "./tableData";
 import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
 
 export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}
+
+/** Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there, or moving some to it. */
+const leftPlan = new Map<string, FloorTable>();
 
 /** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
 export const tableStore = createStore<TableStoreState>()((set, get) => {
@@ -28,7 +32,8 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
   });
 
   const change: StateAccess["change"] = (changes) => {
-    const next = withoutLeftTables({ ...latest(), ...changes });
+    const data = { ...latest(), ...changes };
+    const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
     persistTableData(next);
     set({ ...changes, rooms: next.rooms, tables: next.tables, currentRoomId: next.currentRoomId });
   };
@@ -52,4 +57,12 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
   };
 });
 
-onRestaurantReload(() => tableStore.setState(loadTableData()));
+tableStore.subscribe(({ tables }, before) => {
+  if (tables === before.tables) return;
+  const ids = new Set(tables.map(({ id }) => id));
+  for (const table of before.tables) if (!ids.has(table.id)) leftPlan.set(table.id, table);
+});
+onRestaurantReload(() => {
+  tableStore.setState(loadTableData());
+  leftPlan.clear();
+});
