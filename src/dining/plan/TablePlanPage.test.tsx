@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -69,6 +69,21 @@ it("shows who is expected as soon as the server is back", async () => {
   expect(screen.queryByRole("button", { name: /^6.*Réservée/ })).toBeNull();
   act(() => ConnectionStore.getState().markServerReachable());
   await screen.findByRole("button", { name: /^6.*Réservée/ });
+});
+
+it("shows a reservation that is taken on another till while the plan is looked at", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  let answers = 0;
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("/reservations")) answers += 1;
+    return false;
+  };
+  open();
+  await vi.waitFor(() => expect(answers).toBe(1));
+  expectGuests(1, "table-7");
+  await act(() => vi.advanceTimersByTime(60_000));
+  await vi.waitFor(() => screen.getByRole("button", { name: /^7.*Réservée/ }));
+  vi.useRealTimers();
 });
 
 it("leaves the evening's reservation alone when others eat there before", async () => {

@@ -2,9 +2,13 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { isSameJson } from "@/core/lib/json";
 import { todayKey } from "@/ui/date";
 import type { Reservation } from "../reservations/reservation";
 import { listReservations } from "../reservations/reservationsClient";
+
+/** A plan stays on the screen all evening, while a colleague takes reservations on another till. */
+const ASK_AGAIN_MS = 60_000;
 
 /**
  * The guests who are expected today. Without the list no table shows as reserved: tables open all the same, and the
@@ -16,13 +20,19 @@ export function useTodayReservations(): readonly Reservation[] {
   const [reservations, setReservations] = useState<readonly Reservation[]>([]);
   useEffect(() => {
     if (!isOffered) return;
-    let isShown = true;
-    listReservations({ date: todayKey(), status: "CONFIRMED" }).then(
-      ({ data }) => isShown && setReservations(data),
-      () => undefined,
-    );
+    let latest = 0;
+    const ask = () => {
+      const question = ++latest;
+      listReservations({ date: todayKey(), status: "CONFIRMED" }).then(
+        ({ data }) => question === latest && setReservations((current) => (isSameJson(current, data) ? current : data)),
+        () => undefined,
+      );
+    };
+    ask();
+    const timer = setInterval(ask, ASK_AGAIN_MS);
     return () => {
-      isShown = false;
+      latest += 1;
+      clearInterval(timer);
     };
   }, [isOffered, isServerReachable]);
   return reservations;
