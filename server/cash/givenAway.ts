@@ -13,7 +13,7 @@ CREATE INDEX IF NOT EXISTS offline_reviews ON records (restaurant_id, at) WHERE 
 CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${IS_VOID};
 `;
 
-// One by one: thousands of them at a time would keep the memory busier than their reading.
+// Read one by one: to make room for thousands of them at once takes longer than reading them.
 function* since(store: Store, restaurantId: string, from: string, index: string, condition: string, more = ""): Generator<Row> {
   yield* store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body${more} FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from) as IterableIterator<Row>;
 }

@@ -54,13 +54,13 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   const length = end.getTime() - start.getTime();
   // A till's clock may be some hours off the restaurant's.
   const isNear = (moment: string, bound: Date) => Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
-  // Only one of the two may count the night on which the clocks change, which has an hour more or less.
+  // The till and the restaurant may disagree on whether the clocks change in this period, which makes it an hour longer or shorter.
   const tolerated = 60_000 + (period.level === "DAILY" ? Math.abs(length - DAY_MS) : HOUR_MS);
   if (!isNear(period.from, start) || !isNear(period.to, end) || Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated) return undefined;
   return businessDayBounds(first, last, timeZone, dayStartMinutes);
 }
 
-/** Typed hours are those hours. Midnight stands for the beginning or the end of the business day. */
+/** The moments between which a period lies that is not of whole days. Midnight stands for the beginning or the end of the business day; any other hour was typed, and is meant as it stands. */
 function typedHours(desk: Desk, period: Period): { from: string; to: string } {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const at = (moment: string, midnight: number, ms: number) => {

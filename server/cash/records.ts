@@ -17,9 +17,9 @@ export interface CashSessionRecord {
 
 /** To which session a payment belongs. Apart from the payment, which is sealed before the next session takes it. */
 export interface SessionPaymentRecord {
-  /** The payment's. */
+  /** The id of the payment. */
   id: string;
-  /** Or where it waits until its till opens one. */
+  /** The session, or what `waitingFor` gives until the till opens one. */
   sessionId: string;
   at: string;
   /** Booked, or taken offline, before the session was opened: the float that was counted then holds its cash. */

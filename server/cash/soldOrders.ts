@@ -46,7 +46,7 @@ export function soldOrders(store: Store, restaurantId: string, { from, to }: { f
   return new Map(rows.map((row) => [String(row.order_id), JSON.parse(String(row.body)) as BriefOrder]));
 }
 
-/** Whether the paid orders of before there were such rows have theirs: they get them from the newest to the oldest. */
+/** Whether the paid orders of earlier versions have their rows. These are written from the newest order to the oldest, so the oldest one tells. */
 export function hasOldOrders(store: Store, restaurantId: string): boolean {
   const oldest = "SELECT at, order_id FROM stat_visit WHERE restaurant_id = ? ORDER BY at, order_id LIMIT 1";
   return !soldDb(store).prepare(`SELECT 1 FROM (${oldest}) visit LEFT JOIN sold_order sold ON sold.restaurant_id = ? AND sold.at = visit.at AND sold.order_id = visit.order_id WHERE sold.order_id IS NULL`).get(restaurantId, restaurantId);

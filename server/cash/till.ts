@@ -66,8 +66,8 @@ export class Till {
   }
 
   /**
-   * Whatever was booked between two sessions, or recorded offline and sent after a closing, must be in a report too. That
-   * closing is frozen; the cash was counted with it.
+   * Whatever was booked between two sessions, or recorded offline and sent after a closing, must be in a report too: it is
+   * in that of the next session, because the closing before is frozen. Its cash is `late`: it is in the opening float.
    */
   private takeWaiting(session: CashSessionRecord, tills: readonly string[]): void {
     if (tills.length === 0) return;

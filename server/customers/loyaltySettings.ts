@@ -122,7 +122,7 @@ export function saveLoyaltySettings(desk: Desk, changes: Changes) {
     ...before,
     ...rules,
     ...rates(desk, before, { ...changes, mode }),
-    // An open cart names the reward that it uses.
+    // A reward keeps its id: a cart that is open at a till may be using it.
     rewards: rewards ? rewards.map((reward) => ({ id: before.rewards.find(({ productId }) => productId === reward.productId)?.id ?? randomUUID(), ...reward })) : before.rewards,
     savedAt: now,
   };

@@ -48,7 +48,7 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const sending = underWay.get(key) ?? contact.send({ to: contact.to, subject: "Commande à régler", text: textFor(desk, order) }).catch(() => false);
   underWay.set(key, sending);
   const hasLeft = await sending;
-  // Before anything can fail: what stays here would answer every later reminder.
+  // Before the writing, which may fail: if the entry stayed, every later reminder would get the result of this one and not be sent.
   underWay.delete(key);
   if (hasLeft) store.transaction(() => remindersIn(store).put(restaurantId, { id: orderId, at: now.toISOString() }));
   return hasLeft ? undefined : "FAILED";

@@ -66,7 +66,7 @@ interface Choice {
 class DemoSales {
   private readonly catalogue: Catalogue;
   private readonly byCategory = new Map<string, ProductRecord[]>();
-  /** Apart from the rest, so that what is added here changes no sale of the others. */
+  /** A series of chances of its own: what is drawn from it changes none of the other sales. */
   private readonly asides = chance(11);
 
   constructor(

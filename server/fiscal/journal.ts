@@ -55,7 +55,7 @@ function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id
   );
 }
 
-// Left to itself the data file looks for a record from the journal's end, and a new sale would read all of it.
+// Without the named index, SQLite looks for the record from the end of the journal, and reads all of it for a new sale.
 const LAST_DIGEST = "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = 'order' AND record_id = ? ORDER BY number DESC LIMIT 1";
 
 /** An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is none. */

@@ -13,7 +13,7 @@ export interface Message {
   to: string;
   subject?: string;
   text: string;
-  /** Somebody may refuse these. */
+  /** An offer, and no answer to something that the customer did: people may refuse to get any more of them. */
   isOffer?: boolean;
 }
 
@@ -27,9 +27,9 @@ export interface Context {
   sessions: Sessions;
   realtime: Realtime;
   dataDir: string;
-  /** The accounts that this machine can send messages with. Without one nothing is sent, and nothing claims to be. */
+  /** The accounts that this machine can send messages with. Without one nothing is sent, and the till says so. */
   messengers: Messengers;
-  /** Found in the data file after the start. */
+  /** Set when the check after the start finds the data file damaged. */
   isDamaged?: boolean;
   /** The time of business, which never goes back. */
   now: () => Date;
@@ -43,7 +43,7 @@ export interface Call<Body = unknown> {
   query: Readonly<Record<string, string | undefined>>;
   body: Body;
   now: Date;
-  /** Tells every till of the restaurant, once the write is safe on disk. What only some may see is given apart. */
+  /** Tells every till of the restaurant, once the write is safe on disk. `restricted` says what members without a certain right get instead. */
   emit: (event: string, payload: unknown, restricted?: Restricted) => void;
   /** Refuses with 403 unless the member holds the right: for rights that depend on the body. */
   require: (key: PermissionKey) => void;
@@ -79,7 +79,7 @@ type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 type Answer<T> = T extends Promise<unknown> ? never : T;
 
 const MEBIBYTE = 1024 * 1024;
-/** Whoever has no session yet has little to say. */
+/** A sign-in is short. Nobody who has no session can fill the memory with long requests. */
 export const OPEN_BYTES = 32 * 1024;
 
 const bearer = (request: FastifyRequest): string | undefined => /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
@@ -120,7 +120,7 @@ export class Api {
   private readonly readings = new Map<string, (question: never) => unknown>();
   private readonly views: View[] = [];
 
-  /** In the reading thread there is nobody to listen to, and nobody to hand a question on to. */
+  /** `served` is missing in the reading thread: no requests arrive there, and it answers the questions itself. */
   constructor(
     readonly context: Context,
     private readonly served?: { app: FastifyInstance; reader: Reader; works: LongWorks },
@@ -145,7 +145,7 @@ export class Api {
     try {
       return this.seenBy(session, work());
     } catch (error) {
-      // A refusal may carry what it is about.
+      // A refusal may carry the order that it is about, with the customer's phone number in it.
       throw error instanceof ApiError ? new ApiError(error.status, error.code, error.message, this.seenBy(session, error.details)) : error;
     }
   }
@@ -255,7 +255,7 @@ export class Api {
       method,
       url,
       bodyLimit: maxBytes,
-      // For whoever goes through all endpoints: what each may be told.
+      // The tests that call every endpoint make their requests from these schemas.
       config: { body } as object,
       onRequest: (request, _reply, done) => {
         this.requireSession(request, permission);

@@ -5,7 +5,7 @@ import { dataFile } from "./folder";
 
 const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "./checkFile.js");
 
-/** Reads the whole data file beside the selling, and tells when it is damaged. Gives back what ends it early. */
+/** Checks the whole data file in another process while the tills sell, and calls `tellDamage` if it is damaged. The function that it gives back stops the check. */
 export function checkLater(dataDir: string, tellDamage: () => void): () => void {
   const path = dataFile(dataDir);
   const reading = execFile(process.execPath, [PROGRAM, path], (error, found) => {

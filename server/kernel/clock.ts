@@ -12,7 +12,7 @@ const EVERYBODY = "";
  */
 const FURTHEST_BACK_MS = 8 * 86_400_000;
 
-/** No back end of this till ran before. A clock that says so has lost its battery, and knows only how time passes. */
+/** No back end of this till ran before this day. A clock that shows an earlier one was reset by an empty battery: only how much time passes on it can be believed. */
 export const FIRST_TRADE = Date.parse("2025-01-01T00:00:00Z");
 
 /**
@@ -21,7 +21,7 @@ export const FIRST_TRADE = Date.parse("2025-01-01T00:00:00Z");
  */
 export class BusinessClock {
   private written: number;
-  /** What the clock on the wall said at that moment. */
+  /** What the machine's clock showed when `written` was stored. */
   private wallThen: number;
 
   constructor(

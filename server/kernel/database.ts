@@ -5,8 +5,8 @@ import { dataFile, unwritable } from "./folder";
 import type { Row } from "./row";
 import { makeMissing, rebuildOldTables } from "./upgrade";
 
-// The long records stand beside their keys, not in them (`WITHOUT ROWID`): a tree of long keys has a dozen floors, and
-// every sale and every reading climbs them.
+// No `WITHOUT ROWID` for the long records: they would then be stored in the tree of their keys, and every sale and every
+// reading would go through a dozen pages to find one.
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS records (
   restaurant_id TEXT NOT NULL,
@@ -65,8 +65,8 @@ const SMALL_BYTES = 64 * 1024 * 1024;
 
 /**
  * Whether the whole file is read before anybody sells. That of years takes half a minute after a reboot: it is read
- * later (`checkLater`), unless it is shorter than it says. A power cut while the log was taken over leaves such a file
- * too, and the log then has the rest.
+ * later (`checkLater`), unless it is shorter than its own header says. Either it was cut, or the power failed while the log
+ * was being copied into it: then the log still has the rest, and the check passes.
  */
 function isQuickOrCut(path: string): boolean {
   const { size } = statSync(path);
@@ -130,7 +130,7 @@ function keepStatements(db: Database.Database): void {
 export function openDatabase(dataDir: string): Database.Database {
   const path = dataFile(dataDir);
   if (existsSync(path)) refuseForeignFile(dataDir, path);
-  // Before it is opened: to close any other opening of the file takes away the locks of this process.
+  // Looked at before the data file is opened: if this process closed a second handle on it later, it would lose its locks.
   const isReadWhole = existsSync(path) && isQuickOrCut(path);
   let db: Database.Database | undefined;
   try {
@@ -165,7 +165,7 @@ export function openDatabase(dataDir: string): Database.Database {
 export function openForReading(dataDir: string): Database.Database {
   const db = new Database(dataFile(dataDir), { timeout: 5000 });
   db.exec("PRAGMA query_only = ON");
-  // 64 MB: with the 2 MB of the outset, figures that look rows up in another order read the same pages again and again.
+  // 64 MB: with the usual 2 MB, figures that jump back and forth in the file read the same pages again and again.
   db.exec("PRAGMA cache_size = -65536");
   keepStatements(db);
   return db;

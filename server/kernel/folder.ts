@@ -19,7 +19,7 @@ function isFull(dataDir: string): boolean {
   }
 }
 
-/** The data file says the same of a full disk and of a folder that belongs to somebody else. */
+/** SQLite reports the same error for a full disk and for a folder that this user may not write to. */
 export const unwritable = (dataDir: string) =>
   new StartError(isFull(dataDir) ? diskFull().message : `The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
 
@@ -94,7 +94,7 @@ export function takeFolder(dataDir: string): () => void {
       if (!file.open) return;
       file.exec("ROLLBACK");
       file.close();
-      // The start failed before there were any data: the next one must not look for them.
+      // The start failed before there was a data file. Because of the lock alone, the next one would believe that the file was lost.
       if (!existsSync(dataFile(dataDir))) rmSync(join(dataDir, LOCK), { force: true });
     };
   } catch (error) {

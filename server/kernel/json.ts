@@ -1,4 +1,4 @@
-/** Options of options, sheets of rows: nothing that a till says goes nearly as deep. */
+/** Options of options, rows of sheets: nothing that a till sends is nested nearly as deep. */
 const DEEPEST = 40;
 
 /** How deep brackets stand in one another, those inside texts aside. */
@@ -18,7 +18,7 @@ function depthOf(text: string): number {
   return deepest;
 }
 
-/** Reads what a till sent. Whoever walks through a thousand levels, one call in the other, runs out of room. */
+/** Reads what a till sent. It refuses a text that is nested a thousand levels deep: the functions that walk through it call themselves at each level, and would overflow the stack. */
 export function parseJson(text: string): unknown {
   if (depthOf(text) > DEEPEST) throw new SyntaxError("Nested too deep");
   return JSON.parse(text);

@@ -8,7 +8,7 @@ interface StoredWork {
   createdAt: string;
 }
 
-/** One transaction, after which whoever waits is answered. */
+/** Runs one transaction, and then lets the requests that came meanwhile be answered. */
 export type Step = <T>(work: () => T) => Promise<T>;
 
 /** Done again from the beginning, it only does what is still to do: that is how it goes on after a restart. */
@@ -50,7 +50,7 @@ export class LongWorks {
     };
     for (const restaurantId of this.store.restaurants("long-work")) {
       for (const entry of this.open.list(restaurantId, { state: name })) {
-        // Once everything is there that it may need.
+        // Not at once: the other families of endpoints, which the work may need, are still being built.
         setImmediate(() => run(restaurantId, entry).catch((error: unknown) => this.store.db.open && console.error(name, error)));
       }
     }

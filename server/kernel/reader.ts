@@ -10,13 +10,13 @@ export class Download {
   constructor(
     readonly name: string,
     readonly type: string,
-    /** Some ten thousand letters each: between two of them others are answered. */
+    /** Some ten thousand characters each: the thread answers other questions between two parts. */
     readonly parts: Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>,
   ) {}
 }
 
 export interface Asked {
-  /** Under which the families registered it. */
+  /** The name under which a family of endpoints has registered the question. */
   name: string;
   question: unknown;
   now: Date;
@@ -30,7 +30,7 @@ export interface ThreadData {
   isEnding: Int32Array<SharedArrayBuffer>;
 }
 
-/** What the reading thread is told; to stop 0 is to end. */
+/** What the reading thread is told. `stop` ends the file with this id; with the id 0 it ends the thread. */
 export type ToThread = { id: number; asked: Asked } | { id: number; next: true } | { id: number; stop: true };
 
 /** What it answers: a text of JSON, or a file part by part. */
@@ -54,7 +54,7 @@ const errorOf = (answer: FromThread): Error | undefined => {
   return "failure" in answer ? new Error(answer.failure) : undefined;
 };
 
-/** So many parts of a file are asked for at once: with one alone the thread would wait for a busy till after each of a thousand. */
+/** So many parts of a file are asked for ahead. With one alone, the reading thread would stand still after each of a thousand parts until the busy main thread asks for the next. */
 const AHEAD = 2;
 
 /**
@@ -70,7 +70,7 @@ export class Reader {
 
   constructor(private readonly dataDir: string) {}
 
-  /** Started ahead, the first question of the day waits for no program to be loaded. */
+  /** Called soon after the start, so that the first question of the day does not wait for the thread to load its code. */
   start(): Worker {
     if (this.thread) return this.thread;
     const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData, execArgv: [] });

@@ -14,7 +14,7 @@ export interface Restricted {
   without: unknown;
 }
 
-/** Tills listen and say nothing: one that talks is broken, or no till. */
+/** Tills only listen on this channel: whoever sends much is broken, or is no till. */
 const MAX_MESSAGE_BYTES = 4096;
 const MAX_MESSAGES_A_MINUTE = 60;
 

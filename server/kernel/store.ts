@@ -69,7 +69,7 @@ export class Kind<T extends StoredRecord> {
     const direction = query.order === "newest" ? "DESC" : "ASC";
     const page = query.limit === undefined ? "" : " LIMIT ? OFFSET ?";
     const paging = query.limit === undefined ? [] : [query.limit, query.offset ?? 0];
-    // Left to itself the data file reads a whole history, in the order of time, to find the few records of several states.
+    // Without the named index, SQLite reads the whole history in the order of time to find the few records of several states.
     const source = query.state === undefined ? "records" : "records INDEXED BY records_by_state";
     const rows = this.db.prepare(`SELECT body FROM ${source} ${sql} ORDER BY at ${direction}, id ${direction}${page}`).all(...values, ...paging) as Row[];
     return rows.map((row) => this.read(row));
@@ -177,7 +177,7 @@ export class Store {
   withSchema(schema: string): Database.Database {
     if (!this.isReadOnly && !this.schemas.has(schema)) {
       this.db.exec(schema);
-      // Made inside an endpoint that is then refused, they are gone again.
+      // Tables made inside a transaction are gone again when it is rolled back: the next call has to make them anew.
       if (!this.db.inTransaction) this.schemas.add(schema);
     }
     return this.db;
@@ -228,7 +228,7 @@ export class Store {
       return result;
     } catch (error) {
       if (isDiskFull(error)) this.isFull = true;
-      // What never began, or what a full disk ended by itself, cannot be taken back: trying to would hide why.
+      // A transaction that never began, or that a full disk has ended, cannot be rolled back: the error of trying would hide the real one.
       if (this.db.inTransaction) this.db.exec("ROLLBACK");
       throw error;
     }

@@ -1,4 +1,4 @@
-/** Nobody reads more, and anybody may cause them: they must not fill the disk that the sales need. */
+/** Anybody on the network can cause these lines: without a limit they could fill the disk that the sales need. */
 const LINES_A_MINUTE = 30;
 
 let minute = 0;

@@ -5,7 +5,7 @@ import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, Produc
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
 
 const HELD_MS = SHOWN_PRICE_HOLDS_MINUTES * 60_000;
-/** The tile and the payment may each have been looked at so long before. */
+/** Kept for longer than they hold: a sale may ask for a price that was shown on a tile some time before its payment was opened. */
 const KEPT_MS = 4 * HELD_MS;
 
 interface Priced {
@@ -25,7 +25,7 @@ interface FormerRecord {
 
 const formerOf = (store: Store, kind: keyof Priced) => store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
-/** Called with what something was that decides on prices, before it is changed or deleted: sales under way are paid at that price. */
+/** Called before something that decides on prices is changed or deleted, with how it was: sales under way are paid at the old price. */
 export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K] | undefined, now: Date): void {
   if (!record) return;
   const former = formerOf(store, kind);

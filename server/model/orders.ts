@@ -169,7 +169,7 @@ export interface OrderRecord {
   offlineBy?: string;
 }
 
-/** What of an order says which turnover its money was. */
+/** The fields of an order that say which dishes and which VAT its money was for. */
 export interface SoldVersion extends Pick<OrderRecord, "items" | "total" | "deliveryFee" | "discountAmount" | "promoDiscountAmount" | "loyaltyDiscountAmount"> {
   refundedItemIds: string[];
 }
@@ -211,9 +211,9 @@ export interface PaymentRecord {
   sessionOpenedAt?: string;
   /** An offline sale: the moment at which it counts, in all figures but X and Z. See `soldAt`. */
   soldAt?: string;
-  /** For how many changes of the paid order it came after: it paid for what the order was by then. */
+  /** How often the paid order had been changed by then: the money is for the order as it was after that many changes. */
   version?: number;
-  /** What had been kept for the order when it was changed: so much turnover of its old lines is that of its new ones now. */
+  /** Set on the entry of a change: what had been paid for the order by then. So much turnover moves from its old lines to its new ones. */
   exchanged?: number;
   creditNoteCode?: string;
   transactionId?: string;

@@ -47,7 +47,7 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
   return order;
 }
 
-/** What people decide by: another of these, and what they saw is no longer so. Where the order stands in the kitchen is not part of it. */
+/** What a person looks at before changing an order: if any of it has changed since, they decided on something outdated. How far the kitchen is does not count. */
 const contentsOf = ({ items, total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue }: OrderRecord): string =>
   JSON.stringify([items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]), total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue]);
 
@@ -72,7 +72,7 @@ function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
   if (!isInKitchen(before)) return [];
   const left = new Map<string, number>();
   for (const line of after.status === "CANCELLED" ? [] : after.items) left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) + line.quantity);
-  // A dish that waits is given up first: what the kitchen has is what counts.
+  // Of equal dishes, those on hold count as taken off first: the kitchen has made nothing of them.
   return [...before.items.filter((line) => !line.isHeld), ...before.items.filter((line) => line.isHeld)].flatMap((line) => {
     const kept = Math.min(line.quantity, left.get(dishOf(line)) ?? 0);
     left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) - kept);
@@ -83,7 +83,7 @@ function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
 
 /** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
 const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
-/** What stays on the bill is cheaper, and the discount of the whole order as large as before. */
+/** After these, less is on the bill while the discount of the whole order stays as large: it may now pay for all of it. */
 const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveItem"];
 
 function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
@@ -102,7 +102,7 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const isChanged = contentsOf(before) !== contentsOf(made);
   const { edition = 0, editedBy } = before;
   const { seen = edition, editId } = change;
-  // The answer was lost: what they have not seen is their own change.
+  // They save again because the answer was lost: the change that they have not seen is their own.
   const isOwn = editId !== undefined && editedBy?.editId === editId && seen >= editedBy.from;
   const isStale = seen !== edition && !isOwn;
   // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be repeating its own.

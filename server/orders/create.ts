@@ -31,7 +31,7 @@ export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, se
   return lines;
 }
 
-/** The moment at which the till made the order. A clock that runs ahead must not date an order tomorrow, nor one that was reset years ago. */
+/** The moment at which the till made the order. A till's clock that runs ahead must not date an order tomorrow, and one that was reset must not date it years back. */
 function madeAt(desk: Desk, offlineCreatedAt: string | undefined): Date {
   const at = offlineCreatedAt && !isDatedTooFarBack(desk, offlineCreatedAt) ? new Date(offlineCreatedAt) : desk.now;
   return at.getTime() < desk.now.getTime() ? at : desk.now;
@@ -108,7 +108,7 @@ const withPaidFormulas = (order: OrderRecord, { items }: NewOrderRequest): Order
 });
 
 interface Origin extends Pick<OrderRecord, "kioskId" | "kioskName"> {
-  /** Somebody has the customer's money already: refused, they would have paid for nothing. */
+  /** The customer has paid already, elsewhere: the order is taken even when something has run out since. */
   isPaidFor?: boolean;
 }
 
@@ -117,7 +117,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   const { kinds, restaurantId } = desk;
   if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
   const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
-  // Somebody would be asked to pay for what others ordered.
+  // Another sale under the same key: with the first order as the answer, this customer would pay for what others ordered.
   if (known?.askedFor !== undefined && known.askedFor !== contentsOf(request)) throw keyAlreadyUsed();
   if (request.offlineCreatedAt !== undefined) return takeOfflineSale(desk.as(request.offlineUserId), desk, request, known);
   if (known) return known;

@@ -6,10 +6,10 @@ import { cancelOrder } from "./money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 
-/** The guest still waits for the dish, and the kitchen for the word to begin. */
+/** On hold and not refunded: the guest wants the dish, and the kitchen has not been told to make it yet. */
 const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
 
-/** Sends those of the held dishes that are wanted to the kitchen. Without one it is the same order. */
+/** Sends the held dishes that `isWanted` picks to the kitchen. When it picks none, the same record comes back. */
 export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => boolean, at: Date): OrderRecord {
   const sent = new Set(order.items.filter((line) => isStillHeld(order, line) && isWanted(line)));
   if (sent.size === 0) return order;

@@ -20,7 +20,7 @@ export class KitchenPrints {
     this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
   }
 
-  /** A till whose printer is slow names the permission that it has, and keeps it: the ticket would come out of two printers. */
+  /** Lets one till print the ticket. One with a slow printer asks again with the token that it got (`held`) and keeps its turn: otherwise a second till would print the same ticket. */
   claim({ restaurantId, now }: Desk, orderId: string, held?: string) {
     const known = this.prints.find(restaurantId, orderId);
     if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };

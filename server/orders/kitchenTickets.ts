@@ -38,7 +38,7 @@ export interface KitchenTicketRecord {
 const WAITING = "waiting";
 /** Nobody cooks this morning what was ordered last night: older tickets are for people to look up. */
 const PRINTABLE_MS = 2 * 3_600_000;
-/** The same till asks again because its page was closed, or the answer lost. Sooner than this it is a second window of it. */
+/** After this time, the till that has the ticket may take it again: its page was closed, or the answer was lost. Before, it is a second window of that till that asks, and the first one is printing. */
 const SAME_TILL_MS = 10_000;
 /** What a waiter changes at a table reaches the back end dish by dish, each within this time of the last. */
 const TOGETHER_MS = 2000;
@@ -66,7 +66,7 @@ export class KitchenTickets {
     return open && this.kind.patch(restaurantId, open.id, { grownAt: now.toISOString(), ticket: { ...open.ticket, lines: [...open.ticket.lines, ...lines] } });
   }
 
-  /** What still has to be printed. Somebody may be at it: whoever asks again later finds out whether they were. */
+  /** What still has to be printed. A till may be printing some of it now: `claim` says so, and whoever asks again later learns whether it came out. */
   waiting(restaurantId: string, now: Date): string[] {
     return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
   }

@@ -16,7 +16,7 @@ export const isDatedTooFarBack = (desk: Pick<Desk, "now">, offlineCreatedAt: str
 export interface OfflineRemark {
   text: string;
   about?: string;
-  /** What it took off the price of the menu. */
+  /** By how much the sale was cheaper than on the menu. */
   amount: number;
 }
 
@@ -49,7 +49,7 @@ export function reviewOfflineSale(desk: Desk, sender: Desk, order: OrderRecord, 
   }
   const label = `#${order.displayOrderNumber}`;
   if (remarks.length > 0) desk.trace(OFFLINE_REVIEW, order, { label, detail: { remarks } });
-  // A till says who sold: nobody gets what they may not do through a colleague's name without the manager hearing of it.
+  // Who sold is only what the till says. If the sender may not do what was done in the colleague's name, the manager hears of it.
   if (desk !== sender && missingRights(sender, order).length > 0) {
     sender.trace(OFFLINE_REVIEW, order, { label, detail: { remarks: [{ text: "Vente hors-ligne envoyée pour un collègue", about: desk.actor?.name, amount: 0 }] } });
   }

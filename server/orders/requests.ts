@@ -46,7 +46,7 @@ const productLine = z.object({
   comboMenuId: optional(id),
   comboSelections: optional(z.array(z.object({ stepId: id, productId: id, selectedOptions: optional(z.array(chosenOption).max(200)) })).max(100)),
   lineDiscount: optional(lineDiscount),
-  /** On the till's tile. */
+  /** The price that the till's tile showed. */
   shownPrice: optional(amount),
   // How the till sold it while the server was away. Nobody reads it of a sale that is made now.
   offline: optional(z.object({ name: cut(200), price: amount, taxRate: optional(z.number().min(0).max(100)), formula: optional(z.object({ name: cut(500), amount })) })),

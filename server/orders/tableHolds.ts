@@ -11,7 +11,7 @@ const ids = z.array(id).max(1000);
 const name = z.string().max(200);
 const moment = z.string().max(50);
 const amount = z.number().min(0).max(10_000_000);
-/** A table as the till keeps it: its own business, given back word for word to the till that goes on with it. */
+/** A table as the till keeps it. The back end reads next to nothing of it, and gives it unchanged to the till that goes on with the table. */
 const session = z.record(z.string(), z.unknown());
 
 const openTable = z.object({
@@ -193,7 +193,7 @@ export class TableHolds {
 
   private sessionOf = ({ id: snapshotId }: TableHoldRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
 
-  /** Every till shows who serves which table; those named have something to hear themselves. */
+  /** Has every till read again who serves which table. The tills named here also ask what has become of their own tables. */
   private say(...deviceIds: string[]): void {
     this.desk.emit("table-hold:changed", { deviceIds });
   }
@@ -217,7 +217,7 @@ export class TableHolds {
     const copied = tables.flatMap((table) => this.keep(deviceId, table, closing) ?? []);
     const takenOver = [...this.holds.list(restaurantId, { state: "TAKEN_OVER" }).filter((hold) => hold.deviceId === deviceId), ...copied];
     const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
-    // Its storage was lost, and somebody else may be there now.
+    // The till has lost its storage and gets its tables back. Somebody else may be signed in there by now, who may not see phone numbers.
     for (const hold of yours) this.giveTo(hold, this.snapshots.find(restaurantId, hold.id) ?? { session: {} });
     const rests = this.rests.list(restaurantId, { state: deviceId });
     return {
@@ -231,7 +231,7 @@ export class TableHolds {
   private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable, closing: number): TableHoldRecord | undefined {
     const before = this.holds.find(this.desk.restaurantId, holdId(deviceId, table.sessionId));
     if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
-    // The call was under way for long: its guests may have left since, and the table would come back to the till.
+    // An old call that arrives late: the guests may have left since, and their table would be open again.
     if (!before && table.revision < closing) return undefined;
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
@@ -262,7 +262,7 @@ export class TableHolds {
     if (own?.takenOverBy) this.remove(own);
     if (!rest || this.rests.find(restaurantId, restId)) return;
     const holder = this.open().find((hold) => hold.sessionId === sessionId || hold.joinedIds.includes(sessionId));
-    // With the table over, whoever has the money in the drawer has to say what becomes of it.
+    // If no till has the table any more, this till settles it: the money is in its drawer.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
     if (holder) this.say(holder.deviceId);
   }
@@ -281,7 +281,7 @@ export class TableHolds {
       this.giveTo(from, this.snapshots.find(restaurantId, from.id) ?? { session: {} });
       return this.given(from);
     }
-    // It still shows the table as it was before it lost it, and has to hear of that first.
+    // This till had the table before, and still shows it as it was then: it must hear that it lost the table before it gets it back.
     if (this.holds.find(restaurantId, holdId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
     const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
     this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });

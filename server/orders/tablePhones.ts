@@ -26,7 +26,7 @@ export function withoutPhones(session: Fields): Fields {
     ...(paymentLog ? { paymentLog: asList(paymentLog).map(asRecord).map((entry) => (isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry)) } : {}),
     // Points go by the number: without it nobody can use them.
     ...(isRecord(guestPart) ? { guestPart: { ...guestPart, payer: null, redeem: null } } : {}),
-    // What a former till did afterwards has a part of a table in it.
+    // What a till did at a table after it had lost it (`rest`) contains a part of such a table.
     ...(isRecord(more) ? { session: withoutPhones(more) } : {}),
   };
 }

@@ -41,7 +41,7 @@ export function saveBusinessSettings(store: Store, restaurantId: string, changes
   return store.saveSetting(restaurantId, NAME, { ...current, ...changes, features: normalizeFeatures({ ...current.features, ...changes.features }) });
 }
 
-/** Every till counts its days and writes its amounts by these. The features go their own way: a till keeps some of them to itself. */
+/** Tells every till how the restaurant now counts its days and its money. The features are left out: a till may have made its own choice of some. */
 export function tellConfig(emit: Call["emit"], { features: _features, ...config }: BusinessSettings): void {
   emit("config:updated", { config });
 }

@@ -100,7 +100,7 @@ CREATE TABLE IF NOT EXISTS stat_kitchen (
 ) WITHOUT ROWID;
 `;
 
-/** The world's days: those of a restaurant begin at another hour, and are put together from these and the lines around them. */
+/** A day in UTC. A restaurant's days begin at another hour: they are put together from the sums of whole UTC days, and the single lines of the hours before and after them. */
 export const DAY_MS = 86_400_000;
 export const QUARTER_MS = 900_000;
 

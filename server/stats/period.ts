@@ -8,7 +8,7 @@ import { DAY_MS, QUARTER_MS } from "./ledger";
 const time = z.string().regex(/^\d{2}:\d{2}$/);
 const question = z.object({ from: z.iso.date(), to: z.iso.date(), fromTime: time.optional(), toTime: time.optional() });
 
-/** Whoever types a year has typed the year 2 on the way: the days since then would keep every till waiting. */
+/** While somebody types the year 2026, the field says the year 2 for a moment. Figures of two thousand years would take minutes. */
 const LONGEST_DAYS = 3660;
 const LAST_DAY = "2999-12-31";
 
@@ -29,13 +29,13 @@ export function readQuestion(query: Readonly<Record<string, string | undefined>>
   return { ...asked.data, from, to };
 }
 
-/** How far the clocks of a place are ahead of the world's at a moment. */
+/** By how many milliseconds the local time of a zone is ahead of UTC at a moment. */
 function aheadAt(timeZone: string, time: number): number {
   const { date, minutes } = wallClockOf(new Date(time), timeZone);
   return Date.parse(`${date}T00:00:00Z`) + minutes * 60_000 - time;
 }
 
-/** By time zone and midnight: how far its clocks are ahead then. */
+/** By time zone and midnight in UTC: what `aheadAt` says then. */
 const midnights = new Map<string, Map<number, number>>();
 
 function midnightsOf(timeZone: string): Map<number, number> {
@@ -70,7 +70,7 @@ export class RestaurantClock {
     return { start: start.getTime(), end: end.getTime() };
   }
 
-  /** What the clock on the wall shows, as the time that the world's clock would show so. To look at the clock for each hour of a year takes longer than to add up its sales. */
+  /** The restaurant's local time, in the UTC fields of a date. To ask the time-zone functions for each hour of a year takes longer than to add up its sales. */
   wallAt(at: number): Date {
     const day = Math.floor(at / DAY_MS) * DAY_MS;
     const ahead = this.aheadAtMidnight(day);

@@ -7,7 +7,7 @@ const DAYS = "SELECT product_id, name, category_id, seller_id, day, quantity, ce
 const EDGE =
   `SELECT line.product_id, line.name, COALESCE(line.category_id, '') AS category_id, sale.seller_id, at / ${DAY_MS} AS day, line.quantity, line.cents FROM stat_line line JOIN stat_sale sale USING (restaurant_id, at, leg_id) WHERE restaurant_id = ? AND at >= ? AND at < ?`;
 
-/** With these a dish that was renamed stays one row: what is selected without a sum is as it was on its latest day. */
+/** A dish that was renamed stays one row: because of `MAX(day)`, SQLite takes its name and category from the latest day. */
 export const BY_PRODUCT = "product_id, name, category_id, MAX(day), SUM(quantity) AS quantity, SUM(cents) AS cents";
 
 const SELLER_DAYS = "SELECT seller_id, source, service_mode, seller_name, cents, orders FROM stat_seller_day WHERE restaurant_id = ? AND day >= ? AND day < ?";

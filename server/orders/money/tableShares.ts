@@ -203,7 +203,7 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
   const done = open.filter((share) => unpaidOrders(desk, idsOf(share)).length === 0 && idsOf(share).some((id) => isPaidOrder(desk, id)));
   if (done.length === 0) return;
   const ids = new Set(done.flatMap(idsOf));
-  // Nobody earns on more than was paid: what a till says of a share is its own word.
+  // Nobody earns points on more than was paid: the amount of a share is only what the till says.
   let left = [...ids].reduce((sum, id) => sum + paidFor(desk, id), ROUNDING);
   for (const share of sharesIn(desk).list(desk.restaurantId, { state: "SETTLED", from: done.map(({ createdAt }) => createdAt).sort()[0]?.slice(0, 10) ?? "" })) {
     if (idsOf(share).some((id) => ids.has(id))) left -= share.amountPaid;

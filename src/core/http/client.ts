@@ -35,7 +35,7 @@ const tellReachable = (reachable: boolean, request: { url?: string } | undefined
 /** The lines of the cart as the register writes them down. */
 export const CART_KEY = keptKey("caisse_cart");
 
-/** A slow start hears of the expired session before the register's code is there: the cart is on the device already. */
+/** On a slow start, the session may turn out to be expired before the register's code is loaded. Until then this looks into the stored cart. */
 let cartHasLines = (): boolean => asList(storage.getJson(CART_KEY)).length > 0;
 
 /** The register says here whether a sale is under way: an expired session then waits for its end. */

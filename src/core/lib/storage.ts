@@ -52,7 +52,7 @@ const RESTORED_KEY = "caisse_restored_copies";
 /** Notes which values came back from their copies. A copy may be a moment older than what was lost. */
 export const noteRestored = (names: readonly string[]): void => void storage.setJson(RESTORED_KEY, names);
 
-/** Says once whether the value came back from its copy: then what was being done may have been done. */
+/** Says, once, whether the value came back from its copy: what it calls unfinished may have been finished since the copy was made. */
 export function takeRestored(name: string): boolean {
   const names = storage.getJson(RESTORED_KEY);
   if (!Array.isArray(names) || !names.includes(name)) return false;

@@ -61,7 +61,7 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
       setError(tr("Erreur lors de la creation de l avoir"));
       return;
     }
-    // What is issued here is owed, whoever was only practising.
+    // A credit note is money that the restaurant owes, also when somebody was only practising.
     if (trainingGuard()) return;
     setBusy("creating");
     setError(null);

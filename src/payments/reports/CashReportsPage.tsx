@@ -52,7 +52,7 @@ const QuickDownloads = ({ reports }: { reports: CashReports }) => (
 /** The Z reports of days, months, quarters and years: read, frozen, printed and taken along. */
 export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
   const reports = useCashReports();
-  // Its beginning: one small element is brought into view whole, a long report by its end.
+  // Marks the top of the report. To scroll to the report itself would show the end of a long one.
   const start = useRef<HTMLSpanElement>(null);
   useEffect(() => {
     if (reports.report) void start.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });

@@ -34,7 +34,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
   try {
     order = await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt });
-    // It was to be paid at once, and no answer came.
+    // An earlier attempt, to pay it at once, got no answer, but made the order.
     if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", sale.cart.customer?.name);
   } catch (error) {
     if (error instanceof PaidBefore) return;

@@ -86,7 +86,7 @@ const tablesIn = ({ tables }: Floor, roomId: string) => tables.filter((table) =>
 const itemsIn = (floor: Floor, roomId: string): PlacedItem[] => [...tablesIn(floor, roomId), ...floor.decor.filter((item) => item.roomId === roomId)];
 const hasNewSize = (item: Rect, changes: Partial<Rect>) => (changes.width ?? item.width) !== item.width || (changes.height ?? item.height) !== item.height;
 
-/** What the server has to say of a thing is not the copy's. */
+/** The copy is a new item: what the server said of the original, such as its version, is not true of it. */
 function copyOf<T extends FloorTable | FloorDecor>(item: T, id: string): T {
   const { version: _version, pendingSync: _pending, unsent: _unsent, isGone: _gone, ...copy } = item as FloorTable;
   return { ...copy, id } as T;

@@ -101,7 +101,7 @@ export function floorActions({ latest, change }: StateAccess, publish: (overview
         client.get<unknown>("/api/admin/floor/rooms"),
         client.get<unknown>("/api/admin/floor/overview").then(
           ({ data }) => ({ url: overviewBackgroundOf(asRecord(data).data) }),
-          // Not read is not the same as none.
+          // Only a 404 says that there is no image. After any other failure the one on this till stays.
           (error: unknown) => (readFailure(error).status === 404 ? { url: undefined } : null),
         ),
       ]);

@@ -72,7 +72,7 @@ export class FloorSync {
     this.access.change(renamed(data, kind, tempId, serverId));
     if (kind === "tables") this.change(kind, serverId, (table) => ({ ...table, pendingSync: false }));
     this.onSettled();
-    // The answer that is being read brings the version that a change must name.
+    // While `created` still waits for its answer, nothing is sent: that answer brings the version that a change must name, and `created` then sends what is left.
     if (!this.creating.has(tempId)) void this.send(kind, serverId);
   }
 
@@ -181,7 +181,7 @@ export class FloorSync {
       if (kind === "tables" && status === 409 && isRecord(theirs)) {
         const server = ON_SERVER.tables.read(theirs);
         this.takeTheirs(id, server, error);
-        // Refused although it names the server's own version: that would go on for ever.
+        // Refused although it named the server's newest version: to send it again and again would never end.
         return server.version !== version.version;
       }
       if (failure !== "refused") {
@@ -220,7 +220,7 @@ export class FloorSync {
   async catchUp(): Promise<void> {
     await replayAdminMutations().catch((error: unknown) => reportError("tableStore:replay", error));
     for (const { id } of this.madeHere()) {
-      // Told to another window, or just before this one was closed.
+      // The server's id for it may have come to another window, or just before this page was closed.
       const serverId = await lookupTempIdMapping(id).catch(() => null);
       if (serverId !== null) this.adoptId(id, serverId);
     }

@@ -24,7 +24,7 @@ const SHARED_FIELDS: Readonly<Record<FloorKind, readonly string[]>> = {
   decor: ["x", "y", "width", "height", "rotation", "label", "points"],
 };
 
-/** One place: half of it from each of two people would be a third one, where nobody wanted the table. */
+/** These two belong together: with x from one person and y from another, the table would stand where neither of them put it. */
 const PLACE = ["x", "y"];
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -120,7 +120,7 @@ function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">)
   return tip === (session.tip ?? 0) ? undefined : tip;
 }
 
-/** A bill's own history of these is in the till's history already. */
+/** What was cancelled, moved or put off is in the till's history already: taken over from the bill, it would be there twice. */
 export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolean => !["DEFERRED", "ITEM_CANCELLED", "ITEM_MOVED"].includes(type);
 
 /** Lines of before the server named products get theirs. */

@@ -110,7 +110,7 @@ async function sendKeptShares(tableId: string): Promise<void> {
 
 /** Gives a guest's points back when they do not pay after all. If the server cannot be told, the table keeps the share, so that it is tried again. */
 export async function cancelShare(tableId: string, share: TableLoyaltyShare): Promise<void> {
-  // The server may have heard of it since.
+  // The share may have been sent to the server since, which gave it another id.
   const { id, unsent } = sharesOf(tableId).find(({ shareKey }) => shareKey === share.shareKey) ?? share;
   try {
     if (!unsent) await deleteShare(id);

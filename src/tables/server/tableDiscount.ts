@@ -15,7 +15,7 @@ export async function spreadTableDiscount(orderIds: readonly string[], discount:
   const orders = await Promise.all(orderIds.map(fetchOrder));
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { totalPrice }) => sum + totalPrice, 0) }));
   const { grantedBy } = discount;
-  // Nothing for an order is a part of what was granted as well, and not somebody who takes a discount back.
+  // An order whose share is nothing gets a discount of 0 in the name of who granted it. To take its discount off instead, whoever collects would need the right to.
   for (const share of spreadAmountDiscount(bases, discount)) await setOrderDiscount(share.id, { ...(share.discount ?? { type: "amount", value: 0 }), ...(grantedBy ? { grantedBy } : {}) });
 }
 

@@ -5,7 +5,7 @@ import type { TableBill } from "./billData";
 import type { StateAccess } from "./stateAccess";
 import type { CancelledItem } from "./tableData";
 
-/** What a table takes from the waiters' app. Nobody is stamped as its holder for it. */
+/** What a table takes from the waiters' app. It does not make whoever is at the till the one who serves the table. */
 export interface ExternalActions {
   /** Takes over what the bill has and the table lacks; how many orders that were. */
   adoptExternalOrders: (tableId: string, bill: TableBill) => number;

@@ -125,7 +125,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         by: null,
         at: new Date().toISOString(),
       }));
-      // Whoever cancels the only dish of a table here is about to take another order.
+      // A table whose last dish was cancelled here stays open: its guests are about to order something else.
       const isOver = left.items.length === 0 && !holdsMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);
       change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });
       return session.tableId;

@@ -6,5 +6,5 @@ import "./lineIcons.css";
  */
 export const LINE_ICONS = { trash: "×", minus: "−", plus: "+", note: "≡", clock: "○", percent: "%", info: "i" } as const;
 
-/** Asked for by the first line, they would come after it. */
+/** Called before there is a line: otherwise its icons would appear a moment after it. */
 export const loadLineIcons = () => void document.fonts?.load('16px "Line icons"').catch(() => undefined);
