@@ -3,6 +3,7 @@ import type { Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
+import { unitPriceWithoutOptions } from "@/pricing/formulas";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
 import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
@@ -27,6 +28,12 @@ export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
     return tierDelta === 0 ? line : { ...line, tierDelta };
   });
 }
+
+/**
+ * Whether the product still costs what it did when the line was rung up. Otherwise, with a menu that began or ended since,
+ * the line keeps the price that the customer was told: the tiers of one price do not go with another.
+ */
+const isAtPriceOfNow = (line: CartLine, price: number | null): boolean => price !== null && Math.abs(unitPriceWithoutOptions(line) - (line.tierDelta ?? 0) - price) < 0.005;
 
 /** The mode that the prices in the cart are for. */
 let pricedMode: ServiceMode = serviceModeStore.getState().mode;
@@ -54,9 +61,10 @@ function alignCartPrices(): void {
         return typeof before === "number" && typeof after === "number" ? round2(after - before) : null;
       });
     }
-    applyTierDeltas(({ menuItemId, quantity }) => {
-      const product = menuItemById.get(menuItemId);
-      return product ? tierPriceDelta(product, mode, menuPrices.get(menuItemId), quantity) : null;
+    applyTierDeltas((line) => {
+      const product = menuItemById.get(line.menuItemId);
+      const override = menuPrices.get(line.menuItemId);
+      return product && isAtPriceOfNow(line, priceForServiceMode(product, mode, override)) ? tierPriceDelta(product, mode, override, line.quantity) : null;
     });
   } finally {
     isAligning = false;

@@ -9,6 +9,7 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { closeCheckoutDialogs } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
@@ -114,4 +115,27 @@ it("a payment given up and one left open for too long cost what they cost now", 
   openPayment();
   await confirmCash(WITHOUT);
   expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITHOUT, paymentStatus: "SUCCEEDED" }]);
+});
+
+it.each([
+  ["ends", "12:00", 13.2],
+  ["begins", "14:30", 13.8],
+])("a menu that %s meanwhile mixes its price with that of a quantity neither on the screen nor at the payment", async (_name, scheduleFrom, total) => {
+  const lunch = records().menus.list(COMPTOIR.id)[0] ?? expect.fail();
+  const overrides = [{ id: "six", productId: "huitres", priceOverride: 2.2, isVisible: true }];
+  const scheduleTo = scheduleFrom === "12:00" ? "14:30" : "15:30";
+  records().menus.put(COMPTOIR.id, { ...lunch, id: "oysters", active: true, scheduleEnabled: true, scheduleFrom, scheduleTo, scheduleDays: [], overrides });
+  await catalogStore.getState().loadMenu({ silent: true });
+  const { menuItemById, tick } = catalogStore.getState();
+  const { id: menuItemId, name, price: own, effectivePrice } = sellableProduct(menuItemById.get("huitres") ?? expect.fail());
+  for (let count = 0; count < 6; count += 1) CartStore.getState().addItem({ menuItemId, name, price: effectivePrice ?? own });
+  wait(9);
+  openPayment();
+  expect(cartTotals().total).toBe(total);
+  wait(2);
+  tick();
+  expect(cartTotals().total).toBe(total);
+  await confirmCash(20);
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
+  records().menus.remove(COMPTOIR.id, "oysters");
 });
