@@ -12,6 +12,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlierPayment";
 
 const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note, isHeld, lineDiscount }: CartLine): NewTableLine => ({
@@ -43,6 +44,9 @@ export async function sendCartToTable({ id: tableId, name: tableName }: Pick<Flo
   // Already paid at the counter, it would be asked for again at the table.
   if (!(await maySellCart())) return false;
   if (elsewhere && !tableStore.getState().sessions[tableId] && !(await payPlace(elsewhere).open())) return false;
+  // The cashier did not wait, and takes the money at the counter.
+  const { dialog, isProcessing } = checkoutStore.getState();
+  if (dialog || isProcessing || CartStore.getState().items.length === 0) return false;
 
   // Who sits at a table does not pay the takeaway prices that the cart may have: the back end charges them as dine-in.
   const { mode, setMode } = serviceModeStore.getState();

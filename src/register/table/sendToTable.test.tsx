@@ -14,6 +14,7 @@ import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
 import { CartStore } from "../cart/CartStore";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { roomsWithTables } from "./roomsWithTables";
@@ -185,6 +186,17 @@ it("goes on with a table that another till has open, so that its guests get one 
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(session("default-t10")).toMatchObject({ visitId: "visit", couverts: 4, items: [{ name: "Soupe", quantity: 2 }, { name: "Frites maison", sent: true }, { name: "Curry", sent: true }] });
+});
+
+it("leaves a cart that is being paid by the time the table is here", async () => {
+  openDialog();
+  await press(/^T5/);
+  const isSent = press(/^Envoyer en cuisine/);
+  checkoutStore.setState({ dialog: "payment" });
+  await isSent;
+  await waitFor(() => expect(screen.getByRole("button", { name: "Envoyer en cuisine sur T5" })).toHaveProperty("disabled", false));
+  expect([cart().items.length, session("default-t5")]).toEqual([2, undefined]);
+  checkoutStore.setState({ dialog: null });
 });
 
 it("puts takeaway prices back to those of the table", async () => {
