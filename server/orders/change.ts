@@ -86,6 +86,10 @@ const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "ca
 /** After these, less is on the bill while the discount of the whole order stays as large: it may now pay for all of it. */
 const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveItem"];
 
+/** A discounted line leaves a rest too. Whoever gives the whole order another discount is asked for the right to that one. */
+const leavesRest = (act: OrderAct, before: OrderRecord, after: OrderRecord): boolean =>
+  LEAVES_A_REST.includes(act) || (act === "discount" && before.discountType === after.discountType && before.discountValue === after.discountValue);
+
 function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
   return { ...order, edition: (order.edition ?? 0) + 1, ...(editId === undefined ? {} : { editedBy: { editId, from } }) };
 }
@@ -110,7 +114,7 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
-  if (LEAVES_A_REST.includes(change.act)) requireRights(desk, rightsForRest(before, made), before);
+  if (leavesRest(change.act, before, made)) requireRights(desk, rightsForRest(before, made), before);
   const after = releaseUnusedPoints(desk, before, made);
   const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
   // A dish that goes to another table is still being made.

@@ -9,7 +9,7 @@ import { withSent } from "./kitchen";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount, rightsForRest } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tableBills";
 import { withOrderDiscount, withTableDiscount } from "./tableDiscount";
@@ -105,7 +105,6 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
   const items = order.items.flatMap((other) => (other.id !== line.id ? [other] : isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]));
   const changed = totalOrder(desk, { ...order, items });
-  requireRights(desk, rightsForRest(order, changed), order);
   const trace = (after: OrderRecord) => ({
     action: "DISCOUNT_APPLIED",
     label: line.productName,
