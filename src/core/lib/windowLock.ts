@@ -12,7 +12,8 @@ const LEASE_MS = 15_000;
 const SETTLE_MS = 50;
 
 const windowId = uuid();
-const held = new Set<string>();
+/** How many pieces of this window's work hold each lock. */
+const held = new Map<string, number>();
 
 interface Lease {
   owner: string;
@@ -34,8 +35,15 @@ function release(key: string) {
   if (readLease(key)?.owner === windowId) storage.remove(key);
 }
 
+/** The last one gives the lock back: others of this window may still be at work. */
+function leave(key: string) {
+  const others = (held.get(key) ?? 1) - 1;
+  if (others > 0) held.set(key, others);
+  else release(key);
+}
+
 // A reloaded page would otherwise wait for the lease of its former self.
-globalThis.addEventListener?.("pagehide", () => held.forEach(release));
+globalThis.addEventListener?.("pagehide", () => [...held.keys()].forEach(release));
 
 export type LockedRun<T> = { done: true; result: T } | { done: false; freeInMs: number };
 
@@ -53,11 +61,11 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
   if (taken) return taken;
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
   const isShared = writeLease(key);
-  held.add(key);
+  held.set(key, (held.get(key) ?? 0) + 1);
   if (isShared) await wait(SETTLE_MS);
   const lost = busy();
   if (lost) {
-    held.delete(key);
+    leave(key);
     return lost;
   }
 
@@ -73,6 +81,6 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
     return { done: true, result: await work(isHeld) };
   } finally {
     clearInterval(renewal);
-    release(key);
+    leave(key);
   }
 }

@@ -17,6 +17,7 @@ import {
   removeDonePending,
   removeKitchenRetry,
   takeDueKitchenRetries,
+  waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
 import { isPrintingHere, printNoted, whilePrinting } from "./printProgress";
@@ -117,13 +118,28 @@ async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   await retryOwnedKitchenTicket(entry);
 }
 
+/** Somebody may have taken note of the ticket, or it may have come out, while those before it were tried. */
+async function retryIfWaiting({ orderId }: KitchenRetryEntry): Promise<void> {
+  const entry = readKitchenRetryQueue().find((other) => other.orderId === orderId);
+  if (entry && !isPrintingHere(orderId)) await whilePrinting(orderId, () => retryTicket(entry));
+}
+
+/** Before a change is printed: what it changes has to be out by then. */
+export async function printWhatWaitsBefore(orderId: string): Promise<void> {
+  const earlier = readKitchenRetryQueue().filter((entry) => entry.orderId === orderId).flatMap((entry) => waitingBefore(entry));
+  const printAll = async () => {
+    for (const entry of earlier) await retryIfWaiting(entry);
+  };
+  if (earlier.length > 0) await withWindowLock("kitchen_retries", printAll);
+}
+
 let isProcessing = false;
 
 async function processOnce(now: number): Promise<void> {
   for (const orderId of readDonePending()) if (await sendDone(orderId)) removeDonePending(orderId);
   const { expired, due } = takeDueKitchenRetries(now, authStore.getState().user?.restaurantId);
   for (const entry of expired) giveUpTicket(entry);
-  for (const entry of due) if (!isPrintingHere(entry.orderId)) await whilePrinting(entry.orderId, () => retryTicket(entry));
+  for (const entry of due) await retryIfWaiting(entry);
 }
 
 /** One pass over what waits: messages to the server first, then the tickets whose time has come. */

@@ -86,14 +86,22 @@ export function bumpKitchenRetry(orderId: string, printed: Iterable<string> = []
 /** Another restaurant on the same device has other printers, and other cooks. With nobody signed in the printers are still those of the last. */
 export const isTicketOfRestaurant = ({ restaurantId }: { restaurantId?: string | undefined }, current: string | null | undefined): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
-/** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now. */
+/**
+ * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
+ * dish is cancelled, and then its first ticket, makes it all the same.
+ */
+export const waitingBefore = (ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] =>
+  entries.filter(({ orderId, label, restaurantId, firstFailedAt, isFirstTry }) => orderId !== ticket.orderId && label === ticket.label && restaurantId === ticket.restaurantId && firstFailedAt <= ticket.firstFailedAt && !isFirstTry);
+
+/** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest first. */
 export function takeDueKitchenRetries(now: number, restaurantId: string | undefined): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
   const entries = queue.read();
   const isExpired = (entry: KitchenRetryEntry) => now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
   const expired = entries.filter(isExpired);
   const left = entries.filter((entry) => !isExpired(entry));
   if (expired.length > 0) writeQueue(left);
-  return { expired, due: left.filter((entry) => entry.nextAttemptAt <= now && isTicketOfRestaurant(entry, restaurantId)) };
+  const due = new Set(left.filter(({ nextAttemptAt }) => nextAttemptAt <= now).flatMap((entry) => [entry, ...waitingBefore(entry, left)]));
+  return { expired, due: [...due].filter((entry) => isTicketOfRestaurant(entry, restaurantId)).sort((a, b) => a.firstFailedAt - b.firstFailedAt) };
 }
 
 /** Orders whose ticket is out, which the server has not heard yet. */

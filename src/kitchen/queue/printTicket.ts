@@ -4,7 +4,7 @@ import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { kitchenPrintClaims, releasePrint } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { markKitchenPrintDone } from "./kitchenRetries";
+import { markKitchenPrintDone, printWhatWaitsBefore } from "./kitchenRetries";
 import { addDonePending, addKitchenRetry, type KitchenRetryEntry, removeKitchenRetry } from "./kitchenRetryQueue";
 import { printNoted, whilePrinting } from "./printProgress";
 
@@ -39,8 +39,12 @@ export async function printKeptTicket({ token, ...ticket }: KitchenTicket, print
   const { orderId, order } = ticket;
   // One set for all tries: a copy that is out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
+  const print = async () => {
+    if (order.kitchenModification || order.kitchenCancellation) await printWhatWaitsBefore(orderId);
+    return tries(() => printNoted(orderId, order, printer, printed));
+  };
   try {
-    await whilePrinting(orderId, () => tries(() => printNoted(orderId, order, printer, printed)));
+    await whilePrinting(orderId, print);
   } catch (error) {
     const isStarted = printed.size > 0;
     // Another till would print all of it: once some copies are out, the others are this till's alone.

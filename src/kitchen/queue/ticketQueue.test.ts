@@ -77,6 +77,22 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   expect([page.queue(), page.sign()]).toEqual([[], [0, []]]);
 });
 
+it.each(["after the printer is back", "while it is still off"])("brings out the first ticket of an order before a change that is made %s", async (when) => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("51")).catch(() => undefined);
+  const start = Date.now();
+  // By now the first ticket is tried every two minutes only.
+  for (const seconds of [21, 60, 130]) await page.processKitchenRetryQueue(start + seconds * 1000);
+  const change = { orderId: "waiter-2", label: "51", order: { ...order("51"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] } };
+  if (when.startsWith("while")) await page.printGranted(change).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  if (when.startsWith("while")) await page.processKitchenRetryQueue(start + 155_000);
+  else await page.printGranted(change);
+  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
+  expect(page.queue()).toEqual([]);
+});
+
 it("prints the copies that are missing, and no other one twice", async () => {
   const page = await openPage();
   deviceSettingsStore.getState().setPrinters(null, null);
