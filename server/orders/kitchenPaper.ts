@@ -10,7 +10,7 @@ export interface PaperLine {
   categoryId: string | null;
   name: string;
   quantity: number;
-  options: TicketOption[];
+  options: Array<TicketOption & { isForAll?: true }>;
 }
 
 const LATER = "Plus tard";
@@ -47,6 +47,11 @@ function calledFor(line: TicketLine, dish: OrderItem | undefined): TicketOption[
   return [word(NOW), ...(others.length > 0 ? others : whole)];
 }
 
+const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
+
+/** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
+const isForAll = ({ name }: TicketOption) => /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+
 /** What the kitchen must hear of the difference between two states of an order. Nothing when it has not heard of the order yet. */
 export function kitchenPaper(before: OrderRecord, after: OrderRecord, reason?: string): PaperLine[] {
   const isSame = before.items === after.items && before.refundedItemIds === after.refundedItemIds && before.serviceMode === after.serviceMode;
@@ -62,6 +67,6 @@ export function kitchenPaper(before: OrderRecord, after: OrderRecord, reason?: s
     if (isServed && isRemoved) return [];
     const dish = (isRemoved ? had : has).findLast(({ name }) => name === plainName(line.name));
     const options = isRemoved && reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish);
-    return [{ ...(dish ? { productId: dish.menuItemId } : {}), categoryId: dish?.categoryId ?? null, name: line.name, quantity: line.quantity, options }];
+    return [{ ...(dish ? { productId: dish.menuItemId } : {}), categoryId: dish?.categoryId ?? null, name: line.name, quantity: line.quantity, options: options.map((option) => (isForAll(option) ? { ...option, isForAll: true } : option)) }];
   });
 }

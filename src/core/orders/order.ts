@@ -63,6 +63,8 @@ export interface OrderItemOption {
   removed?: boolean | null;
   isDefault?: boolean | null;
   productId?: string | null;
+  /** On kitchen tickets: said of the whole dish, so that every cook of a combo has to read it. */
+  isForAll?: boolean;
   [field: string]: unknown;
 }
 

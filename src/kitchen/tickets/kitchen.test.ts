@@ -64,6 +64,11 @@ describe("the plan of an order", () => {
     expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual(["Bar@p-Bar [Midi(cola)] or P", "Grill@p-Grill [Midi(burger saignant)] or P"]);
   });
 
+  it("tells every cook of a combo what is said of the whole of it", () => {
+    const held = line("menu", [...(WITH_COFFEE.options ?? []), { name: "Plus tard", isForAll: true }]);
+    expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual(["Grill@p-Grill [menu(burger café Plus tard)] or P", "Bar@p-Bar [menu(cola Plus tard)] or P"]);
+  });
+
   it("gives every copy a key of its own, the same at each attempt", () => {
     const twice = () => printedCopyKeys(routeKitchenTickets(order, MENU, null, [{ ...BAR, copies: 2 }, GRILL])).flat();
     expect(twice()).toEqual(["Bar|p-Bar|0", "Bar|p-Bar|1", "Grill|p-Grill|0", "Bar|p-Bar|0|2"]);

@@ -101,7 +101,7 @@ export function routeKitchenTickets(
     const owner = ownerOf(line);
     const cook = routes.find((other) => takes(other, line)) ?? owner;
     // A remark helps every cook of the line. A dish that two of them read would be made twice.
-    const getsFree = ({ productId }: OrderItemOption) => (productId ? cook === route : owner === route || takes(route, line));
+    const getsFree = ({ productId, isForAll }: OrderItemOption) => isForAll || (productId ? cook === route : owner === route || takes(route, line));
     return { ...line, options: options.filter((option) => (isFree(option) ? getsFree(option) : takesOption(route, option))) };
   };
 
