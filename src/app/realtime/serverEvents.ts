@@ -88,7 +88,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "table-bill:kitchen-ticket": (payload) => {
     const { eventId, mayGrow, changedAt, place } = asRecord(payload);
     if (typeof eventId !== "string") return;
-    hearOfKitchenTicket(eventId, mayGrow === true);
+    hearOfKitchenTicket(eventId, mayGrow === true, asText(place));
     if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
   "table-hold:changed": onTableHoldChanged,

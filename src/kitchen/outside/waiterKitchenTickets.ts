@@ -141,14 +141,20 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 const GROWTH_MS = 1000;
 const growing = new Map<string, ReturnType<typeof setTimeout>>();
 
+/** The first ticket of this order or table waits here for paper: another till would print the change before it. */
+function isWaitedFor(place: string): boolean {
+  const name = place.startsWith("#") ? place.slice(1) : tableLabel(place);
+  return readKitchenRetryQueue().some(({ label }) => label === name);
+}
+
 /** The server has a ticket for whoever can print it. One that may grow is taken once nothing more comes. */
-export function hearOfKitchenTicket(eventId: string, mayGrow: boolean): void {
+export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = ""): void {
   const take = () => {
     growing.delete(eventId);
     void claimWaiterKitchenTicket(eventId);
   };
   clearTimeout(growing.get(eventId));
-  if (mayGrow) growing.set(eventId, setTimeout(take, GROWTH_MS));
+  if (mayGrow && !isWaitedFor(place)) growing.set(eventId, setTimeout(take, GROWTH_MS));
   else take();
 }
 

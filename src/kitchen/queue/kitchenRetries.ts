@@ -10,6 +10,7 @@ import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
   addDonePending,
   bumpKitchenRetry,
+  isAfterOthers,
   type KitchenRetryEntry,
   noteKitchenPrint,
   readDonePending,
@@ -95,8 +96,9 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
     finishRetry(entry);
     return markKitchenPrintDone(orderId);
   }
-  bumpKitchenRetry(orderId, printed, printed.size > 0);
-  return printed.size > 0 ? markKitchenPrintDone(orderId) : releasePrint(orderId, claim.token);
+  const isOurs = printed.size > 0 || isAfterOthers(orderId);
+  bumpKitchenRetry(orderId, printed, isOurs);
+  return isOurs ? markKitchenPrintDone(orderId) : releasePrint(orderId, claim.token);
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */

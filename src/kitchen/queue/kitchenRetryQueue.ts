@@ -93,6 +93,9 @@ export const isTicketOfRestaurant = ({ restaurantId }: { restaurantId?: string |
 export const waitingBefore = (ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] =>
   entries.filter(({ orderId, label, restaurantId, firstFailedAt, isFirstTry }) => orderId !== ticket.orderId && label === ticket.label && restaurantId === ticket.restaurantId && firstFailedAt <= ticket.firstFailedAt && !isFirstTry);
 
+/** Whether another till could print it before what this one still has to print of the same order. */
+export const isAfterOthers = (orderId: string): boolean => queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
+
 /** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest first. */
 export function takeDueKitchenRetries(now: number, restaurantId: string | undefined): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
   const entries = queue.read();

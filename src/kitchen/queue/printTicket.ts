@@ -5,7 +5,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { kitchenPrintClaims, releasePrint } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { markKitchenPrintDone, printWhatWaitsBefore } from "./kitchenRetries";
-import { addDonePending, addKitchenRetry, type KitchenRetryEntry, removeKitchenRetry } from "./kitchenRetryQueue";
+import { addDonePending, addKitchenRetry, isAfterOthers, type KitchenRetryEntry, removeKitchenRetry } from "./kitchenRetryQueue";
 import { printNoted, whilePrinting } from "./printProgress";
 
 export interface KitchenTicket {
@@ -46,10 +46,10 @@ export async function printKeptTicket({ token, ...ticket }: KitchenTicket, print
   try {
     await whilePrinting(orderId, print);
   } catch (error) {
-    const isStarted = printed.size > 0;
     // Another till would print all of it: once some copies are out, the others are this till's alone.
-    addKitchenRetry({ ...ticket, restaurantId: restaurantId(), printedRoutes: [...printed], ...(token && !isStarted ? {} : { owned: true }) });
-    if (token && isStarted) await markKitchenPrintDone(orderId);
+    const isOurs = printed.size > 0 || isAfterOthers(orderId);
+    addKitchenRetry({ ...ticket, restaurantId: restaurantId(), printedRoutes: [...printed], ...(token && !isOurs ? {} : { owned: true }) });
+    if (token && isOurs) await markKitchenPrintDone(orderId);
     else if (token) {
       kitchenPrintClaims.forget(orderId);
       await releasePrint(orderId, token);

@@ -30,6 +30,7 @@ async function openPage() {
     processKitchenRetryQueue,
     ...backlog,
     queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
+    owned: () => readKitchenRetryQueue().filter(({ owned }) => owned).map(({ orderId }) => orderId),
     sign: () => {
       const { late, toCheck } = backlog.kitchenBacklogStore.getState();
       return [late.length, toCheck.map(({ label, zones }) => [label, zones])];
@@ -85,7 +86,11 @@ it.each(["after the printer is back", "while it is still off"])("brings out the 
   // By now the first ticket is tried every two minutes only.
   for (const seconds of [21, 60, 130]) await page.processKitchenRetryQueue(start + seconds * 1000);
   const change = { orderId: "waiter-2", label: "51", order: { ...order("51"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] } };
-  if (when.startsWith("while")) await page.printGranted(change).catch(() => undefined);
+  if (when.startsWith("while")) {
+    await page.printGranted({ ...change, token: "2" }).catch(() => undefined);
+    // Given back, it would be printed by another till as soon as there is paper.
+    expect(page.owned()).toEqual(["order-51", "waiter-2"]);
+  }
   shell.setState(KITCHEN, "ok");
   if (when.startsWith("while")) await page.processKitchenRetryQueue(start + 155_000);
   else await page.printGranted(change);
