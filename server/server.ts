@@ -58,7 +58,7 @@ function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
     reply.headers({
       "access-control-allow-origin": origin,
       "access-control-allow-credentials": "true",
-      "access-control-expose-headers": "x-renewed-token, retry-after, content-disposition",
+      "access-control-expose-headers": "x-renewed-token, retry-after, content-disposition, date",
       vary: "Origin",
     });
     if (request.method === "OPTIONS") {
@@ -143,6 +143,8 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
 
   // Also what is read of a request to an address that does not exist. An endpoint that takes more says so itself.
   const app = fastify({ bodyLimit: OPEN_BYTES, forceCloseConnections: true });
+  // The tills go by it, so it is the time that their sales are booked at and not that of the machine.
+  app.addHook("onRequest", async (_request, reply) => void reply.header("date", now().toUTCString()));
   allowOtherOrigins(app, allowedOrigins);
   answerErrors(app);
   await app.register(multipart, { limits: { fileSize: TWENTY_FIVE_MIB } });

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -112,7 +113,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   /** The copy that the order lists show while the server is away. */
   const cacheWithStatus = (orderId: string, status: OrderStatus) => {
     const order = find(orderId);
-    if (order) cacheOrder({ ...order, status, updatedAt: new Date().toISOString() });
+    if (order) cacheOrder({ ...order, status, updatedAt: currentTime().toISOString() });
   };
 
   /** Only the status: the held time stays, so that the server's own update replaces the order. */
@@ -271,7 +272,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
           }
         }
         await enqueueAdminMutation({ method: "patch", path: `/api/orders/${orderId}/items/${itemId}/fire` });
-        const now = new Date().toISOString();
+        const now = currentTime().toISOString();
         const fired = { ...order, updatedAt: now, items: order.items.map((item) => (item.id === itemId ? { ...item, isHeld: false, firedAt: now } : item)) };
         cacheOrder(fired);
         set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));

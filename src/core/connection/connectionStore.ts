@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { sessionOpenedAt } from "@/core/cash/openedAt";
@@ -110,7 +111,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
 
     markServerReachable: () => {
       const { isServerReachable: wasReachable, isProcessingQueue } = get();
-      const now = Date.now();
+      const now = currentTime().getTime();
       set({ isServerReachable: true, lastServerContact: now, offlineSince: null });
       storage.set(HEARTBEAT_KEY, String(now));
       storage.remove(SINCE_KEY);
@@ -121,13 +122,13 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     },
 
     markServerUnreachable: () => {
-      const offlineSince = get().offlineSince ?? Date.now();
+      const offlineSince = get().offlineSince ?? currentTime().getTime();
       storage.set(SINCE_KEY, String(offlineSince));
       set({ isServerReachable: false, offlineSince });
     },
 
     addToOfflineQueue: (payload, paymentMethod = "COUNTER", paymentDetails, priceLines) => {
-      const createdAt = new Date().toISOString();
+      const createdAt = currentTime().toISOString();
       const { user } = authStore.getState();
       const entry: OfflineSaleEntry = {
         id: `${OFFLINE_ORDER_PREFIX}${uuid()}`,

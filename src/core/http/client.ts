@@ -4,6 +4,7 @@ import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { createNativeHttpAdapter } from "./nativeTransport";
 import { translateServerMessages } from "./serverMessages";
@@ -18,7 +19,7 @@ const MIN_TOKEN_LENGTH = 20;
 /** A wrong password must not end the session that asks for it. */
 const SIGN_IN_PATHS = /\/api\/auth\/(?:login|forgot-password|reset-password|magic|impersonate|verify-totp)\b/;
 
-type Request = InternalAxiosRequestConfig & { _retry429?: number };
+type Request = InternalAxiosRequestConfig & { _retry429?: number; _sentAt?: number };
 
 type AnswerListener = (reachable: boolean, url: string | undefined) => void;
 
@@ -122,10 +123,12 @@ function createClient(baseURL: string): AxiosInstance {
     if (token) request.headers.set("Authorization", bearer(token));
     // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
     request.headers.set("x-kitchen-changes", "1");
+    (request as Request)._sentAt = Date.now();
     return request;
   });
   client.interceptors.response.use(
     (response) => {
+      compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
       tellReachable(true, response.config);
       takeRenewedToken(response);
       translateServerMessages(response.data);

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import type { ProductStock } from "./menu";
 
@@ -12,14 +13,14 @@ export interface Stocked {
 /** A shortage with an end is over by itself; an end that cannot be read never keeps a product off sale. */
 const isStillShort = (until: string | null | undefined, now: Date): boolean => !until || Date.parse(until) > now.getTime();
 
-export function getAvailabilityStatus({ active, stock }: Stocked, now = new Date()): AvailabilityStatus {
+export function getAvailabilityStatus({ active, stock }: Stocked, now = currentTime()): AvailabilityStatus {
   if (active === false) return "disabled";
   if (!stock) return "available";
   if (typeof stock.quantity === "number" && stock.quantity <= 0) return "out_of_stock";
   return stock.isAvailable === false && isStillShort(stock.temporaryUnavailableUntil, now) ? "temporary_unavailable" : "available";
 }
 
-export const isProductAvailable = (product: Stocked, now = new Date()): boolean => getAvailabilityStatus(product, now) === "available";
+export const isProductAvailable = (product: Stocked, now = currentTime()): boolean => getAvailabilityStatus(product, now) === "available";
 
 export function availabilityLabel(status: AvailabilityStatus): string {
   if (status === "temporary_unavailable") return tr("Rupture temporaire");

@@ -4,6 +4,7 @@ import type { Combo } from "@/core/menu/menu";
 import { readCombosCache } from "@/core/menu/menuCaches";
 import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { currentTime } from "@/core/time/clock";
 import type { Order, OrderItem, OrderItemOption, SelectedOption } from "./order";
 import type { RegisterOrderInput, RequestLine } from "./orderRequest";
 
@@ -46,7 +47,7 @@ export function buildOfflineOrder(
   _paymentDetails?: PaymentDetails,
   priceLines?: OfflinePriceLines,
 ): OfflineOrder {
-  const now = new Date().toISOString();
+  const now = currentTime().toISOString();
   const combos = request.items.some((line) => line.comboMenuId) ? (readCombosCache(request.restaurantId) ?? []) : [];
   const items = request.items.map((line, index): OrderItem => {
     const priced = priceLines?.lines[index];

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { coversWord } from "@/floor/planTexts";
@@ -19,7 +20,7 @@ const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shri
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
 export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: OpenTableDialogProps) {
   const [covers, setCovers] = useState(reservation?.partySize ?? 2);
-  const [isSeated, setSeated] = useState(() => reservation !== undefined && isReservationDue(reservation, new Date()));
+  const [isSeated, setSeated] = useState(() => reservation !== undefined && isReservationDue(reservation, currentTime()));
   return (
     <ModalShell
       title={tr("Ouverture de table")}

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -18,7 +19,7 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 
 function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
   if (items.length === 0) return EMPTY_FORMULA_RESULT;
-  return computeOrderFormulas(items, formulas, categoryIndex, { now: new Date(), timeZone, orderLevelDiscount: Boolean(discount) });
+  return computeOrderFormulas(items, formulas, categoryIndex, { now: currentTime(), timeZone, orderLevelDiscount: Boolean(discount) });
 }
 
 /** The deals that the table's lines make. */

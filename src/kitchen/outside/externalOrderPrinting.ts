@@ -5,6 +5,7 @@ import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
@@ -107,7 +108,7 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
 }
 
 /** Prints what arrived while this till heard nothing. */
-export async function sweepRecentExternalOrders(orders: readonly Order[], now = Date.now()): Promise<void> {
+export async function sweepRecentExternalOrders(orders: readonly Order[], now = currentTime().getTime()): Promise<void> {
   for (const order of orders) {
     if (now - Date.parse(order.createdAt) <= SWEEP_MS) await printExternalOrderKitchenTicket(order);
   }

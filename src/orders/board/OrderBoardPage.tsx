@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { DndContext, DragOverlay } from "@dnd-kit/core";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
@@ -61,7 +62,7 @@ function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: 
   const { confirm, dialog } = useConfirm();
   const takesCounter = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("COUNTER", state.paymentMethods));
   const confirmAll = async () => {
-    const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), new Date());
+    const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
     const chosen = orders.filter(isFree);
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
     const question = trPlural(chosen.length, "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.", "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.", { p0: total });

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
@@ -123,7 +124,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
 
     isOverdue: () => {
       const { session } = get();
-      return Boolean(session?.isOpen && session.openedAt) && Date.now() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS;
+      return Boolean(session?.isOpen && session.openedAt) && currentTime().getTime() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS;
     },
 
     clearSession: () => void keep(null),

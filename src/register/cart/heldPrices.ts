@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";
@@ -11,8 +12,8 @@ interface HeldPrices {
 /** From the opening of a payment to its end, the cart costs what the customer was told: a deal may end meanwhile. */
 export const heldPricesStore = createStore<{ held: HeldPrices | null }>()(() => ({ held: null }));
 
-export const holdPrices = (): void => heldPricesStore.setState({ held: { at: new Date(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() } });
+export const holdPrices = (): void => heldPricesStore.setState({ held: { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() } });
 export const releasePrices = (): void => heldPricesStore.setState({ held: null });
 
 /** What the cart is priced by now. */
-export const currentPrices = (): HeldPrices => heldPricesStore.getState().held ?? { at: new Date(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() };
+export const currentPrices = (): HeldPrices => heldPricesStore.getState().held ?? { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() };

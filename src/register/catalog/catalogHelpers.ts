@@ -1,5 +1,6 @@
 import { isProductAvailable } from "@/core/menu/availability";
 import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
+import { currentTime } from "@/core/time/clock";
 import { isWithinSchedule } from "@/pricing/schedule";
 
 /** The hours at which a product sells, when the server sends them. */
@@ -34,11 +35,11 @@ export const findCatalogProduct = (categories: readonly MenuCategory[], id: stri
 };
 
 /** Whether the product may be sold at that moment: active, in stock and within its hours. */
-export const isProductAvailableNow = (product: Product & ProductSchedule, now: Date = new Date()): boolean =>
+export const isProductAvailableNow = (product: Product & ProductSchedule, now: Date = currentTime()): boolean =>
   isProductAvailable(product, now) && isWithinSchedule(product.availableFrom, product.availableTo, product.availableDays, now);
 
 /** Top-level categories with what can be sold now, that of their sub-categories included; empty ones are left out. */
-export const availableTopCategories = (categories: readonly MenuCategory[], now: Date = new Date()): MenuCategory[] =>
+export const availableTopCategories = (categories: readonly MenuCategory[], now: Date = currentTime()): MenuCategory[] =>
   categories.map((category) => ({ ...category, items: flattenCatalogItems([category]).filter((item) => isProductAvailableNow(item, now)) })).filter((category) => category.items.length > 0);
 
 /** The sub-categories that have something to show. */

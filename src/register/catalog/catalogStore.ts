@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
@@ -43,7 +44,7 @@ const EMPTY: Readonly<CatalogData> = { categories: [], menuItemById: new Map(), 
 
 const inForce = (menus: readonly Menu[]): Pick<CatalogData, "activeMenus" | "menuPrices"> => {
   // By the restaurant's clock, as the server charges: a till set to another zone could sell nothing at a menu's price.
-  const activeMenus = menusInForce(menus, new Date(), businessStore.getState().timeZone);
+  const activeMenus = menusInForce(menus, currentTime(), businessStore.getState().timeZone);
   return { activeMenus, menuPrices: menuPriceOverrides(activeMenus) };
 };
 

@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { wallClockOf } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 import { isOfferOn } from "@/pricing/offerDays";
 
 /** A promotion as the server sends it. The products on the menu already carry its price. */
@@ -24,7 +25,7 @@ export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
     const { offers, data } = asRecord((await getClient().get("/api/admin/offers")).data);
     const list = [offers, data].find(Array.isArray) ?? [];
     const { timeZone } = businessStore.getState();
-    const today = wallClockOf(new Date(), timeZone).date;
+    const today = wallClockOf(currentTime(), timeZone).date;
     return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnToday(offer, today, timeZone));
   } catch (error) {
     reportError("promos:fetchActive", error);

@@ -139,3 +139,19 @@ it.each([
   expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
   records().menus.remove(COMPTOIR.id, "oysters");
 });
+
+it.each([
+  [120, 2, WITH_DEAL],
+  [-120, 11, WITHOUT],
+])("a till whose clock is %i minutes off sells at the prices of the restaurant's hour", async (till, opened, total) => {
+  ahead = till;
+  vi.setSystemTime(Date.now() + till * MINUTE);
+  // Any answer tells the till the time.
+  await formulasStore.getState().load();
+  ring();
+  wait(opened);
+  openPayment();
+  expect(cartTotals().total).toBe(total);
+  await confirmCash(total);
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
+});

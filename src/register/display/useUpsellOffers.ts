@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -98,7 +99,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
       const addedItem = line && products.current.get(line.menuItemId);
       if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null) return;
       const cartMenuItemIds = new Set(items.map(({ menuItemId }) => menuItemId));
-      const offer = pickUpsellOffer({ rules: rules.current, addedItem, categoryIndex: catalogIndexes.getState().categoryIndex, itemsById: products.current, cartMenuItemIds, alreadyOfferedRuleIds: offeredRuleIds, now: new Date() });
+      const offer = pickUpsellOffer({ rules: rules.current, addedItem, categoryIndex: catalogIndexes.getState().categoryIndex, itemsById: products.current, cartMenuItemIds, alreadyOfferedRuleIds: offeredRuleIds, now: currentTime() });
       if (!offer) return;
       offeredRuleIds.add(offer.ruleId);
       onShow.show(offer);

@@ -1,6 +1,7 @@
 import { foldText } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
+import { currentTime } from "@/core/time/clock";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";
@@ -44,7 +45,7 @@ interface FormulaTilesShown {
 }
 
 /** The fixed-price formulas on sale: those of the open category, or wherever the search finds them. */
-export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, search, now = new Date(), timeZone }: FormulaTilesShown): Formula[] {
+export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
   const wanted = search.trim().toLowerCase();
   return formulas.filter(

@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { optionSummaryText } from "@/core/orders/optionText";
 import type { SelectedOption } from "@/core/orders/order";
+import { currentTime } from "@/core/time/clock";
 import type { LoyaltyRedeemChoice, PaidItem, PaymentLeg, PaymentSelectionEntry, ReceiptStatus, TableLine, TablePayer, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 
 /** How one order of the server is paid when its table settles. */
@@ -71,7 +72,7 @@ export interface TablePaymentInput {
   loyalty?: TablePaymentRecord["loyalty"];
 }
 
-export function buildTablePaymentRecord({ time = new Date(), legs, items = [], selection = [], receipt, by, remainingAfter, loyalty }: TablePaymentInput): TablePaymentRecord {
+export function buildTablePaymentRecord({ time = currentTime(), legs, items = [], selection = [], receipt, by, remainingAfter, loyalty }: TablePaymentInput): TablePaymentRecord {
   const at = time.toISOString();
   const chosen = selection.filter(({ quantity }) => quantity > 0);
   return {

@@ -1,4 +1,5 @@
 import { uuid } from "@/core/lib/ids";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { discountFromBill, reconcileExternalLines, withAdoptedBill } from "@/tables/rules/externalLines";
 import type { TableBill } from "./billData";
@@ -17,7 +18,7 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
   return {
     adoptExternalOrders: (tableId, bill) => {
       const session = latest().sessions[tableId];
-      const adopted = session && withAdoptedBill(session, bill, { newId: uuid, now: new Date().toISOString() });
+      const adopted = session && withAdoptedBill(session, bill, { newId: uuid, now: currentTime().toISOString() });
       if (!adopted) return 0;
       changeSession(tableId, () => adopted.session);
       return adopted.newOrders;
@@ -29,7 +30,7 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       const { items, removed, isChanged } = reconcileExternalLines(session.items, bill, uuid);
       const discount = discountFromBill(session, bill);
       if (!isChanged && discount === undefined) return 0;
-      const at = new Date().toISOString();
+      const at = currentTime().toISOString();
       const cancelled = removed.map(({ name, quantity, price }): CancelledItem => ({ id: uuid(), name, quantity, price, reason: tr("Retiré depuis l’app serveurs"), by: null, at }));
       const terms = session.externalBillTerms;
       changeSession(tableId, () => ({

@@ -1,5 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { EXTERNAL_ITEM_PREFIX, type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
@@ -38,7 +39,7 @@ export interface LineActions {
 /** Before the answer came, the order may have been taken over from the waiters' bill as if somebody else had made it. */
 const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) => items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
 
-const now = () => new Date().toISOString();
+const now = () => currentTime().toISOString();
 
 export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
   const changeLine = (tableId: string, lineId: string, update: (line: TableLine) => TableLine) =>

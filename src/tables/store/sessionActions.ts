@@ -1,5 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import type { Order } from "@/core/orders/order";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
@@ -38,7 +39,7 @@ export interface SessionActions {
 /** The state without this session, which stands in the history instead. */
 export function closed({ sessions, tables, history }: TableData, session: TableSession, reason: ClosedTableSession["closeReason"]): Partial<TableData> {
   const table = tables.find(({ id }) => id === session.tableId);
-  const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: new Date().toISOString() });
+  const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: currentTime().toISOString() });
   return { sessions: withoutSession(sessions, session.tableId), history: [entry, ...history].slice(0, HISTORY_LIMIT) };
 }
 
@@ -57,7 +58,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     openSession: (tableId, covers) => {
       const { sessions } = latest();
       if (sessions[tableId]) return;
-      change({ sessions: { ...sessions, [tableId]: openedSession(tableId, covers, new Date().toISOString(), currentStaff()) } });
+      change({ sessions: { ...sessions, [tableId]: openedSession(tableId, covers, currentTime().toISOString(), currentStaff()) } });
     },
 
     closeSession: (tableId) => {
@@ -70,13 +71,13 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = data.sessions[tableId];
       if (!session) return;
-      const { paid, next } = splitPaidSession(session, paidOrderIds, new Date().toISOString());
+      const { paid, next } = splitPaidSession(session, paidOrderIds, currentTime().toISOString());
       const after = closed(data, paid, "paid");
       change(next ? { ...after, sessions: { ...after.sessions, [tableId]: next } } : after);
     },
 
     requestBill: (tableId) =>
-      changeSession(tableId, (session) => stampCurrentUser({ ...session, status: "bill_requested", billRequestedAt: session.billRequestedAt ?? new Date().toISOString() })),
+      changeSession(tableId, (session) => stampCurrentUser({ ...session, status: "bill_requested", billRequestedAt: session.billRequestedAt ?? currentTime().toISOString() })),
 
     reopenSession: (tableId) => {
       if (latest().sessions[tableId]?.status !== "bill_requested") return;
@@ -106,7 +107,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const session = tableOfOrder(latest(), order.id);
       const followed = session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id) ? followedOrder(session, order, uuid) : null;
       if (!session || !followed) return null;
-      const at = new Date().toISOString();
+      const at = currentTime().toISOString();
       const cancelled = followed.gone.map((dish) => ({ ...dish, id: uuid(), reason: tr("Modifié depuis une autre caisse"), by: null, at }));
       changeSession(session.tableId, () => ({ ...session, items: followed.items, ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}) }));
       return session.tableId;
@@ -123,7 +124,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         price: line.price,
         reason: line.pendingCancel?.reason ?? (isExternalLine(line) ? tr("Annulé depuis l’app serveurs") : tr("Commande annulée")),
         by: null,
-        at: new Date().toISOString(),
+        at: currentTime().toISOString(),
       }));
       // A table whose last dish was cancelled here stays open: its guests are about to order something else.
       const isOver = left.items.length === 0 && !holdsMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);

@@ -1,5 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import { authStore } from "@/core/session/authStore";
+import { currentTime } from "@/core/time/clock";
 import type { Staff } from "@/tables/rules/sessions";
 import type { LineDiscount } from "@/core/orders/order";
 import type { TableDiscount, TableEvent, TableSession } from "./tableData";
@@ -18,7 +19,7 @@ export function grantedNow<T extends LineDiscount | TableDiscount | null>(discou
 
 /** The session in the hands of this person, with an event that says so. */
 export function takenOver(session: TableSession, staff: Staff, { type, fromName }: Pick<TableEvent, "type" | "fromName">): TableSession {
-  const event: TableEvent = { id: uuid(), type, fromName, toName: staff.name, toId: staff.id, byName: staff.name, at: new Date().toISOString() };
+  const event: TableEvent = { id: uuid(), type, fromName, toName: staff.name, toId: staff.id, byName: staff.name, at: currentTime().toISOString() };
   return { ...session, servedBy: staff, handoffs: [...(session.handoffs ?? []), event] };
 }
 

@@ -1,9 +1,10 @@
 import { businessStore } from "@/core/business/businessStore";
 import { dayKeyToUtc, utcToDayKey, wallClockOf } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 import { dateLocale } from "@/i18n";
 
 /** Today as the restaurant's clock shows it, wherever the device believes to be. */
-export const todayKey = (): string => wallClockOf(new Date(), businessStore.getState().timeZone).date;
+export const todayKey = (): string => wallClockOf(currentTime(), businessStore.getState().timeZone).date;
 
 const DAY_FORMATS = {
   /** "mer. 10 juin 2026" */

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -33,13 +34,13 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
   const dayStartMinutes = useStore(businessStore, (state) => state.dayStartMinutes);
   const openingHours = useStore(businessStore, (state) => state.openingHours);
   const [preset, setPreset] = useState(initialPreset);
-  const [range, setRange] = useState(() => getPresetRange(initialPreset, new Date(), timeZone, dayStartMinutes));
+  const [range, setRange] = useState(() => getPresetRange(initialPreset, currentTime(), timeZone, dayStartMinutes));
   const [fromTime, setFromTime] = useState("");
   const [toTime, setToTime] = useState("");
 
   useEffect(() => {
     if (preset === "custom") return;
-    const refresh = () => setRange(keepUnlessChanged(getPresetRange(preset, new Date(), timeZone, dayStartMinutes)));
+    const refresh = () => setRange(keepUnlessChanged(getPresetRange(preset, currentTime(), timeZone, dayStartMinutes)));
     refresh();
     const timer = setInterval(refresh, REFRESH_MS);
     return () => clearInterval(timer);
@@ -56,7 +57,7 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
     to,
     applyPreset: (next) => {
       setPreset(next);
-      setRange(getPresetRange(next, new Date(), timeZone, dayStartMinutes));
+      setRange(getPresetRange(next, currentTime(), timeZone, dayStartMinutes));
       setFromTime("");
       setToTime("");
     },

@@ -1,3 +1,4 @@
+import { currentTime } from "@/core/time/clock";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
@@ -25,7 +26,7 @@ const Sum = ({ label, amount, isStrong = false }: { label: string; amount: numbe
 
 /** What the guests of a table have paid so far, and the papers they got. */
 export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClose }: PaidSharesDialogProps) {
-  const [now] = useState(() => Date.now());
+  const [now] = useState(() => currentTime().getTime());
   const paid = round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0));
   const total = round2(paid + remaining);
   return (

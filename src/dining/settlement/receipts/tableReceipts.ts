@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { currentTime } from "@/core/time/clock";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
 
@@ -47,7 +48,7 @@ function paidItem(line: TableLine, quantity: number, vatRateOf: VatRateOf): Orde
 
 /** What one guest of a table had and paid, in the shape of an order. Null when none of it is on the table. */
 export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder | null {
-  const { tableName, lines, selection, leg, legs = [], vatRateOf, servedBy, loyalty, time = new Date() } = payment;
+  const { tableName, lines, selection, leg, legs = [], vatRateOf, servedBy, loyalty, time = currentTime() } = payment;
   const items = selection.flatMap(({ itemId, quantity }) => {
     const line = lines.find(({ id }) => id === itemId);
     return line && quantity > 0 ? [paidItem(line, quantity, vatRateOf)] : [];

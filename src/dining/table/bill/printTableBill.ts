@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { currentTime } from "@/core/time/clock";
 import { currencySymbol, tr } from "@/i18n";
 import { type BillLine, printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
@@ -42,7 +43,7 @@ export async function printTableBill(session: TableSession, tableName: string, v
       total: round2(totals.remainingToPay + totals.amountPaid),
       ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
       covers: session.couverts,
-      date: new Date().toISOString(),
+      date: currentTime().toISOString(),
       orderNumbers,
     });
   } catch (error) {

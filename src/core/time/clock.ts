@@ -1,0 +1,20 @@
+/** Up to here nothing goes wrong: the back end lets the till's own prices hold for a quarter of an hour. */
+const HARMLESS_MS = 10 * 60_000;
+/** Nobody knows when an answer was dated that took longer, nor who set the clock meanwhile. */
+const QUICK_ANSWER_MS = 30_000;
+
+let correction = 0;
+
+/**
+ * Compares this device's clock with the server's, by the `date` of an answer. A tablet whose battery was empty may be
+ * hours off: by its own clock it would ask for other deals than the server, and date its sales on another day.
+ */
+export function compareClocks(date: unknown, askedAt: number | undefined): void {
+  const here = Date.now();
+  const ahead = typeof date === "string" ? Date.parse(date) - here : Number.NaN;
+  if (Number.isNaN(ahead) || askedAt === undefined || Math.abs(here - askedAt) > QUICK_ANSWER_MS) return;
+  correction = Math.abs(ahead) > HARMLESS_MS ? ahead : 0;
+}
+
+/** The time by the server's clock, as far as this page has heard of it: for prices, for what is dated here, and beside what the server has dated. */
+export const currentTime = (): Date => new Date(Date.now() + correction);
