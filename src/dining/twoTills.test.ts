@@ -142,6 +142,26 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
 });
 
+it("lets the new till count what a guest has given of a part that the former one did not end", async () => {
+  const { deviceId } = await at("terrace");
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  // Cut off, it takes the first half of a guest's share, and has lost the table before the second.
+  await backEnd.stop();
+  bar.store().noteGuestPart(TABLE, { units: { [bar.lineOf("Soupe").id]: 1 }, legs: [{ method: "CASH", amount: 5 }] });
+  await backEnd.restart();
+  await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", { deviceId, fromDeviceId: bar.deviceId, tableId: TABLE });
+  expect(await bar.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  expect([bar.session(), bar.rests()]).toEqual([undefined, []]);
+
+  const terrace = await at("terrace");
+  await terrace.tell();
+  expect(await terrace.left()).toBe(21.9);
+  expect(await terrace.payAmount(21.9, "COUNTER")).toBe("closed");
+  expect(booked()).toBe(30.8);
+});
+
 it("takes no more than is left when the former till's money turns up at that moment", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

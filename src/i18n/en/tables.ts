@@ -72,6 +72,7 @@ export const tablesTexts = {
   "Reprendre la table {{p0}}": "Take over table {{p0}}",
   "À encaisser à la table": "To be collected at the table",
   "{{p0}} : la table continue sur {{p1}}": "{{p0}}: the table goes on at {{p1}}",
+  "{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici": "{{p0}}: the table goes on at {{p1}}, with the {{p2}} received here",
   "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.": "This table goes on at the other till: nothing was collected here.",
   "Modifié depuis une autre caisse": "Changed from another till",
   "{{p0}} : commande modifiée depuis une autre caisse": "{{p0}}: order changed from another till",

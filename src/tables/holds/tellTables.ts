@@ -14,10 +14,12 @@ import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
+import { buildTablePaymentRecord, recordLegsTotal } from "@/tables/rules/paymentRecords";
 import { visitOf } from "@/tables/rules/sessions";
-import { isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
+import { added, isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
 import { computeSessionTotals } from "@/tables/rules/totals";
+import { currentStaff } from "@/tables/store/staff";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -118,6 +120,17 @@ function giveUp(visit: string, tableName: string, rest: TableRest | null): boole
   return true;
 }
 
+/** What a guest has given here of a part that is not paid yet counts at the other till, too: as a deposit, where that one does not know of it. Gives how much it is. */
+function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): number {
+  const legs = added(taken.guestPart?.legs, guestPart?.legs);
+  if (legs.length > 0) {
+    const { recordAmountPayment, logTablePayment } = store();
+    for (const leg of legs) recordAmountPayment(tableId, leg);
+    logTablePayment(tableId, buildTablePaymentRecord({ legs, receipt: "off", by: currentStaff()?.name ?? null }));
+  }
+  return guestPart ? recordLegsTotal({ legs: [...guestPart.legs] }) : 0;
+}
+
 /** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
 function leaveTables(lost: readonly LostTable[]): number {
   const { leaveSession, leaveJoined } = store();
@@ -136,12 +149,17 @@ function leaveTables(lost: readonly LostTable[]): number {
     const tableName = tableNameOf(session.tableId) ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
-    const [isRestKept] = own.map(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, session) : null));
+    const given = isWhole ? passOnPart(session, before) : 0;
+    const now = store().sessions[session.tableId] ?? session;
+    const [isRestKept] = own.map(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, now) : null));
     // Otherwise the table stays: what was paid here would be known to nobody.
     if (!isRestKept) continue;
     if (isWhole) leaveSession(session.tableId);
     else for (const table of own) leaveJoined(session.tableId, table.session);
-    toast(tr("{{p0}} : la table continue sur {{p1}}", { p0: tableName, p1: first.by || tr("l’autre caisse") }), "info");
+    const names = { p0: tableName, p1: first.by || tr("l’autre caisse") };
+    if (given > 0) passedOn.add(session.tableId);
+    if (given > 0) toast(tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }), "error");
+    else toast(tr("{{p0}} : la table continue sur {{p1}}", names), "info");
   }
   for (const { visit } of unknown) giveUp(visit, "", null);
   return left;
@@ -233,10 +251,15 @@ export function tellTables({ isAsked = false } = {}): Promise<void> {
   return latest;
 }
 
-/** Before money is taken: whether this till still has the table, as far as the server can be asked. */
-export async function isStillServedHere(tableId: string): Promise<boolean> {
+/** Tables that were lost together with money that a guest had just given here. */
+const passedOn = new Set<string>();
+
+/** Before money is taken: whether this till still has the table, as far as the server can be asked. "passed on": it has not, and what the guest has given counts at the other till. */
+export async function isStillServedHere(tableId: string): Promise<boolean | "passed on"> {
+  passedOn.delete(tableId);
   if (ConnectionStore.getState().isServerReachable) await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
-  return tableStore.getState().sessions[tableId] !== undefined;
+  if (tableStore.getState().sessions[tableId]) return true;
+  return passedOn.has(tableId) && "passed on";
 }
 
 let isRunning = false;

@@ -17,7 +17,7 @@ export interface TableRest {
 }
 
 /** What the second list has more often than the first. */
-function added<T>(before: readonly T[] = [], after: readonly T[] = []): T[] {
+export function added<T>(before: readonly T[] = [], after: readonly T[] = []): T[] {
   const known = [...before];
   return after.filter((entry) => {
     const index = known.findIndex((other) => isSameJson(other, entry));

@@ -1,5 +1,6 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { type BillFigures, billFigures } from "../rules/billFigures";
@@ -20,10 +21,22 @@ export function useTableBill(session: TableSession): TableBill {
   const { tableId } = session;
   const key = billKey(session);
   const orders = readBillOf(bills, session);
-  const isUnread = orders === undefined && !session.booking;
+  const isPaid = session.booking !== undefined;
+  const isUnread = orders === undefined && !isPaid;
+  const isOpened = useRef(false);
   useEffect(() => {
-    if (isUnread) void readTableBill(tableId);
-  }, [tableId, key, isUnread]);
+    // What was read when the bill was open before may be minutes old: a colleague's discount changes no dish.
+    if (isUnread || (!isOpened.current && !isPaid)) void readTableBill(tableId);
+    isOpened.current = true;
+  }, [tableId, key, isUnread, isPaid]);
+  const isFailed = orders === null;
+  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  const wasReachable = useRef(isReachable);
+  useEffect(() => {
+    // The server is back: nobody has to ask again by hand.
+    if (isReachable && !wasReachable.current && isFailed) void readTableBill(tableId);
+    wasReachable.current = isReachable;
+  }, [tableId, isReachable, isFailed]);
   return {
     figures: billFigures(session, currentTableTotals(session), orders ?? null),
     state: isUnread ? "unread" : orders === null ? "failed" : "read",

@@ -71,11 +71,13 @@ function refuseChanged(now: number, shown: number): PaymentOutcome {
   return "refused";
 }
 
-/** Two tills that take money for one table would both ask for all of it. */
-async function isServedHere(tableId: string): Promise<boolean> {
-  if (await isStillServedHere(tableId)) return true;
+/** Two tills that take money for one table would both ask for all of it. Null: it is served here, and may be paid. */
+async function refusedElsewhere(tableId: string): Promise<PaymentOutcome | null> {
+  const isHere = await isStillServedHere(tableId);
+  if (isHere === true) return null;
+  if (isHere === "passed on") return "part";
   toast(tr("Cette table continue sur l’autre caisse : rien n’a été encaissé ici."), "error");
-  return false;
+  return "refused";
 }
 
 /** Sends the kitchen what it does not have yet. Nobody pays for a dish that it never heard of. */
@@ -222,7 +224,8 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   const given = payment.legs ?? (shown > 0 ? [{ method, amount: shown }] : []);
   const units = Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
   tableStore.getState().noteGuestPart(tableId, given.length > 0 ? { units, legs: given, payer: choice?.payer ?? null, redeem: choice?.redeem ?? null } : null);
-  if (!(await isServedHere(tableId))) return "refused";
+  const elsewhere = await refusedElsewhere(tableId);
+  if (elsewhere) return elsewhere;
 
   const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
   if (!(await flush(table, before, isLast ? "all" : selection.map(({ itemId }) => itemId)))) return "refused";
@@ -296,7 +299,9 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   if (amount >= shown - 0.005) return payTableSelection(table, { selection: wholeRest(before), method, shown });
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const leg: PaymentLeg = { method, amount: round2(amount) };
-    if (leg.amount <= 0 || !(await isServedHere(tableId))) return "refused";
+    if (leg.amount <= 0) return "refused";
+    const elsewhere = await refusedElsewhere(tableId);
+    if (elsewhere) return elsewhere;
     // The till that served the table before may just have told what it had taken there.
     const session = sessionOf(tableId);
     const left = session ? figuresOf(session).left : 0;

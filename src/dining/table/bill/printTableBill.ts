@@ -1,14 +1,18 @@
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { currentTime } from "@/core/time/clock";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { currencySymbol, tr } from "@/i18n";
 import { type BillLine, printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { figuresOf } from "../../settlement/service/payTable";
+import { readTableBill } from "../../settlement/service/tableBillStore";
 import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
 import { fetchTableBillOrders, resolveLineTaxRate } from "./billOrders";
 
@@ -31,9 +35,18 @@ function billLine(line: TableLine, taxRate: number): BillLine {
   };
 }
 
+/** The table with the bill as the server charges it: its paper must not say another sum than the guests are asked for. */
+async function readBill(session: TableSession): Promise<TableSession> {
+  const isWorthIt = ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !session.booking;
+  if (!isWorthIt || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
+  await readTableBill(session.tableId);
+  return tableStore.getState().sessions[session.tableId] ?? session;
+}
+
 /** Prints what the table is asked to pay, less what it has paid without choosing dishes. Says so when nothing came out. */
-export async function printTableBill(session: TableSession, tableName: string, vatRateOf: VatRateOf): Promise<void> {
+export async function printTableBill(shown: TableSession, tableName: string, vatRateOf: VatRateOf): Promise<void> {
   try {
+    const session = await readBill(shown);
     const { orders, orderNumbers } = await fetchTableBillOrders(session);
     const usualRate = orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
     const { totals } = figuresOf(session);
