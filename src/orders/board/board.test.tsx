@@ -174,6 +174,18 @@ it("leaves the order with whoever changes it when a colleague hands it over, and
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
 });
 
+it("tells at once whoever takes the money of an order that a colleague has cancelled", async () => {
+  const { order } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "d"))).order.id);
+  kinds(backEnd.context.store).orders.patch(COMPTOIR.id, order.id, { status: "CANCELLED" });
+  let tries = 0;
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.endsWith("/confirm")) tries += 1;
+    return false;
+  };
+  await expect(ordersStore.getState().confirmOrder(order, "CASH")).rejects.toThrow();
+  expect([tries, notifStore.getState().notifs.at(-1)?.message]).toEqual([1, "Cette commande est annulée."]);
+});
+
 it("says that the orders cannot be read, and offers another try", () => {
   const { initLoad } = ordersStore.getState();
   const read = vi.fn(async () => undefined);

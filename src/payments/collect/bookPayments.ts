@@ -60,8 +60,8 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
     const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details, termsOf(payment)), {
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
-      // A sum that does not fit the order will not fit it a second later.
-      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE"].includes(readFailure(error).code ?? ""),
+      // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that there is no order any more.
+      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(readFailure(error).code ?? ""),
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {
