@@ -35,6 +35,8 @@ export function ReservationsPage() {
     try {
       await updateReservation(reservation.id, { status });
       replace({ ...reservation, status });
+      // A list that was asked for before this would show the former status again.
+      void reload();
     } catch (error) {
       sayNotSaved(error);
     }

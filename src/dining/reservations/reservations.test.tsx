@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
@@ -114,6 +114,29 @@ it("shows the chosen day's list, whichever answer comes last", async () => {
   answer = () => undefined;
   fireEvent.click(await screen.findByRole("button", { name: "Reessayer" }));
   await screen.findByText("Aujourd'hui");
+});
+
+it("follows what colleagues take on other tills, and keeps the list when it cannot be read again", async () => {
+  await createReservation(guests("Petit"));
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  try {
+    render(<ReservationsPage />);
+    await vi.waitFor(() => screen.getByText("Petit"));
+    await createReservation(guests("Martin"));
+    await act(() => vi.advanceTimersByTime(60_000));
+    await vi.waitFor(() => screen.getByText("Martin"));
+    let asked = 0;
+    answer = () => {
+      asked += 1;
+      return 400;
+    };
+    await act(() => vi.advanceTimersByTime(60_000));
+    await vi.waitFor(() => expect(asked).toBe(1));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    screen.getByText("Martin");
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it("asks before Escape throws away what was filled in", async () => {

@@ -2,6 +2,9 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import type { Reservation } from "./reservation";
 import { listReservations } from "./reservationsClient";
 
+/** The list stays open beside the phone, while colleagues take and seat reservations on other tills. */
+const ASK_AGAIN_MS = 60_000;
+
 /** How the latest load of a day ended. */
 interface Outcome {
   day: string;
@@ -28,12 +31,16 @@ export function useDayReservations(day: string): DayReservations {
       ({ data }) => data,
       () => null,
     );
-    if (load === latest.current) setOutcome({ day, reservations });
+    if (load !== latest.current) return;
+    // What was read before is better than nothing.
+    setOutcome((before) => (reservations === null && before?.day === day && before.reservations ? before : { day, reservations }));
   }, [day]);
 
   useEffect(() => {
     void reload();
+    const timer = setInterval(() => void reload(), ASK_AGAIN_MS);
     return () => {
+      clearInterval(timer);
       latest.current += 1;
     };
   }, [reload]);
