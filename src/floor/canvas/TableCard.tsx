@@ -35,12 +35,13 @@ const COMPACT_SIDE = 80;
 const WORD_WIDTH = 170;
 const REFRESH_MS = 60_000;
 
+/** The tint lies on a solid ground: a photo of the room may be behind the table. */
 const TONES = {
-  free: "border-border bg-surface text-main",
-  reserved: "border-action-text bg-action/15 text-main",
-  open: "border-info bg-info/15 text-main",
-  overdue: "border-error bg-error/15 text-main",
-  bill: "border-warning-solid bg-warning-solid/25 text-main",
+  free: "border-border",
+  reserved: "border-action-text bg-linear-to-t from-action/15 to-action/15",
+  open: "border-info bg-linear-to-t from-info/15 to-info/15",
+  overdue: "border-error bg-linear-to-t from-error/15 to-error/15",
+  bill: "border-warning-solid bg-linear-to-t from-warning-solid/25 to-warning-solid/25",
 } as const;
 
 interface CardView {
@@ -146,7 +147,7 @@ export function useTableFace(props: TableFaceProps): Face {
   return {
     ...view,
     className: cn(
-      "relative flex size-full flex-col items-center justify-center overflow-hidden border-2 leading-tight tabular-nums shadow-raised",
+      "relative flex size-full flex-col items-center justify-center overflow-hidden border-2 bg-surface leading-tight text-main tabular-nums shadow-raised",
       isCompact ? "text-base" : "text-[19px]",
       table.shape === "round" ? "rounded-full" : "rounded-lg",
       TONES[tone],
