@@ -25,6 +25,8 @@ import "./collectBalance";
 import { collectOrder, onOrderPaid } from "./collectOrder";
 import type { ConfirmedOrderPrints } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
+// A refund may have lost its answer before the page was loaded anew.
+import "./refunds";
 
 const MAX_PENDING_EVENTS = 500;
 

@@ -73,3 +73,11 @@ export const isBookedOtherwise = (about: string, path: string, body: unknown): b
 export function endEntry(about: string, held?: number): void {
   for (const { write, entry } of unanswered.read()) if (entry?.about === about && (held === undefined || entry.held !== held)) unanswered.drop(write);
 }
+
+/** What was posted to such addresses and never answered: the first match of the address, the body, and how to forget it. */
+export const unansweredPosts = (address: RegExp): Array<{ about: string; body: unknown; forget: () => void }> =>
+  unanswered.read().flatMap(({ write }) => {
+    const [, path = "", body = ""] = /^post (\S+) (.*)$/s.exec(write) ?? [];
+    const about = address.exec(path)?.[1];
+    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, forget: () => unanswered.drop(write) }];
+  });

@@ -1,8 +1,9 @@
-import { isNetworkError } from "@/core/http/failures";
+import { isNetworkError, mayHaveBeenDone } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
-import { bookOnce, endEntry, writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, unansweredPosts, writeOnce } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
+import { retry } from "@/core/lib/retry";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
@@ -162,13 +163,20 @@ export interface GivenBack {
 /** Money and credit notes alike: after a lost answer of one, the other would be given on top. */
 export const aboutGivenBack = (orderId: string): string => `given-back:${orderId}`;
 
-/** Gives back the whole order, or only the lines named. */
+const REFUND_ATTEMPTS = 3;
+
+/** Gives back the whole order, or only the lines named. Sent again after a lost answer, it says the same: somebody has to hand that money over. */
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; returned: GivenBack[] }> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
-  const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about: aboutGivenBack(orderId) }));
+  const book = () => bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about: aboutGivenBack(orderId) });
+  const answer = asRecord(await retry(book, { attempts: REFUND_ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone }));
   const returned = asList(answer.returned).map(asRecord).map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
   return { refundAmount: toNumber(answer.refundAmount), returned };
 }
+
+/** Refunds of this till that no answer came for. */
+export const unansweredRefunds = () =>
+  unansweredPosts(/^\/api\/admin\/orders\/([^/]+)\/refund$/).map(({ about, body, forget }) => ({ orderId: about, itemIds: asList(asRecord(body).itemIds).map(String), forget }));
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {
   await writeOnce("post", `/api/admin/orders/${orderId}/send-receipt`, { email });

@@ -2,13 +2,12 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { refundOrder } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { useCardRetry } from "../board/useCardRetry";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
-import { tellRefund } from "../refundTexts";
+import { giveBack } from "../refunds";
 
 /** Orders with an action on its way. The cash keypad closes the panel at once, and the order may be opened again meanwhile. */
 const underWay = new Set<string>();
@@ -51,10 +50,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
   };
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
-    void run(async () => {
-      const { returned } = await refundOrder(order.id, undefined, itemIds);
-      tellRefund(order, returned);
-    }, tr("Echec du remboursement (deja rembourse ?)"));
+    void run(() => giveBack(order, itemIds), tr("Echec du remboursement (deja rembourse ?)"));
   };
 
   const card = useCardRetry(order, underWay, () => {

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { runReconnectTasks } from "@/core/connection/reconnectTasks";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
@@ -10,6 +11,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { saleOf } from "@/core/testing/tillWindow";
 import { ordersStore } from "@/orders/ordersStore";
+import { giveBack } from "@/orders/refunds";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
 import { catalogStore } from "@/register/catalog/catalogStore";
@@ -121,6 +123,22 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
   await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));
 });
+
+it("says how the customer gets the money although the refund's answer was lost, and gives back nothing that was never asked of the server", async () => {
+  const [sold, kept] = [await sell("Flan"), await sell("Pain")];
+  const told = () => notifStore.getState().notifs.flatMap(({ message }) => (message.includes("à rendre") ? message : []));
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/refund");
+  await expect(giveBack(sold)).rejects.toThrow();
+  expect([orderOf(sold.id).paymentStatus, told()]).toEqual(["REFUNDED", []]);
+  backEnd.faults.dropAnswer = () => false;
+  await backEnd.stop();
+  await expect(giveBack(kept)).rejects.toThrow();
+  await backEnd.restart();
+  await runReconnectTasks();
+  await runReconnectTasks();
+  expect(told()).toEqual([expect.stringMatching(/^4,50 € à rendre en espèces/)]);
+  expect(orderOf(kept.id).paymentStatus).toBe("SUCCEEDED");
+}, 30_000);
 
 it("says that an order is cancelled for which there was nothing to give back", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Offert"), discount: { type: "amount", value: 4.5 } });
