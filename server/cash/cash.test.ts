@@ -254,6 +254,12 @@ it("lists what was given away, and what became of the orders to be paid later", 
   await call("POST", "/api/orders", { restaurantId: R, items: [{ productId: "steak", quantity: 1, lineDiscount: { type: "percent", value: 50 } }] });
   expect((await cash("GET", "controls?days=1")).body.totals).toEqual(totals);
   expect(entries.find((entry: Answer) => entry.kind === "Remboursement")).toMatchObject({ reason: "Froid", operator: "ADMIN", orderNumber: refunded.displayOrderNumber });
+  // A dish on the house that the guests gave back after the payment was not given away either.
+  const { id, items } = await sell({}, "CASH", { items: [{ productId: "steak", quantity: 1 }, { productId: "soup", quantity: 1, lineDiscount: { type: "free", value: 0 } }] });
+  const offered = async () => (await cash("GET", "controls?days=1")).body.totals.Offert.count;
+  expect(await offered()).toBe(2);
+  await call("PATCH", `/api/orders/${id}/adjust`, { remove: [items[1].id] });
+  expect(await offered()).toBe(1);
 
   const deferred = { paymentDeferred: true, customerName: "Ana" };
   await sell({}, "CASH", deferred);
