@@ -2,6 +2,12 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
+import type { HandedCopy } from "./kitchenRetryQueue";
+
+/** A copy that was handed to a printer by a page that has not seen the end of it. */
+export interface LeftCopy extends HandedCopy {
+  copy: string;
+}
 
 /** What kitchen tickets need of the print service. */
 export interface KitchenPrinter {
@@ -12,8 +18,8 @@ export interface KitchenPrinter {
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
   createPrintedCopySet: () => Set<string>;
-  /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. */
-  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>, onSend?: (copy: string) => void) => Promise<unknown>;
+  /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. `left` is one that an earlier page has handed over. */
+  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>, onSend?: (copy: string, paper?: HandedCopy) => void, left?: LeftCopy) => Promise<unknown>;
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
 

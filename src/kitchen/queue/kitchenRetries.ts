@@ -3,6 +3,7 @@ import { retry } from "@/core/lib/retry";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
+import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
@@ -47,14 +48,16 @@ export const sayDelayed = (label: string) => toast(tr("Imprimante injoignable po
 
 /** Prints what is left of a ticket; the answer says whether all of it is out. */
 async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, printed: Set<string>): Promise<boolean> {
-  const { orderId, label, sending } = entry;
+  const { orderId, label, sending, sendingPaper } = entry;
   for (const key of entry.printedRoutes) printed.add(key);
-  if (sending) {
+  // Still waiting for paper, or out: a printer program that knows its tickets again can say so.
+  const left = sending && sendingPaper && getDesktopShell()?.printer?.remembersPrints ? { copy: sending, ...sendingPaper } : undefined;
+  if (sending && !left) {
     printed.add(sending);
     askToCheckTicket(sending.split("|")[0] ?? "", label, orderId);
   }
   try {
-    await printNoted(orderId, entry.order, printer, printed);
+    await printNoted(orderId, entry.order, printer, printed, left);
     return true;
   } catch (error) {
     reportError("externalOrderPrinting:retryPrint", error);

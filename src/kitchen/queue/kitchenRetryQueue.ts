@@ -5,6 +5,14 @@ import { storedRecords } from "@/core/lib/storedRecords";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
+/** A copy on its way to a printer. */
+export interface HandedCopy {
+  printerPath: string;
+  /** Its number at the shell, which prints none twice. */
+  number: string;
+  handedOverAt: number;
+}
+
 /** A ticket that is being printed, or did not come out whole. It outlives a restart of the till. */
 export interface KitchenRetryEntry {
   /** Names the ticket: the order's id, or one of its own where an order has several. */
@@ -25,6 +33,8 @@ export interface KitchenRetryEntry {
   token?: string;
   /** The copy that was sent to the printer without an answer so far: it may have been printed. */
   sending?: string | undefined;
+  /** By which the printer's program knows that copy again. */
+  sendingPaper?: HandedCopy | undefined;
   /** The device had lost it, and its copy may be a moment old: copies that it does not know of may be out. */
   isDoubted?: boolean;
   firstFailedAt: number;
@@ -54,7 +64,7 @@ function writeQueue(entries: readonly KitchenRetryEntry[]): void {
 
 export const removeKitchenRetry = (orderId: string): void => writeQueue(queue.read().filter((entry) => entry.orderId !== orderId));
 
-export type NewKitchenRetry = Omit<KitchenRetryEntry, "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending">;
+export type NewKitchenRetry = Omit<KitchenRetryEntry, "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper">;
 
 /** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
 export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void {
@@ -69,7 +79,7 @@ const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRe
 const SILENCE_MS = 60_000;
 
 /** Notes how far the printing is. After a minute without a note the page that printed was closed: another one goes on. */
-export const noteKitchenPrint = (orderId: string, progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "isFirstTry">>, now = Date.now()): void =>
+export const noteKitchenPrint = (orderId: string, progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "sendingPaper" | "isFirstTry">>, now = Date.now()): void =>
   change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
 
 /** Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the printer. */

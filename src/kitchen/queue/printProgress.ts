@@ -1,6 +1,6 @@
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { keepPrint } from "./kitchenPrintClaims";
-import type { KitchenPrinter } from "./kitchenPrinter";
+import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
 import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";
 
 /** The queued tickets that this page is printing. */
@@ -34,10 +34,10 @@ export async function whilePrinting<T>(orderId: string, work: () => Promise<T>):
 }
 
 /** Prints what the set lacks of a queued ticket, and notes in the queue which copies are out. */
-export async function printNoted(orderId: string, order: KitchenOrder, printer: KitchenPrinter, printed: Set<string>): Promise<void> {
+export async function printNoted(orderId: string, order: KitchenOrder, printer: KitchenPrinter, printed: Set<string>, left?: LeftCopy): Promise<void> {
   try {
-    await printer.printKitchenTickets(order, undefined, printed, (sending) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending }));
+    await printer.printKitchenTickets(order, undefined, printed, (sending, sendingPaper) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending, sendingPaper }), left);
   } finally {
-    noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined });
+    noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined, sendingPaper: undefined });
   }
 }

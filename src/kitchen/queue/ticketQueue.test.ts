@@ -132,6 +132,28 @@ it("goes on for a page that was closed while it printed", async () => {
   expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, page.sign()]).toEqual([0, 1, [0, [["44", "Bar"]]]]);
 });
 
+it("brings out once what still waits for paper when the page is loaded anew, where the shell knows its tickets again", async () => {
+  const { printer } = shell.shell;
+  if (!printer) throw new Error("No printer");
+  const known = new Map<string, ReturnType<typeof printer.print>>();
+  let refill = () => {};
+  const paper = new Promise<void>((resolve) => (refill = resolve));
+  const print: typeof printer.print = (payload, number = "") => {
+    const end = known.get(number) ?? paper.then(() => printer.print(payload));
+    known.set(number, end);
+    return end;
+  };
+  shell.shell.printer = { ...printer, print, remembersPrints: true };
+  void (await openPage()).printOwnTicket(order("49"));
+  await vi.waitFor(() => expect(known.size).toBe(1));
+  globalThis.dispatchEvent(new Event("pagehide"));
+  const page = await openPage();
+  const pass = page.processKitchenRetryQueue();
+  setTimeout(refill, 2000);
+  await pass;
+  expect([shell.tickets(KITCHEN).length, known.size, page.queue(), page.sign()]).toEqual([1, 1, [], [0, []]]);
+});
+
 it("stops after a while, and keeps the ticket for whoever sees the sign", async () => {
   const page = await openPage();
   shell.setState(KITCHEN, "off");

@@ -1,4 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -7,6 +8,8 @@ import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
+import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
+import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
 import { askToCheckTicket } from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/tables/tableName";
 import { requirePrinterPath } from "@/printing/service/printerPath";
@@ -15,20 +18,24 @@ import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/ser
 const toast = (message: string, type: "info" | "error") => notifStore.getState().addNotif(message, type);
 
 /** Prints the whole order as one ticket on one printer. */
-export async function printKitchenTicket(order: KitchenOrder, path: string | null | undefined): Promise<void> {
+export async function printKitchenTicket(order: KitchenOrder, path: string | null | undefined, paper?: Partial<HandedCopy>): Promise<void> {
   if (!supportsDirectPrinting()) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
   const printerPath = requirePrinterPath(path, "cuisine");
   const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes } = getPrinterSettings();
   const labelPerItem = labelPerItemForPrinter(kitchenPrinterRoutes, printerPath);
-  requireSuccess(await sendPrintPayload(buildKitchenPayload(order, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath })), "Erreur impression bon cuisine");
+  requireSuccess(await sendPrintPayload(buildKitchenPayload(order, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }), paper), "Erreur impression bon cuisine");
 }
 
 /** "printed" on its own printer or on the fallback; "unconfirmed" when it may have come out. */
 type CopyOutcome = "printed" | "fallback" | "unconfirmed";
 
-async function printCopyOn(order: KitchenOrder, path: string): Promise<"printed" | "unconfirmed"> {
+type Note = (paper: HandedCopy) => void;
+
+async function printCopyOn(order: KitchenOrder, printerPath: string, note: Note, known?: LeftCopy): Promise<"printed" | "unconfirmed"> {
+  const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
+  note({ printerPath, number, handedOverAt });
   try {
-    await printKitchenTicket(order, path);
+    await printKitchenTicket(order, printerPath, { number, ...(known ? { handedOverAt } : {}) });
     return "printed";
   } catch (error) {
     if (isPrintMaybeSent(error)) return "unconfirmed";
@@ -36,12 +43,22 @@ async function printCopyOn(order: KitchenOrder, path: string): Promise<"printed"
   }
 }
 
-async function printCopy({ order, printerPath, fallbackPrinterPath }: KitchenTicketJob): Promise<CopyOutcome> {
+async function printCopy({ order, printerPath, fallbackPrinterPath }: KitchenTicketJob, note: Note): Promise<CopyOutcome> {
   try {
-    return await printCopyOn(order, printerPath);
+    return await printCopyOn(order, printerPath, note);
   } catch (error) {
     if (!fallbackPrinterPath) throw error;
-    return (await printCopyOn(order, fallbackPrinterPath)) === "printed" ? "fallback" : "unconfirmed";
+    return (await printCopyOn(order, fallbackPrinterPath, note)) === "printed" ? "fallback" : "unconfirmed";
+  }
+}
+
+/** Asks what became of a copy that an earlier page handed over. One that its printer refused is printed anew. */
+async function endCopy(job: KitchenTicketJob, left: LeftCopy, note: Note): Promise<CopyOutcome> {
+  try {
+    const outcome = await printCopyOn(job.order, left.printerPath, note, left);
+    return outcome === "printed" && left.printerPath !== job.printerPath ? "fallback" : outcome;
+  } catch {
+    return printCopy(job, note);
   }
 }
 
@@ -51,20 +68,21 @@ const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
  * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are missing.
  */
-export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet(), onSend?: (copy: string) => void): Promise<void> {
+export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet(), onSend?: (copy: string, paper: HandedCopy) => void, left?: LeftCopy): Promise<void> {
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
   const keys = printedCopyKeys(jobs);
-  const unconfirmed = new Set<string>();
+  // Its zone has been changed since: nobody knows what became of it.
+  const unconfirmed = new Set(left && !keys.flat().includes(left.copy) ? [left.copy.split("|")[0] ?? ""] : []);
   const onFallback = new Set<string>();
   const failures = new Map<KitchenTicketJob, string[]>();
   for (const [index, job] of jobs.entries()) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
-      onSend?.(key);
+      const note: Note = (paper) => onSend?.(key, paper);
       try {
-        const outcome = await printCopy(job);
+        const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
         printed.add(key);
         if (outcome === "unconfirmed") unconfirmed.add(job.routeName);
         if (outcome === "fallback") onFallback.add(job.routeName);
