@@ -1,16 +1,17 @@
 import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
-import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { flushAfterReconnect } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { tableStore } from "@/tables/store/tableStore";
+import { openCollections } from "../collect/collect";
 
 const LOOK_MS = 200;
 /** Runs of the queues follow each other: for so long nothing may have moved before this till gives up. */
 const STILL_MS = 3000;
 
-/** Sales, paid tables and cash movements that are in this drawer, and not yet at the server. */
+/** Sales, paid tables, cards and cash movements of this till that are not yet at the server. */
 async function countUnsent(): Promise<number> {
   const restaurantId = authStore.getState().user?.restaurantId ?? null;
   const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
@@ -18,7 +19,7 @@ async function countUnsent(): Promise<number> {
   const tables = Object.values(tableStore.getState().sessions).filter(({ booking }) => booking);
   const edits = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
   const movements = edits.filter((edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId);
-  return sales.length + tables.length + movements.length;
+  return sales.length + tables.length + movements.length + openCollections().length;
 }
 
 /**
@@ -27,16 +28,15 @@ async function countUnsent(): Promise<number> {
  */
 export async function sendUnsentMoney(): Promise<number> {
   let left = await countUnsent();
+  if (left === 0) return 0;
+  await flushAfterReconnect();
+  // A run that was under way already is followed by another.
   for (let still = 0; left > 0 && still < STILL_MS; still += LOOK_MS) {
-    const { isProcessingQueue, processOfflineQueue } = ConnectionStore.getState();
-    if (!isProcessingQueue) {
-      await processOfflineQueue().catch(() => undefined);
-      await replayAdminMutations().catch(() => undefined);
-      if (!ConnectionStore.getState().isServerReachable) break;
-    }
+    const { isProcessingQueue, isServerReachable } = ConnectionStore.getState();
+    if (!isServerReachable) break;
     await wait(LOOK_MS);
     const now = await countUnsent();
-    if (now < left || ConnectionStore.getState().isProcessingQueue) still = 0;
+    if (now < left || isProcessingQueue) still = 0;
     left = now;
   }
   return left;
