@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
-import { mayAct } from "@/core/orders/orderCapabilities";
+import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
 import { owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
@@ -50,7 +50,7 @@ export interface OrderDetailInputs extends CardRetry {
   variant?: PanelVariant;
   /** For a screen that closes the panel by itself when the order is over. */
   hold?: HoldPanel;
-  /** Cash taken in advance on this order, where the screen knows it better than the order. */
+  /** Cash taken in advance, for an order that does not say so itself. */
   depositPaid?: number;
   /** Stands above the payment choices. */
   paymentExtra?: ReactNode;
@@ -119,7 +119,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
 function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", hold, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
   const { can } = usePermissions();
   const owed = owedFor(order);
-  const deposit = depositPaid ?? owed.deposit;
+  const deposit = order.due ? owed.deposit : (depositPaid ?? 0);
   const payAt = payAtOf(order);
   const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(CHARGE_REDRAW_MS, order.charging !== undefined));
   // What is being paid, here or at its table, is ended there.
@@ -152,7 +152,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             {(deposit > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} deposit={deposit} due={due} toReturn={owed.toReturn} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
-            {isFree && paymentExtra}
+            {isFree && isDeferredUnpaid(order) && paymentExtra}
             {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={deposit > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
             <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
             <Reprints order={order} />

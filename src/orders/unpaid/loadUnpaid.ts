@@ -1,12 +1,18 @@
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
+import { isOlder } from "@/orders/liveOrders";
 import { getDepositBalances } from "@/payments/credits/deposits";
 import type { Deposits } from "./unpaidFigures";
 
 const PAGE_SIZE = 100;
 /** As many as one request asks for. */
 const DEPOSITS_AT_ONCE = 200;
+
+/** One without a customer has nobody to be asked. */
+const isOwed = (order: Order): boolean => isDeferredUnpaid(order) && Boolean(order.customerId || order.customerName);
+
+const oldestFirst = (orders: readonly Order[]): Order[] => [...orders].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
 
 /** Every order that a customer still owes, the oldest first. The server picks them out of the whole history. */
 export async function loadUnpaidOrders(): Promise<Order[]> {
@@ -17,7 +23,7 @@ export async function loadUnpaidOrders(): Promise<Order[]> {
     totalPages = answer.totalPages;
   }
   // While the server is away the pages come from this till's own memory, paid orders among them.
-  return [...found.values()].filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName)).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+  return oldestFirst([...found.values()].filter(isOwed));
 }
 
 /** The deposits on these orders. Those of a request that failed are left out: they are unknown, not zero. */
@@ -32,4 +38,20 @@ export async function loadDeposits(orderIds: readonly string[]): Promise<Deposit
     ),
   );
   return new Map(answers.flat());
+}
+
+/**
+ * The list with what was heard of its orders since: what a colleague has taken on another till must not be asked for
+ * here as well. One that is paid by now stays known, for whoever has it open.
+ */
+export function withHeard<T extends { orders: readonly Order[]; deposits: Deposits }>(list: T, heard: Iterable<Order>): T {
+  const orders = new Map(list.orders.map((order) => [order.id, order]));
+  const deposits = new Map(list.deposits);
+  for (const order of heard) {
+    const known = orders.get(order.id);
+    if (known ? isOlder(order, known) : !isOwed(order)) continue;
+    orders.set(order.id, order);
+    if (order.due) deposits.set(order.id, order.due.deposit);
+  }
+  return { ...list, orders: oldestFirst([...orders.values()]), deposits };
 }

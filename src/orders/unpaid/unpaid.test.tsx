@@ -1,11 +1,12 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
+import { createDeposit } from "@/payments/credits/deposits";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
 import { kinds } from "../../../server/model";
@@ -64,6 +65,27 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   // By the number on the customer's receipt.
   within(screen.getByText("Ana").closest("tr") as HTMLElement).getByText(`#${displayOrderNumber}`);
 }, 15_000);
+
+it("asks for nothing that a colleague has taken on another till meanwhile", async () => {
+  const { id } = await owe("Eva");
+  const hear = async () => ordersStore.getState().onOrderUpdated(await fetchOrder(id));
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Eva"));
+  await press("Espèces");
+  await createDeposit(id, 3);
+  await hear();
+  // Five euros for what is left of 4.50.
+  await screen.findByRole("button", { name: /^Confirmer — rendu 3.50/ });
+  within(screen.getByText("Eva").closest("tr") as HTMLElement).getByText(formatMoney(1.5));
+
+  await startCounterPayment(id);
+  await confirmCounterPayment(id, "CASH");
+  await hear();
+  await waitFor(() => expect(screen.queryByText("Eva")).toBeNull());
+  // Whoever has it open sees that it is paid.
+  expect(within(await panel()).queryByRole("region", { name: "Acompte" })).toBeNull();
+  expect(screen.queryByRole("button", { name: /^Confirmer/ })).toBeNull();
+});
 
 it("takes no more in meal vouchers than the cap, and the rest in cash", async () => {
   const { id } = await owe("Zoé", { items: [{ menuItemId: "custom-menu", name: "Menu", price: 40, quantity: 1 }] });

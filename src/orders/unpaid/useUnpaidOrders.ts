@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import type { Order } from "@/core/orders/order";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
@@ -6,9 +6,11 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
-import { collectUnpaidOrder } from "@/orders/ordersStore";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
+import { isOlder } from "@/orders/liveOrders";
+import { collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
+import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
 const toast = (message: string, kind: "info" | "success" | "error") => notifStore.getState().addNotif(message, kind);
 
@@ -23,10 +25,28 @@ async function load() {
 
 const NOTHING = { orders: [], deposits: new Map<string, number>(), summary: undefined };
 
+/** The latest that was said of each order while this screen is open. */
+function useHeardOrders(): ReadonlyMap<string, Order> {
+  const [heard, setHeard] = useState<ReadonlyMap<string, Order>>(new Map());
+  useEffect(
+    () =>
+      onOrderHeard((order) =>
+        setHeard((before) => {
+          const known = before.get(order.id);
+          return known && isOlder(order, known) ? before : new Map(before).set(order.id, order);
+        }),
+      ),
+    [],
+  );
+  return heard;
+}
+
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
   const { value, error, isLoading, reload } = useLoaded("unpaid", load);
-  const { orders, deposits, summary } = value ?? NOTHING;
+  const heard = useHeardOrders();
+  const { orders: known, deposits, summary } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
+  const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
   const isCollecting = useRef(false);
@@ -67,7 +87,7 @@ export function useUnpaidOrders() {
     isReloading: isLoading,
     /** Nothing is known of what is owed. */
     hasFailed: Boolean(error) && value === undefined,
-    selected: orders.find(({ id }) => id === selectedId),
+    selected: known.find(({ id }) => id === selectedId),
     select,
     reload,
     isReminding,
