@@ -50,7 +50,7 @@ function fillMenu() {
 
   const product = (id: string, categoryId: string, price: number, more: Partial<ProductRecord> = {}) =>
     records.products.put(RESTAURANT, productRecord(id, price, { categoryId, ...more }));
-  product("burger", "plats", 12.9, { takeawayPrice: 11.45, optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"] });
+  product("burger", "plats", 12.9, { takeawayPrice: 11.45, tieredPricing: [{ minQty: 2, price: 9.95 }, { minQty: 4, price: 0.5 }], optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"] });
   product("frites", "plats", 3.95, { optionGroupIds: ["sauces"] });
   product("salade-césar", "plats", 9.99, { takeawayPrice: 9.49 });
   product("cola", "sodas", 3.33, { tieredPricing: [{ minQty: 3, price: 2.5 }, { minQty: 6, price: 2.15 }], takeawayPrice: 3 });

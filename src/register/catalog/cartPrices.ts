@@ -33,7 +33,8 @@ export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
  * Whether the product still costs what it did when the line was rung up. Otherwise, with a menu that began or ended since,
  * the line keeps the price that the customer was told: the tiers of one price do not go with another.
  */
-const isAtPriceOfNow = (line: CartLine, price: number | null): boolean => price !== null && Math.abs(unitPriceWithoutOptions(line) - (line.tierDelta ?? 0) - price) < 0.005;
+const isAtPriceOfNow = (line: CartLine, price: number | null): boolean =>
+  price !== null && Math.abs(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }) - price) < 0.005;
 
 /** The mode that the prices in the cart are for. */
 let pricedMode: ServiceMode = serviceModeStore.getState().mode;
