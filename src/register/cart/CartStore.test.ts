@@ -146,6 +146,17 @@ describe("a restart", () => {
     expect(cart()).toMatchObject({ items, kitchenNote: "vite", tip: 1, loyalty: points, customerGroup: { id: "police" }, guestName: "", creditNote: null });
   });
 
+  it("asks the guests who have not paid yet for no more than before", async () => {
+    cart().addItem(burger());
+    cart().setCreditNote({ code: "A", available: 5 });
+    cart().setSplit({ payments: [{ method: "CASH", amount: 2, group: 1 }], legs: [], selection: {} });
+    await start();
+    expect(cart()).toMatchObject({ creditNote: { code: "A", available: 5 }, split: { payments: [{ amount: 2 }] } });
+    cart().setSplit(null);
+    await start();
+    expect(cart()).toMatchObject({ creditNote: null, split: null });
+  });
+
   it("starts from what can still be read", async () => {
     const line = { cartId: "a", menuItemId: "a", name: "A", price: 1, quantity: 1, image: null } as CartLine;
     localStorage.setItem("caisse_cart_draft", JSON.stringify({ items: [line, line, { cartId: "b" }, null], tip: "x", loyalty: { points: 3 }, customer: 4 }));

@@ -38,6 +38,8 @@ export interface CartDraft {
   editedOrder: EditedOrder | null;
   /** What guests have paid of this cart, while others have not. */
   split: SplitNotes | null;
+  /** Kept only while guests have paid: the others would be asked for its money too. */
+  creditNote?: CartCreditNote | null;
 }
 
 /** The credit note that the cashier attached. */
@@ -76,6 +78,8 @@ const isGroup = (value: unknown): value is CartCustomerGroup =>
 const isEditedOrder = (value: unknown): value is EditedOrder => isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
 
 const isPayment = (value: unknown): boolean => isRecord(value) && typeof value.method === "string" && isAmount(value.amount);
+
+const isCreditNote = (value: unknown): value is CartCreditNote => isRecord(value) && typeof value.code === "string" && isAmount(value.available);
 
 const isSplit = (value: unknown): value is SplitNotes =>
   isRecord(value) && [value.payments, value.legs].every((list) => Array.isArray(list) && list.every(isPayment)) && isRecord(value.selection);
@@ -132,6 +136,7 @@ export function loadCartDraft(): CartDraft {
     customerGroup: isGroup(draft.customerGroup) ? draft.customerGroup : null,
     editedOrder: isEditedOrder(draft.editedOrder) ? draft.editedOrder : null,
     split: isSplit(draft.split) ? draft.split : null,
+    ...(isCreditNote(draft.creditNote) ? { creditNote: draft.creditNote } : {}),
   };
   return latest;
 }
@@ -145,7 +150,19 @@ function lineText(line: CartLine): string {
   return text;
 }
 
-export const draftOf = ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split }: CartDraft): CartDraft => ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split });
+export const draftOf = ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split, creditNote }: CartDraft): CartDraft => ({
+  items,
+  id,
+  kitchenNote,
+  discount,
+  tip,
+  loyalty,
+  customer,
+  customerGroup,
+  editedOrder,
+  split,
+  ...(split && creditNote ? { creditNote } : {}),
+});
 
 export function saveCartDraft(cart: CartDraft): void {
   const draft = draftOf(cart);
