@@ -2,7 +2,9 @@ import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
-import { markKitchenPrintDone, processKitchenRetryQueue } from "./kitchenRetries";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { getKitchenPrinter } from "./kitchenPrinter";
+import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
 import { addKitchenRetry, isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue, removeKitchenRetry, retryKitchenPrintNow, watchKitchenRetryQueue } from "./kitchenRetryQueue";
 import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
 
@@ -42,6 +44,21 @@ export async function printKitchenBacklog(): Promise<void> {
   }
   for (const { orderId } of [...late, ...toCheck.flatMap(({ ticket }) => ticket ?? [])]) retryKitchenPrintNow(orderId);
   await processKitchenRetryQueue();
+}
+
+/** Prints the ticket of an order for somebody who asks for it. What still waited of it is settled with that: printed later, it would be cooked twice. */
+export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
+  const printer = await getKitchenPrinter();
+  if (!printer) return;
+  const waiting = readKitchenRetryQueue().find(({ orderId }) => orderId === order.id);
+  const toCheck = readTicketsToCheck().filter(({ id }) => id === order.id || id.startsWith(`${order.id}|`));
+  if (waiting?.owned && !waiting.isDoubted) await printWaitingTicket(waiting);
+  else {
+    await printer.printKitchenTickets(order, undefined, printer.createPrintedCopySet());
+    if (waiting) dismissLateTicket(waiting);
+  }
+  // What is asked about this print itself stays.
+  for (const { id, at } of readTicketsToCheck()) if (toCheck.some((ticket) => ticket.id === id && ticket.at === at)) dropTicketToCheck(id);
 }
 
 /** The kitchen has been told, or does not need it: the ticket is not printed any more, here or by another till. */

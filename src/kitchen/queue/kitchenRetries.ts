@@ -44,7 +44,9 @@ export async function markKitchenPrintDone(orderId: string): Promise<void> {
   }
 }
 
-export const sayDelayed = (label: string) => toast(tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label }), "error");
+const delayedText = (label: string) => tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label });
+
+export const sayDelayed = (label: string) => toast(delayedText(label), "error");
 
 /** Prints what is left of a ticket; the answer says whether all of it is out. */
 async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, printed: Set<string>): Promise<boolean> {
@@ -136,6 +138,12 @@ export async function printWhatWaitsBefore(orderId: string): Promise<void> {
     for (const entry of earlier) await retryIfWaiting(entry);
   };
   if (earlier.length > 0) await withWindowLock("kitchen_retries", printAll);
+}
+
+/** Prints one of this till's tickets now, because somebody asks for it. Fails while its printer does not answer. */
+export async function printWaitingTicket(entry: KitchenRetryEntry): Promise<void> {
+  await withWindowLock("kitchen_retries", () => retryIfWaiting(entry));
+  if (readKitchenRetryQueue().some(({ orderId }) => orderId === entry.orderId)) throw new Error(delayedText(entry.label));
 }
 
 let isProcessing = false;

@@ -166,6 +166,22 @@ it("stops after a while, and keeps the ticket for whoever sees the sign", async 
   expect([shell.tickets(KITCHEN).length, page.sign()]).toEqual([1, [0, []]]);
 });
 
+it("prints once what somebody asks for while it waits, or after it was given up", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  for (const number of ["52", "53"]) await page.printOwnTicket(order(number)).catch(() => undefined);
+  await expect(page.reprintKitchenTicket(order("52"))).rejects.toThrow("sortira automatiquement");
+  shell.setState(KITCHEN, "ok");
+  await page.reprintKitchenTicket(order("52"));
+  expect([shell.tickets(KITCHEN).length, page.queue()]).toEqual([1, [["53", 0]]]);
+  shell.setState(KITCHEN, "off");
+  await page.processKitchenRetryQueue(Date.now() + 46 * 60_000);
+  shell.setState(KITCHEN, "ok");
+  await page.reprintKitchenTicket(order("53"));
+  await page.printKitchenBacklog();
+  expect([shell.tickets(KITCHEN).length, page.queue(), page.sign()]).toEqual([2, [], [0, []]]);
+});
+
 it("keeps a ticket for its own restaurant while another one is on the device", async () => {
   const page = await openPage();
   const { authStore } = await import("@/core/session/authStore");

@@ -12,7 +12,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
+import { reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
 import { ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ReceiptEmail } from "./ReceiptEmail";
 
@@ -28,10 +28,7 @@ function printsOf(order: Order) {
   const ofKitchen = {
     label: tr("Bon cuisine"),
     done: tr("Envoyé en cuisine"),
-    print: async () => {
-      const printer = await getKitchenPrinter();
-      await printer?.printKitchenTickets(ticketToReprint(order), undefined, printer.createPrintedCopySet());
-    },
+    print: () => reprintKitchenTicket(ticketToReprint(order)),
   };
   return { ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [], ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [] };
 }
