@@ -9,7 +9,7 @@ const TOKEN_HEADER = "x-varno-shell";
 
 const isThisMachine = (address: string) => address === "::1" || address.replace("::ffff:", "").startsWith("127.");
 
-/** Another name for this machine may be another site's, whose owner lets it lead here. */
+/** Any other name may belong to a website whose owner has it point to this machine. */
 const isLocalName = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(host);
 
 const isOwnOrigin = ({ origin, host }: IncomingHttpHeaders) => origin === undefined || origin === `http://${host}`;

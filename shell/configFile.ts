@@ -17,7 +17,7 @@ export class ConfigFile {
       const config = JSON.parse(readFileSync(this.path, "utf8")) as unknown;
       if (config && typeof config === "object" && !Array.isArray(config)) return config as ShellConfig;
     } catch {
-      // Told below.
+      // The message below says so.
     }
     console.error(`${this.path} is not a JSON object: the shell starts without its settings.`);
     return {};

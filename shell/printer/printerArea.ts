@@ -13,7 +13,7 @@ import type { VirtualPrinters } from "./virtualPrinters";
 /** The pulse that opens a drawer wired to the printer. */
 const DRAWER_PULSE = Uint8Array.of(0x1b, 0x70, 0, 25, 250);
 
-/** After that, whoever has to give change has opened the drawer with its key: behind a jammed ticket it would open later, before nobody. */
+/** After this time a drawer is not opened any more. Whoever has to give change has used the key, and once the jammed ticket is out the drawer would open with nobody there. */
 const DRAWER_PATIENCE_MS = 5000;
 
 interface Job {

@@ -63,7 +63,7 @@ export interface OrdersState {
   fireHeldItem: (orderId: string, itemId: string) => Promise<void>;
 }
 
-/** A message that an order awaits its payment has nothing more to say. One about a card that was charged stays: it leads nowhere. */
+/** Closes the message that an order awaits its payment, which leads to the history. One about a card that may have been charged has no link, and stays. */
 export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
   const { notifs, settleNotif } = notifStore.getState();
   if (notifs.some(({ about, link }) => about === id && link)) settleNotif(id);

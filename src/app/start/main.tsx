@@ -1,4 +1,4 @@
-// First: see there.
+// Before all other imports: it asks for the first screen while these are still being loaded.
 import "./screenAhead";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";

@@ -45,7 +45,7 @@ function FullRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; 
 }
 
 function CompactRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
-  // The pill of other tables counts from their opening already.
+  // For all other tables, the pill says already how long ago they were opened.
   const opened = table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
   return (
     <button type="button" onClick={() => onPick(table.id)} className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}>

@@ -58,7 +58,7 @@ export const OrderColumn = memo(function OrderColumn({ column, title, dot, order
             {orders.map((order) => (
               <Fragment key={order.id}>
                 {dropPreview && order.id === overOrderId && dropPreview}
-                {/* Each card that can be dragged is drawn again when another joins them: hundreds wait outside. */}
+                {/* Only cards near the screen are made: all that can be dragged are drawn again whenever one is added, and there may be hundreds. */}
                 <NearScreen height={CARD_PX}>
                   <SortableOrderCard column={column} order={order} onTap={onTap} isRetryingCard={retryingId === order.id} {...cardActions(column, order)} {...card} />
                 </NearScreen>

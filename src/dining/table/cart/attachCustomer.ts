@@ -22,7 +22,7 @@ async function attach(orderId: string, customerId: string): Promise<void> {
   }
 }
 
-/** Puts the customer on orders that the kitchen has already, also over a short cut. The answer is how many of them did not take it. */
+/** Names the customer on orders that the kitchen has already, and tries again when the connection was lost for a moment. Gives how many orders did not take it. */
 export async function attachCustomerToOrders(orderIds: readonly string[], customerId: string | undefined): Promise<number> {
   if (!customerId) return 0;
   const outcomes = await Promise.allSettled(orderIds.map((id) => attach(id, customerId)));
