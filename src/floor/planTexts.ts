@@ -17,8 +17,11 @@ export function formatElapsed(since: string | Date, now: Date): string {
   return minutes < 1 ? tr("Maintenant") : formatMinutes(minutes);
 }
 
-/** In figures alone, for places where no word fits. */
-export const formatElapsedFigures = (since: string | Date, now: Date): string => formatMinutes(fullMinutes(since, now));
+/** In four figures at most, for places where nothing longer fits: a table that nobody closed yesterday has stood for 15 hours. */
+export function formatElapsedFigures(since: string | Date, now: Date): string {
+  const minutes = fullMinutes(since, now);
+  return formatMinutes(minutes < 600 ? minutes : minutes - (minutes % 60));
+}
 
 /** A table that has been open for an hour and a half is worth a look. */
 export const isTableOverdue = (openedAt: string | Date, now: Date): boolean => now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
