@@ -9,9 +9,17 @@ import { openTillPage, TABLE } from "./testing/tillPage";
 
 let backEnd: BackEnd;
 let before = new Set<string>();
+/** The order whose payment the server cannot book. */
+let broken = "";
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url, body }) => {
+        if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+      });
+    },
+  });
 });
 beforeEach(() => {
   localStorage.clear();
@@ -61,4 +69,17 @@ it("asks for the whole bill again once its discount was taken back, and notes ea
   }
   const told = kinds(backEnd.context.store).traces.list(COMPTOIR.id).filter(({ action, orderId }) => action === "DISCOUNT_APPLIED" && orderId === orders()[0]?.id);
   expect(told).toHaveLength(3);
+});
+
+it("gives an amount once, though only one of the orders could be booked at first", async () => {
+  const page = await soupAndSalmon();
+  page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await page.send(() => true);
+  page.store().setSessionDiscount(TABLE, { type: "amount", value: 7 });
+  expect(await page.left()).toBe(28);
+  broken = orders().find(({ total }) => total < 5)?.id ?? "";
+  expect(await page.payAmount(28, "CASH")).not.toBe("closed");
+  broken = "";
+  expect(await page.left()).toBe(0);
+  expect(orders().reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(28);
 });

@@ -26,6 +26,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
+import { readBillOf, tableBillStore } from "../settlement/service/tableBillStore";
 import { useTableFormulas } from "../shared/tableFormulas";
 import { printTableBill } from "./bill/printTableBill";
 import { TableCart } from "./cart/TableCart";
@@ -103,6 +104,9 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   // Worked out once for the whole screen: for sixty lines and forty deals it is most of what a tap costs.
   const formulas = useTableFormulas(session);
   const totals = computeSessionTotals(session, formulas.total);
+  // Shown beside the bill, this must not be another sum than the bill says.
+  const bills = useStore(tableBillStore, (state) => state.bills);
+  const figures = figuresOf(session, readBillOf(bills, session), totals);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
   const kitchenSend = { tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer: session.customer, kitchenNote };
@@ -162,6 +166,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
                 session={session}
                 formulas={formulas}
                 totals={totals}
+                remaining={Math.max(0, figures.totals.remainingToPay)}
                 tableName={tableName}
                 actionBar={actionBar}
                 isSending={isSending}
@@ -181,7 +186,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
           </TableActions>
         </div>
       </div>
-      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figuresOf(session, undefined, totals).left), { compact: true })}`} />
+      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figures.left), { compact: true })}`} />
 
       {picked && <OptionsModal key={picked.id} item={picked.product} onConfirm={confirmOptions} onClose={closePicker} />}
       {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}

@@ -1,20 +1,25 @@
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
-import { reapplyFormulas, setOrderDiscount } from "@/core/orders/orderService";
+import { fetchOrder, reapplyFormulas, setOrderDiscount } from "@/core/orders/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
 import { spreadTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
 
+/** What the guests have had of an amount already: an order that was booked earlier keeps its share. */
+async function givenTo({ confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">, paidOrders: readonly Order[]): Promise<number> {
+  const earlier = await Promise.all(confirmedBackendOrderIds.filter((orderId) => !paidOrders.some(({ id }) => id === orderId)).map(fetchOrder));
+  return [...paidOrders, ...earlier].reduce((sum, order) => sum + (order.discountAmount ?? 0), 0);
+}
+
 /** Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests' loyalty. */
-export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount">, unpaidOrders: readonly Order[], paidOrders: readonly Order[]): Promise<void> {
+export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds">, unpaidOrders: readonly Order[], paidOrders: readonly Order[]): Promise<void> {
   const { discount } = session;
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
   if (discount) {
-    const given = paidOrders.reduce((sum, order) => sum + (order.discountAmount ?? 0), 0);
-    const value = discount.type === "amount" ? Math.max(0, round2(discount.value - given)) : discount.value;
-    if (value > 0) await spreadTableDiscount(unpaidOrderIds, { ...discount, value });
+    const value = discount.type === "amount" ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders)))) : discount.value;
+    await spreadTableDiscount(unpaidOrderIds, { ...discount, value });
   } else {
     // One that was taken back after somebody had looked at the bill.
     for (const order of unpaidOrders) if (order.discountAmount) await setOrderDiscount(order.id, null);

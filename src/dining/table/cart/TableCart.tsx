@@ -27,6 +27,8 @@ export interface TableCartProps {
   /** The deals that its lines make, and what it comes to with them. */
   formulas: FormulaResult;
   totals: SessionTotals;
+  /** What is left to pay, as the server charges it where that is known. */
+  remaining: number;
   tableName: string;
   /** Above the lines: what can be done with the whole table. */
   actionBar: ReactNode;
@@ -141,7 +143,7 @@ export function TableCart(props: TableCartProps) {
       }
       footerRows={<TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />}
       totalLabel={tr("Total restant")}
-      totalValue={formatMoney(session.booking ? 0 : totals.remainingToPay)}
+      totalValue={formatMoney(session.booking ? 0 : props.remaining)}
       {...(button ? { payLabel: button.label, onPay: press[button.action], payTone: button.isModification ? "modification" : "default", payDisabled: button.disabled } : {})}
       footerInFlow
     />

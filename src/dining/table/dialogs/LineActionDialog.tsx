@@ -11,6 +11,7 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { TableChoiceList } from "./TableChoiceList";
 import { TablePickerPane } from "./TablePickerPane";
+import { useTablesHere } from "./useTablesHere";
 
 export interface LineActionAnswer {
   quantity: number;
@@ -29,8 +30,9 @@ export interface LineActionDialogProps {
 }
 
 /** Cancels some units of a line, or moves them to another table. */
-export function LineActionDialog({ mode, line, tables, busy, onConfirm, onClose }: LineActionDialogProps) {
+export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, onClose }: LineActionDialogProps) {
   const isCancel = mode === "cancel";
+  const tables = useTablesHere(known);
   const max = unpaidQuantity(line);
   const [chosenQuantity, setQuantity] = useState(1);
   // Units may be paid or cancelled elsewhere while the dialog is open.

@@ -1,14 +1,17 @@
 import { ArrowRightLeft, Merge } from "lucide-react";
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import { tableStore } from "@/tables/store/tableStore";
+import { byPlanTable } from "@/tables/sync/externalBills";
 import { ModalShell } from "@/ui/dialogs";
 import { EmptyState, POSButton, SearchInput } from "@/ui/kit";
+import { useActiveTableBills } from "../../plan/useActiveTableBills";
 import { TableChoiceList } from "./TableChoiceList";
 import { TablePickerPane } from "./TablePickerPane";
+import { useTablesHere } from "./useTablesHere";
 
 export type TableMove = "transfer" | "merge";
 
@@ -34,7 +37,12 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
   const [search, setSearch] = useState("");
   const [view, setView] = useTablePickerView();
   const { title, confirm, empty, Icon } = TEXTS[mode];
-  const candidates = tables.filter(({ id }) => id !== sourceTableId && (sessions[id] !== undefined) === (mode === "merge"));
+  const tablesHere = useTablesHere(tables);
+  const bills = useActiveTableBills();
+  const waiterTables = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
+  // With guests whom a waiter serves with the app, a table is not free: both parties would get one bill.
+  const isFree = (id: string) => sessions[id] === undefined && !waiterTables.has(id);
+  const candidates = tablesHere.filter(({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)));
   const wanted = search.trim().toLowerCase();
   const found = candidates.filter(({ name }) => name.toLowerCase().includes(wanted));
   // Another till or window may take the table meanwhile.

@@ -11,6 +11,7 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { TableChoiceList } from "./TableChoiceList";
 import { TablePickerPane } from "./TablePickerPane";
+import { useTablesHere } from "./useTablesHere";
 
 export interface MovedUnits {
   item: TableLine;
@@ -26,7 +27,8 @@ export interface TransferItemsDialogProps {
 }
 
 /** Moves some of a table's articles to another table. */
-export function TransferItemsDialog({ lines, tables, busy, onConfirm, onClose }: TransferItemsDialogProps) {
+export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onClose }: TransferItemsDialogProps) {
+  const tables = useTablesHere(known);
   const [chosen, setChosen] = useState<Readonly<Record<string, number>>>({});
   const [tableId, setTableId] = useState<string | null>(null);
   const [view, setView] = useTablePickerView();
