@@ -47,7 +47,7 @@ export const hasOpenPapers = (): boolean => papers.read().length > 0;
 /** Only a person can say whether it came out: it is kept until they have. */
 export const askForPaper = (paper: OpenPaper): void => void papers.put({ ...paper, isDoubted: true, isLeft: true });
 
-/** The person has answered, so the paper is forgotten. If they had it printed once more, that print has an entry of its own, which is no question and stays. */
+/** The person has answered, so the paper is forgotten. If they had it printed once more, the entry is that of the new print by now, and stays. */
 export function endQuestion(id: string): void {
   if (find(id)?.isDoubted) papers.drop(id);
 }
