@@ -1,9 +1,10 @@
 import { Delete } from "lucide-react";
-import { useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
+import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { CASH_KEYS, type CashKey, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
+import { CASH_KEYS, cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
 
 export interface CashCalculatorModalProps {
   total: number;
@@ -21,9 +22,24 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const isEnough = given >= total;
   const notes = quickNotes(total);
   const symbol = currencySymbol();
-  const press = (key: CashKey) => setTender((current) => pressCashKey(current, key));
+  const latest = useRef<Tender>(null);
+  const put = (next: Tender) => {
+    latest.current = next;
+    setTender(next);
+  };
+  /** Enter belongs to the button that has the focus, if one has. */
+  const isEnterFree = useRef(false);
+  const type = useHandTyping((event) => {
+    const key = cashKeyOf(event);
+    if (key) put(pressCashKey(latest.current, key));
+    else if (event.key === "Enter" && isEnterFree.current && latest.current !== null && tenderAmount(latest.current, total) >= total) onConfirm(tenderAmount(latest.current, total));
+  });
+  const onKeyDown = (event: KeyboardEvent) => {
+    isEnterFree.current = event.target === event.currentTarget;
+    type(event);
+  };
   return (
-    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" onDismiss={onCancel}>
+    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" focus="dialog" onDismiss={onCancel} onKeyDown={onKeyDown}>
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
         <div className="text-end">
@@ -39,7 +55,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           </output>
         </div>
         <div className="flex flex-wrap gap-2">
-          <button type="button" aria-pressed={tender === null} onClick={() => setTender(null)} className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}>
+          <button type="button" aria-pressed={tender === null} onClick={() => put(null)} className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}>
             {tr("Montant exact")}
           </button>
           {notes.map((note) => (
@@ -47,7 +63,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
               key={note}
               type="button"
               aria-pressed={tender === String(note)}
-              onClick={() => setTender(String(note))}
+              onClick={() => put(String(note))}
               className={cn(noteButton, tender === String(note) ? ds.button.action : ds.button.secondary)}
             >
               {note}
@@ -68,7 +84,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
               key={key}
               type="button"
               aria-label={key === "←" ? tr("Effacer") : key}
-              onClick={() => press(key)}
+              onClick={() => put(pressCashKey(tender, key))}
               className={key === "←" ? ds.keypad.erase : ds.keypad.key}
             >
               {key === "←" ? <Delete aria-hidden size={24} /> : key}

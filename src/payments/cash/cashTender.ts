@@ -1,3 +1,5 @@
+import { digitOf } from "@/core/lib/digitKey";
+
 /** What the customer hands over: typed digits, or null for the exact amount. */
 export type Tender = string | null;
 
@@ -6,6 +8,13 @@ export type CashKey = (typeof CASH_KEYS)[number];
 
 const QUICK_NOTES = [5, 10, 20, 50] as const;
 const MAX_AMOUNT = 9999.99;
+
+/** The same on a keyboard. */
+export function cashKeyOf(event: Pick<KeyboardEvent, "key" | "code">): CashKey | undefined {
+  if (event.key === "Backspace") return "←";
+  const key = digitOf(event) ?? (event.key === "," ? "." : event.key);
+  return CASH_KEYS.find((known) => known === key);
+}
 
 export const quickNotes = (total: number): number[] => QUICK_NOTES.filter((note) => note >= total);
 

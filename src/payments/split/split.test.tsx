@@ -177,4 +177,22 @@ describe("the cash calculator", () => {
     tap("Valider le paiement espèces");
     expect(onConfirm.mock.calls).toEqual([[20], [12.4]]);
   });
+
+  it("is typed on a keyboard as on its pad, and leaves Enter to the button that has the focus", async () => {
+    const onConfirm = vi.fn();
+    render(<CashCalculatorModal total={12.4} onConfirm={onConfirm} onCancel={vi.fn()} />);
+    const dialog = screen.getByRole("dialog");
+    expect(document.activeElement).toBe(dialog);
+    const type = (...keys: string[]) => keys.forEach((key) => fireEvent.keyDown(document.activeElement ?? dialog, { key }));
+    type("Enter", "5", "Enter");
+    expect(onConfirm).not.toHaveBeenCalled();
+    type("Backspace", "2", "0");
+    screen.getByRole("button", { name: "Annuler" }).focus();
+    type("Enter");
+    await within(dialog).findByText(/^Rendu : 7,60/);
+    expect(onConfirm).not.toHaveBeenCalled();
+    dialog.focus();
+    type("Enter");
+    expect(onConfirm.mock.calls).toEqual([[20]]);
+  });
 });
