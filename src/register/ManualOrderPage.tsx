@@ -23,6 +23,7 @@ import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
 import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/saveEdit";
 import { DeliveryAddressDialog } from "./delivery/DeliveryAddressDialog";
+import { feeFound, isFeeSought } from "./delivery/deliveryZoneStore";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
 import { comboComposer } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
@@ -68,15 +69,20 @@ export function ManualOrderPage() {
       notifStore.getState().addNotif(tr("Le client signale une erreur dans sa commande : verifiez le panier avec lui"), "error");
     },
   });
+  const isShown = useIsShown();
   const previewOptions = useDisplayPreviews(shownProduct, picked?.product);
 
   const pay = useCallback(async () => {
     // Asked first and only then awaited: without an earlier payment the dialog opens at once with the tap.
     if (hasEarlierPayment() && !(await maySellCart())) return;
+    if (isFeeSought()) {
+      await feeFound();
+      if (!isShown.current) return;
+    }
     const step = openPayment();
     if (step === "delivery-address") openAddress();
     if (step === "pay") askCustomer();
-  }, [openAddress, askCustomer]);
+  }, [openAddress, askCustomer, isShown]);
 
   const canEditItemOptions = useCallback(
     (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(originOf(cartId)),
@@ -93,7 +99,6 @@ export function ManualOrderPage() {
     editingOrderStore.getState().exitEditMode();
     void navigate(-1);
   };
-  const isShown = useIsShown();
   const saveEdit = async () => {
     // Whoever went elsewhere meanwhile stays there.
     if ((await saveEditWithoutPayment()) && isShown.current) void navigate(-1);

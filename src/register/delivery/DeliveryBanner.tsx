@@ -9,7 +9,7 @@ import { deliveryZoneStore } from "./deliveryZoneStore";
 /** Where the order goes, and what that costs. */
 export function DeliveryBanner({ onOpen }: { onOpen: () => void }) {
   const draft = useStore(deliveryDraftStore, (state) => state.draft);
-  const hasNoFee = useStore(deliveryZoneStore, (state) => state.status === "error");
+  const status = useStore(deliveryZoneStore, (state) => state.status);
   const isSet = isDeliveryAddressSet(draft);
   const fee = draft.zoneFee > 0 ? ` · +${formatMoney(draft.zoneFee, { compact: true })}` : "";
   const text = isSet ? `${draft.address}${fee}` : tr("Adresse à renseigner");
@@ -23,7 +23,8 @@ export function DeliveryBanner({ onOpen }: { onOpen: () => void }) {
       <span className="min-w-0 flex-1">
         <span className="block text-sm font-semibold">{tr("Livraison")}</span>
         <span className={cn("block truncate text-sm", isSet ? "text-muted" : "font-semibold text-warning")}>{text}</span>
-        {isSet && hasNoFee && <span className="block text-sm font-semibold text-error">{tr("Le frais de livraison n'a pas pu être calculé.")}</span>}
+        {isSet && status === "searching" && <span className="block text-sm text-muted">{tr("Calcul du frais de livraison…")}</span>}
+        {isSet && status === "error" && <span className="block text-sm font-semibold text-error">{tr("Le frais de livraison n'a pas pu être calculé.")}</span>}
       </span>
       <ChevronRight aria-hidden size={18} className="shrink-0 text-muted rtl:-scale-x-100" />
     </button>

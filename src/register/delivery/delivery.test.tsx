@@ -13,7 +13,7 @@ import { kinds } from "../../../server/model";
 import { CartStore } from "../cart/CartStore";
 import { DeliveryAddressDialog } from "./DeliveryAddressDialog";
 import { shouldOfferAddressSave } from "./deliveryDraft";
-import { deliveryZoneStore } from "./deliveryZoneStore";
+import { deliveryZoneStore, feeFound, isFeeSought } from "./deliveryZoneStore";
 
 let backEnd: BackEnd;
 /** Holds answers back until the test lets them go. */
@@ -56,6 +56,14 @@ it("drops the old zone with the old address, and finds the new one", async () =>
   await waitFor(() => expect(deliveryZoneStore.getState().status).toBe("no-match"));
   setAddress("5 ru");
   expect(deliveryZoneStore.getState().status).toBe("idle");
+});
+
+it("has the fee before the payment is opened, however slow the server is", async () => {
+  setAddress("12 rue Mercière");
+  hold = () => new Promise((resolve) => setTimeout(resolve, 300));
+  expect([isFeeSought(), draft().zoneFee]).toEqual([true, 0]);
+  await feeFound();
+  expect([isFeeSought(), draft().zoneFee]).toEqual([false, 3.5]);
 });
 
 it("never gives a customer the zone that was asked for the one before", async () => {

@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { wait } from "@/core/lib/wait";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { matchDeliveryZone } from "@/customers/picker/addressLookup";
@@ -73,6 +74,23 @@ function follow(keepsZone: boolean) {
   const isAsked = isDelivery && address.length >= ZONE_MATCH_MIN_LENGTH;
   deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });
   if (isAsked) pause = setTimeout(() => void match(), ZONE_MATCH_DELAY_MS);
+}
+
+export const isFeeSought = (): boolean => deliveryZoneStore.getState().status === "searching";
+
+/** Nobody waits longer for a server that is slow. */
+const PATIENCE_MS = 5000;
+
+/** Ends once the fee that is being sought is known, or nobody can tell it. Before that the customer would be told too little. */
+export function feeFound(): Promise<void> {
+  const found = new Promise<void>((resolve) => {
+    const stop = deliveryZoneStore.subscribe(() => {
+      if (isFeeSought()) return;
+      stop();
+      resolve();
+    });
+  });
+  return Promise.race([found, wait(PATIENCE_MS)]);
 }
 
 deliveryDraftStore.subscribe(({ draft }, { draft: previous }) => {
