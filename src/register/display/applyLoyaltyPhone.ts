@@ -26,6 +26,8 @@ const cartOwner = () => [cartTurnStore.getState().turn, CartStore.getState().cus
 
 /** Makes the customer with that phone the cart's. An answer that comes when the cart is somebody else's is dropped. */
 export async function applyLoyaltyPhone(phone: string): Promise<void> {
+  // The payment does not wait for the search: by the number alone the customer has their points.
+  CartStore.getState().setCustomer(unknownCustomer(phone));
   const asked = cartOwner();
   const customer = await findCustomer(phone);
   // A sale under way was written down without the customer, who would stay behind for the next one.

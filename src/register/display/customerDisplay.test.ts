@@ -236,6 +236,7 @@ describe("with the restaurant's records", () => {
     ["is being paid", () => checkoutStore.setState({ isProcessing: true })],
   ])("a customer is dropped who is found after the cart %s", async (_name, change) => {
     const search = applyLoyaltyPhone("0639980112");
+    expect(cart().customer).toMatchObject({ id: "", phone: "0639980112" });
     change();
     await search;
     expect(cart().customer?.id).not.toBe("camille-roux");
