@@ -124,7 +124,7 @@ const look = createLook(resumeBookings);
 
 export async function resumeBookings(): Promise<void> {
   look.stop();
-  if (trainingModeStore.getState().isTraining) return;
-  for (const { id } of leftBookings()) await resumeBooking(id);
+  // In training it is only put off.
+  if (!trainingModeStore.getState().isTraining) for (const { id } of leftBookings()) await resumeBooking(id);
   if (leftBookings().length > 0) look.in(LOOK_AGAIN_MS);
 }
