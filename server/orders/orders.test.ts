@@ -157,7 +157,7 @@ it("books a payment in several parts with its tip, and pays with a credit note o
 
   const next = await order([{ productId: "bavette" }], { tip: 3 });
   const details = { creditNoteCode: adjusted.creditNoteCode, payments: [{ method: "CREDIT_NOTE", amount: 15 }, { method: "CASH", amount: 7.9 }] };
-  expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({ paymentMethod: "MIXED", total: 19.9 });
+  expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({ paymentMethod: "MIXED", total: 19.9, paymentLines: details.payments });
   expect(legs(next.id).map(({ method, amount, tip }) => ({ method, amount, tip }))).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 15, tip: 0 }, { method: "CASH", amount: 7.9, tip: 3 }]));
   const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", { creditNoteCode: adjusted.creditNoteCode });
   expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);

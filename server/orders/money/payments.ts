@@ -174,9 +174,9 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   // What was taken in advance pays for the rest, and for the tip when the last money did not reach that far.
   releaseAdvances(desk, order, known, { deviceId: deviceId ?? null, tip: tipLeft, toReturn });
 
-  // Without the advance, the customer's receipt would show less money than the order cost.
+  // For the receipt, also when it is printed again. Without the advance it would show less money than the order cost.
   const advance = round2(depositOf(known) - toReturn);
-  const paymentLines = advance > 0 ? [{ method: "CASH" as const, amount: advance }, ...legs.filter(({ amount }) => amount > 0)] : [];
+  const paymentLines = [...(advance > 0 ? [{ method: "CASH" as const, amount: advance }] : []), ...legs.filter(({ amount }) => amount > 0)];
   const given = paymentMethod === "CASH" ? (details.cashAmount ?? 0) : 0;
   const trace = (after: OrderRecord) => ({
     action: "ORDER_FINALIZED",
