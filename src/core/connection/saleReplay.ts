@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { readFailure, retryAfterMs } from "../http/failures";
 import type { OfflineSaleEntry } from "./offlineQueues";
 import { sendOfflineSale } from "./sendOfflineSale";
+import { tellSaleSent } from "./sentSales";
 
 const MAX_SERVER_FAILURES = 5;
 const MAX_CONSECUTIVE_FAILURES = 3;
@@ -105,6 +106,7 @@ export function createSaleReplay(sales: WaitingSales) {
           const order = await sendOfflineSale(entry);
           if (isOurs()) replaceCachedOrder(entry.id, order);
           await rememberSale(entry.id, entry.payload.items, order).catch((error: unknown) => reportError("OfflineSync:saleIds", error));
+          tellSaleSent(entry.id, order);
           sales.arrived(entry.id);
           silentRuns.delete(entry.id);
           failuresInRow = 0;

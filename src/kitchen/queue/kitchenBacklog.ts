@@ -38,7 +38,7 @@ export async function printKitchenBacklog(): Promise<void> {
   const toCheck = backlog.toCheck.filter(isOurs);
   for (const { ticket } of toCheck) {
     if (!ticket) continue;
-    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, isDoubted: _isDoubted, ...anew } = ticket;
+    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, sendingPaper: _paper, isDoubted: _isDoubted, ...anew } = ticket;
     addKitchenRetry(anew);
     dropTicketToCheck(ticket.orderId);
   }
@@ -50,7 +50,7 @@ export async function printKitchenBacklog(): Promise<void> {
 export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   const printer = await getKitchenPrinter();
   if (!printer) return;
-  const waiting = readKitchenRetryQueue().find(({ orderId }) => orderId === order.id);
+  const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
   const toCheck = readTicketsToCheck().filter(({ id }) => id === order.id || id.startsWith(`${order.id}|`));
   if (waiting?.owned && !waiting.isDoubted) await printWaitingTicket(waiting);
   else {

@@ -107,9 +107,9 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ order }: KitchenRetryEntry): Promise<boolean> {
+async function isCancelled({ order, soldAs = order.id }: KitchenRetryEntry): Promise<boolean> {
   if (order.kitchenCancellation) return false;
-  return (await fetchOrder(order.id).catch(() => undefined))?.status === "CANCELLED";
+  return (await fetchOrder(soldAs).catch(() => undefined))?.status === "CANCELLED";
 }
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {

@@ -1,3 +1,5 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { onSaleSent } from "@/core/connection/sentSales";
 import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
@@ -19,6 +21,8 @@ export interface KitchenRetryEntry {
   orderId: string;
   /** What messages call the order. */
   label: string;
+  /** The server's id of an order that was sold while the server was away. */
+  soldAs?: string | undefined;
   /** The order as it is to be printed. */
   order: KitchenOrder;
   /** The restaurant whose staff is told of it. */
@@ -64,16 +68,22 @@ function writeQueue(entries: readonly KitchenRetryEntry[]): void {
 
 export const removeKitchenRetry = (orderId: string): void => writeQueue(queue.read().filter((entry) => entry.orderId !== orderId));
 
-export type NewKitchenRetry = Omit<KitchenRetryEntry, "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper">;
+export type NewKitchenRetry = Omit<KitchenRetryEntry, "soldAs" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper">;
 
 /** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
 export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void {
   const entries = queue.read();
-  const { firstFailedAt = now, attempts = 0 } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
-  writeQueue([...entries.filter(({ orderId }) => orderId !== entry.orderId), { ...entry, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) }]);
+  const { firstFailedAt = now, attempts = 0, soldAs, label } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
+  const sold = soldAs && label ? { soldAs, label } : {};
+  writeQueue([...entries.filter(({ orderId }) => orderId !== entry.orderId), { ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) }]);
 }
 
 const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) => writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
+
+// From now on it is changed, cancelled and printed again under the server's id. On paper it keeps the number that the customer was given.
+onSaleSent((localId, order) => {
+  if (queue.read().some(({ orderId }) => orderId === localId)) change(localId, (entry) => ({ ...entry, soldAs: order.id, label: getDisplayOrderNumber(order) }));
+});
 
 /** Longer than a printer takes to answer for one copy. */
 const SILENCE_MS = 60_000;

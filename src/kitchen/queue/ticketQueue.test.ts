@@ -182,6 +182,20 @@ it("prints once what somebody asks for while it waits, or after it was given up"
   expect([shell.tickets(KITCHEN).length, page.queue(), page.sign()]).toEqual([2, [], [0, []]]);
 });
 
+it("knows the waiting ticket of an offline sale again when the server has the sale", async () => {
+  const page = await openPage();
+  const { tellSaleSent } = await import("@/core/connection/sentSales");
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket({ ...order("B94F"), id: "offline-1" }).catch(() => undefined);
+  tellSaleSent("offline-1", order("54"));
+  await page.printGranted({ orderId: "waiter-3", label: "54", order: { ...order("54"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] } }).catch(() => undefined);
+  expect(page.queue()).toEqual([["54", 0], ["54", 0]]);
+  shell.setState(KITCHEN, "ok");
+  await page.reprintKitchenTicket(order("54"));
+  await page.processKitchenRetryQueue(Date.now() + 60_000);
+  expect([shell.tickets(KITCHEN).map((ticket) => /N°\s*(\w+)/.exec(ticket)?.[1]), page.queue()]).toEqual([["B94F", "54"], []]);
+});
+
 it("keeps a ticket for its own restaurant while another one is on the device", async () => {
   const page = await openPage();
   const { authStore } = await import("@/core/session/authStore");
