@@ -85,6 +85,11 @@ it("misses nothing that happens while it loads, and forgets everything with the 
   await loading;
   expect(ordersStore.getState()).toMatchObject({ isInitialized: true, isLoading: false, loadError: false, pendingEvents: [] });
   expect(ordersStore.getState().orders.map(({ status }) => status)).toEqual(["READY"]);
+  const again = initLoad();
+  onOrderUpdated(orderOf("b", "PREPARING"));
+  expect(ordersStore.getState().orders.map(({ status }) => status)).toEqual(["PREPARING", "READY"]);
+  await again;
+  expect(ordersStore.getState().orders.map(({ status }) => status)).toEqual(["PREPARING"]);
   const late = initLoad();
   authStore.getState().logout();
   await late;

@@ -106,8 +106,11 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     cacheOrder(event.order);
     tellListeners(event.order);
     const { isInitialized, isLoading, pendingEvents, orders } = get();
-    if (isInitialized && !isLoading) set({ orders: applyOrderEvent(orders, event) });
-    else set({ pendingEvents: [...pendingEvents, event].slice(-MAX_PENDING_EVENTS) });
+    set({
+      // The board shows what is known while it is read again.
+      ...(isInitialized ? { orders: applyOrderEvent(orders, event) } : {}),
+      ...(isInitialized && !isLoading ? {} : { pendingEvents: [...pendingEvents, event].slice(-MAX_PENDING_EVENTS) }),
+    });
   };
 
   const find = (orderId: string) => get().orders.find(({ id }) => id === orderId);

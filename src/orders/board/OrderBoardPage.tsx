@@ -163,7 +163,8 @@ export function OrderBoardPage() {
           <ErrorRetry message={tr("Impossible de charger les commandes")} isRetrying={isLoading} onRetry={() => void initLoad()} />
         </div>
       ) : (
-        <Board orders={orders} isLoading={isLoading} />
+        // What is known stays while it is read again: a slow network must not take the cards out of the kitchen's hands.
+        <Board orders={orders} isLoading={isLoading && orders.length === 0} />
       )}
     </div>
   );
