@@ -55,12 +55,14 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
           const isSelected = selected.has(item.id);
           const Box = isSelected ? SquareCheck : Square;
           const isGivenBack = givenBack.has(item.id);
-          const isChoice = onSelect && !isGivenBack;
+          // Given back by a colleague after it was chosen here: it can be left out again, or nothing more could be given back.
+          const isChoice = onSelect && (!isGivenBack || isSelected);
           return (
             <li key={item.id} className={cn(!isChoice && `${row} py-2`)}>
               {isChoice ? (
                 <button type="button" aria-pressed={isSelected} onClick={() => onSelect(toggled(selected, item.id))} className={cn("focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start", isSelected && "bg-action/10")}>
                   <Box aria-hidden size={20} className={cn("shrink-0", isSelected ? "text-action-text" : "text-muted")} />
+                  {isGivenBack && <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>}
                   <Line {...item} />
                 </button>
               ) : (

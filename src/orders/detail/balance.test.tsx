@@ -147,6 +147,18 @@ it("goes on with an edit although a dish that was to go is given back on another
   expect((await fetchOrder(sold.id)).items.map(({ menuItemId }) => menuItemId)).toEqual(["expresso", "frites", "curry"]);
 });
 
+it("lets a chosen dish be left out again that a colleague has given back meanwhile", async () => {
+  const sold = await sell("expresso", "frites");
+  const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
+  await press(/^1× Expresso/);
+  await refundOrder(sold.id, undefined, [sold.items[0]?.id ?? ""]);
+  rerender(<OrderDetailModal variant="inline" order={await fetchOrder(sold.id)} onClose={cleanup} />);
+  await press(/^Remboursé.*Expresso/);
+  expect(screen.queryByRole("button", { name: /Expresso/ })).toBeNull();
+  await press(/^1× Frites/);
+  await screen.findByRole("button", { name: "Emettre un avoir (4,90 €)" });
+});
+
 it("credits the discounted share of one line, once", async () => {
   const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line("saumon"), line("fondant")], discount: { type: "percent", value: 10 } });
