@@ -42,7 +42,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const [isBusy, setBusy] = useState(false);
   const close = () => setDialog(null);
-  const legs = summarizePendingLegs(session.pendingPayments);
+  const legs = summarizePendingLegs(session);
 
   const whileBusy = async (work: () => Promise<boolean>): Promise<boolean> => {
     setBusy(true);

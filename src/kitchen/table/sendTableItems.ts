@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { createTurns } from "@/core/lib/turns";
+import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -120,6 +121,17 @@ async function finishSendsOf(tableId: string): Promise<Order[] | null> {
 /** Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved, merged or closed. */
 export const settleTableSends = (tableId: string): Promise<boolean> => inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
 
+const LOOK_MS = 200;
+
+/** Another window of this till may be sending the same dishes: it is waited for, and what it has sent is not cooked twice. */
+async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+  for (;;) {
+    const run = await withWindowLock(`table_send_${tableId}`, work);
+    if (run.done) return run.result;
+    await wait(LOOK_MS);
+  }
+}
+
 /**
  * Sends a table's lines to the kitchen as one order of the server. Never fails: the outcome is told on the screen,
  * and lines that were not sent stay to be sent again. A send of before that was never answered is ended first, or its
@@ -129,7 +141,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   if (request.items.length === 0 || trainingGuard()) return null;
   const { tableId } = request;
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
-  return inTurn(tableId, async () => {
+  const sendNow = async () => {
     const before = new Set(linesNow().map(({ id }) => id));
     const finished = await finishSendsOf(tableId);
     if (!finished) return null;
@@ -142,7 +154,8 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
       return isRest ? [line] : [];
     });
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
-  });
+  };
+  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow));
 }
 
 const LOOK_AGAIN_MS = 10_000;

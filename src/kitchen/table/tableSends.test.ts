@@ -102,3 +102,18 @@ it("leaves lines to be sent again when the server refuses them", async () => {
   store().removeItem(T1, lines()[1]?.id ?? "");
   expect(await send()).toMatchObject({ items: [{ name: "Frites maison" }] });
 });
+
+it("has a dish cooked once that two windows of the till send at the same moment", async () => {
+  const { token, user } = authStore.getState();
+  vi.resetModules();
+  const [other, { tableStore: otherTables }, { authStore: otherAuth }] = await Promise.all([import("./sendTableItems"), import("@/tables/store/tableStore"), import("@/core/session/authStore")]);
+  if (!token || !user) throw new Error("nobody is signed in");
+  otherAuth.getState().setAuth(token, user, "");
+  otherTables.getState().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  const items = otherTables.getState().sessions[T1]?.items ?? [];
+  // The browser tells each window what another one has written.
+  const news = setInterval(() => dispatchEvent(new StorageEvent("storage", { key: "caisse_table_data" })), 10);
+  await Promise.all([send(), other.sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items })]);
+  clearInterval(news);
+  expect(dishes()).toBe(2);
+});

@@ -19,7 +19,7 @@ import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { sumOfLegs } from "../../settlement/rules/legs";
+import { subtractSettledLegs, sumOfLegs } from "../../settlement/rules/legs";
 import { reapplyTablePricing } from "../../settlement/service/tablePricing";
 import type { Deferral } from "../dialogs/CloseTableDialog";
 
@@ -30,8 +30,9 @@ export interface LegSummary {
   other: number;
 }
 
-/** What was taken at a table so far. */
-export function summarizePendingLegs(legs: readonly PaymentLeg[] = []): LegSummary {
+/** What was taken at a table so far. The money of its booked orders has been spent: it neither goes back to the guests nor stands in for others. */
+export function summarizePendingLegs({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): LegSummary {
+  const legs: PaymentLeg[] = subtractSettledLegs(pendingPayments, settledLegs);
   const total = sumOfLegs(legs);
   const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
   return { total, cash, other: round2(total - cash) };
@@ -94,7 +95,7 @@ export async function deferTableAsUnpaid(tableId: string, { reason, customerName
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return false;
   const tableName = tableNameOf(tableId) ?? "";
-  const { cash, other } = summarizePendingLegs(before.pendingPayments);
+  const { cash, other } = summarizePendingLegs(before);
   if (other > 0) {
     toast(tr("{{p0}} déjà payés au TPE sur cette table : encaisse le reste à la table, l'impayé n'est pas possible.", { p0: formatMoney(other) }), "error");
     return false;
