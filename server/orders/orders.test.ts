@@ -159,6 +159,9 @@ it("books a payment in several parts with its tip, and pays with a credit note o
   const details = { creditNoteCode: adjusted.creditNoteCode, payments: [{ method: "CREDIT_NOTE", amount: 15 }, { method: "CASH", amount: 7.9 }] };
   expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({ paymentMethod: "MIXED", total: 19.9, paymentLines: details.payments });
   expect(legs(next.id).map(({ method, amount, tip }) => ({ method, amount, tip }))).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 15, tip: 0 }, { method: "CASH", amount: 7.9, tip: 3 }]));
+  // For another total, another receipt.
+  await owner("PATCH", `/api/orders/${next.id}/adjust`, { add: [{ productId: "the", quantity: 1 }] });
+  expect((await owner("GET", `/api/admin/orders/${next.id}`)).body.order).not.toHaveProperty("paymentLines");
   const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", { creditNoteCode: adjusted.creditNoteCode });
   expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);
 });

@@ -83,7 +83,9 @@ export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord):
   const { total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
   // The kept copy is for reports only: none of its dishes still waits for the kitchen.
   const items = before.items.map(({ isHeld: _held, ...line }) => line);
-  return { ...after, soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
+  const { paymentLines: _lines, cashReceived: _received, cashChange: _change, ...changed } = after;
+  // What was handed over for the former total does not add up to the new one: no receipt may say so.
+  return { ...(before.total === after.total ? after : changed), soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
 }
 
 /** Books that the money kept for a paid order is for other dishes now, an even exchange too. */
