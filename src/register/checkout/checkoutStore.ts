@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "../cart/cartDraft";
+import { CartStore } from "../cart/CartStore";
 import { heldPricesStore, releasePrices } from "../cart/heldPrices";
 
 /** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
@@ -27,12 +28,18 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing:
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
 
-/** A dialog closes a moment before the next one opens or the payment begins. Only when nothing has followed by then has the cashier given up. */
+/**
+ * A dialog closes a moment before the next one opens or the payment begins. Only when nothing has followed by then has the
+ * cashier given up; but with a part of the guests paid, they only look at another page, and the others pay what they were told.
+ */
 const releaseWhenIdle = () => {
   const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
-  if (!dialog && !isPayLaterOpen && !isProcessing && heldPricesStore.getState().held) releasePrices();
+  if (!dialog && !isPayLaterOpen && !isProcessing && !CartStore.getState().split && heldPricesStore.getState().held) releasePrices();
 };
 checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
+CartStore.subscribe(({ split }, previous) => {
+  if (previous.split && !split) queueMicrotask(releaseWhenIdle);
+});
 
 onLogout(closeCheckoutDialogs);
 // Another window goes on with the cart, and with the payment: here nothing is left to pay.

@@ -9,7 +9,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
-import { holdPrices } from "../cart/heldPrices";
+import { heldPricesStore, holdPrices } from "../cart/heldPrices";
 import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "../editing/editingOrderStore";
@@ -77,9 +77,10 @@ export function openPayment(): PaymentStep {
     return "none";
   }
   if (step === "pay") {
-    holdPrices();
+    const { split } = CartStore.getState();
+    if (!split || !heldPricesStore.getState().held) holdPrices();
     // Some guests have paid already: a choice for the whole bill would take their money twice.
-    if (CartStore.getState().split) {
+    if (split) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });
       return "none";
     }

@@ -12,7 +12,7 @@ import { CartStore, cartTotals } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { closeCheckoutDialogs } from "./checkoutStore";
-import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
+import { confirmCash, confirmSplit, handlePaymentChoice } from "./handlePaymentChoice";
 import { openPayment } from "./paymentGuard";
 
 const MINUTE = 60_000;
@@ -115,6 +115,21 @@ it("a payment given up and one left open for too long cost what they cost now", 
   openPayment();
   await confirmCash(WITHOUT);
   expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITHOUT, paymentStatus: "SUCCEEDED" }]);
+});
+
+it("the guests who have not paid yet pay what they were told, though somebody looks at another page meanwhile", async () => {
+  ring();
+  openPayment();
+  CartStore.getState().setSplit({ payments: [{ method: "CASH", amount: 5, group: 1 }], legs: [], selection: {} });
+  closeCheckoutDialogs();
+  wait(11);
+  await Promise.resolve();
+  openPayment();
+  expect(cartTotals().total).toBe(WITH_DEAL);
+  await confirmSplit([{ method: "CASH", amount: 5 }, { method: "COUNTER", amount: 3.6 }]);
+  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITH_DEAL, paymentStatus: "SUCCEEDED" }]);
+  ring();
+  expect(cartTotals().total).toBe(WITHOUT);
 });
 
 it.each([
