@@ -7,6 +7,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { wallClockOf } from "@/core/time";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { readOtherTills } from "@/tables/holds/otherTills";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -127,4 +128,18 @@ it("takes over a table that a waiter serves with the app", async () => {
   fireEvent.click(await screen.findByRole("button", { name: /^5.*Occupée · Serveur.*3\/4/ }));
   await screen.findByText("/tables/table-5");
   expect(tableStore.getState().sessions["table-5"]).toMatchObject({ couverts: 3, externalBillIds: [id], items: [{ quantity: 2 }] });
+});
+
+it("opens no second bill for guests whom a colleague seats on another till while they are counted here", async () => {
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^10\b/ }));
+  const openedAt = new Date().toISOString();
+  const session = { items: [], openedAt, couverts: 4, status: "open", tableId: "table-10", visitId: "visit" };
+  const table = { sessionId: "visit", joinedIds: [], tableId: "table-10", tableName: "10", revision: 1, status: "OPEN", covers: 4, openedAt, orderIds: [], taken: 0, left: 17.8, session };
+  const terrace = demoClient(backEnd, "lea", "terrace");
+  await terrace("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [table], closed: [], known: [], givenUp: [], received: [] });
+  await act(readOtherTills);
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
+  await screen.findByText(/^Ouverte sur/);
+  expect(tableStore.getState().sessions["table-10"]).toBeUndefined();
 });

@@ -56,10 +56,18 @@ export function useTableOpening(takeOver: (table: FloorTable) => boolean, onOthe
     }, []),
     confirm: (covers, seated) => {
       if (!opened) return;
-      const { openSession, currentFloorId } = tableStore.getState();
+      const { openSession, currentFloorId, sessions } = tableStore.getState();
       // The server may have given the table its id while the guests were counted.
       const id = currentFloorId(opened.id);
-      openSession(id, covers);
+      const table = { ...opened, id };
+      // And a colleague may have seated them on another till: here they would get a second bill.
+      const other = sessions[id] ? undefined : onOtherTill(table);
+      if (other) {
+        setOpened(null);
+        setElsewhere({ table: other, query: "" });
+        return;
+      }
+      if (sessions[id] || !takeOver(table)) openSession(id, covers);
       if (seated) updateReservation(seated.id, { status: "SEATED" }).catch((error: unknown) => reportError("TablePlanPage:updateReservation", error));
       setOpened(null);
       void navigate(`/tables/${id}`);
