@@ -4,6 +4,7 @@ import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_CATEGORY } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
+import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, text } from "../../menu/fields";
 import { type CategoryRecord, kinds } from "../../model";
 
@@ -77,9 +78,10 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  api.put("/api/admin/categories/:id", { ...MANAGES, body: categoryFields.partial() }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/categories/:id", { ...MANAGES, body: editOf(categoryFields) }, ({ restaurantId, params, body, emit }) => {
     requireParent(restaurantId, params.id ?? "", body.parentId);
-    const category = categories.patch(restaurantId, params.id ?? "", body);
+    const before = categories.get(restaurantId, params.id ?? "");
+    const category = categories.patch(restaurantId, before.id, overCurrent(body, before));
     emit("menu:updated", {});
     return { category: categoryAnswer(category, categories.list(restaurantId)) };
   });

@@ -1,12 +1,16 @@
 import { z } from "zod";
+import { isSameJson } from "@/core/lib/json";
 import type { RouteFamily } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { BLANK_FORMULA } from "../../menu/blankRecords";
+import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds } from "../../model";
 
-const count = z.number().int().min(1).max(100).nullable().default(null);
-const percent = z.number().min(0).max(100).nullable().default(null);
+const count = z.number().int().min(1).max(100).nullable();
+const percent = z.number().min(0).max(100).nullable();
 
 const group = z.object({
   role: z.enum(["COMPONENT", "TRIGGER", "TARGET"]),
@@ -20,22 +24,22 @@ const group = z.object({
 
 const formula = z.object({
   name: z.string().trim().min(1).max(80),
-  description: z.string().trim().max(500).nullable().default(null),
-  image: image.default(null),
+  description: z.string().trim().max(500).nullable(),
+  image,
   kind: z.enum(["FIXED_PRICE", "BUY_X_GET_Y", "PERCENT"]),
-  price: price.nullable().default(null),
+  price: price.nullable(),
   buyQuantity: count,
   getQuantity: count,
   getPercent: percent,
   percent,
-  stackable: z.boolean().default(false),
-  autoApply: z.boolean().default(true),
-  active: z.boolean().default(true),
-  availableFrom: clock.default(null),
-  availableTo: clock.default(null),
-  availableDays: days.default([]),
-  categoryId: id.nullable().default(null),
-  order: z.number().int().default(0),
+  stackable: z.boolean(),
+  autoApply: z.boolean(),
+  active: z.boolean(),
+  availableFrom: clock,
+  availableTo: clock,
+  availableDays: days,
+  categoryId: id.nullable(),
+  order: z.number().int(),
   groups: z.array(group).min(1).max(20),
 });
 
@@ -46,16 +50,21 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/formulas", {}, ({ restaurantId }) => ({ data: formulas.list(restaurantId).sort((a, b) => a.order - b.order) }));
 
-  api.post("/api/admin/formulas", { ...manages, body: formula }, ({ restaurantId, body, now, emit }) => {
+  api.post("/api/admin/formulas", { ...manages, body: formula.partial().required({ name: true, kind: true, groups: true }) }, ({ restaurantId, body, now, emit }) => {
     emit("menu:updated", {});
-    return { data: formulas.create(restaurantId, { ...body, createdAt: now.toISOString() }) };
+    return { data: formulas.create(restaurantId, { ...BLANK_FORMULA, ...body, createdAt: now.toISOString() }) };
   });
 
-  api.put("/api/admin/formulas/:id", { ...manages, body: formula }, ({ restaurantId, params, body, now, emit, session }) => {
+  api.put("/api/admin/formulas/:id", { ...manages, body: editOf(formula) }, ({ restaurantId, params, body, now, emit, session }) => {
     const before = formulas.get(restaurantId, params.id ?? "");
+    // Steps have nothing but their place to go by: two people's changes cannot be laid over each other.
+    const steps = formula.shape.groups.parse(before.groups);
+    if (body.groups && body.startedFrom?.groups && !isSameJson(steps, body.startedFrom.groups) && !isSameJson(steps, body.groups)) {
+      throw new ApiError(409, "STEPS_CHANGED", "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.", { groups: steps });
+    }
     keepFormerPrice(store, restaurantId, "formula", before, now);
     emit("menu:updated", {});
-    const changed = formulas.patch(restaurantId, before.id, body);
+    const changed = formulas.patch(restaurantId, before.id, overCurrent(body, before));
     notePrices(store, { restaurantId, session, now }, before, changed);
     return { data: changed };
   });

@@ -24,8 +24,10 @@ const entryFields = z
   })
   .partial();
 
-/** The groups that offer the ingredient, all of them, each at its price. */
+/** The groups that offer the ingredient, all of them, each at its price. Those that are as the person found them are left to whoever has changed them since. */
 const groupAssignments = z.array(z.object({ groupId: id, price })).max(1000).optional();
+type Assignments = z.infer<typeof groupAssignments>;
+const pricesOf = (assignments: Assignments) => assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
 
 /** The stock screens change an ingredient too. */
 const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
@@ -52,15 +54,16 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
 
   /** A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor adds. */
-  const carryOver = (call: Pick<Call, "restaurantId" | "session" | "now">, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: z.infer<typeof groupAssignments>) => {
+  const carryOver = (call: Pick<Call, "restaurantId" | "session" | "now">, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: Assignments, found: Assignments) => {
     const { restaurantId } = call;
-    const prices = assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
+    const [prices, pricesFound] = [pricesOf(assignments), pricesOf(found)];
     const looks = { ...(after.name !== before.name ? { name: after.name } : {}), ...(after.image !== before.image ? { image: after.image } : {}) };
     if (!prices && Object.keys(looks).length === 0) return;
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => item.catalogId === after.id)) continue;
-      const amount = prices?.get(group.id);
-      const isGone = prices !== undefined && amount === undefined;
+      const asFound = pricesFound !== undefined && prices?.get(group.id) === pricesFound.get(group.id);
+      const amount = asFound ? undefined : prices?.get(group.id);
+      const isGone = prices !== undefined && !asFound && amount === undefined;
       const items = group.items.flatMap((item) => {
         if (item.catalogId !== after.id) return [item];
         if (isGone) return [];
@@ -78,7 +81,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
   });
 
-  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments }) }, ({ restaurantId, params, body: { groupAssignments: assignments, ...body }, session, require, now, emit }) => {
+  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments, startedFrom: z.object({ groupAssignments }).optional() }) }, ({ restaurantId, params, body: { groupAssignments: assignments, startedFrom, ...body }, session, require, now, emit }) => {
     if (assignments) require("manage_menu");
     const before = optionCatalog.get(restaurantId, params.id ?? "");
     const at = now.toISOString();
@@ -86,7 +89,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     if (typeof entry.stock === "number" && entry.stock !== before.stock) {
       optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
     }
-    carryOver({ restaurantId, session, now }, before, entry, assignments);
+    carryOver({ restaurantId, session, now }, before, entry, assignments, startedFrom?.groupAssignments);
     emit("stock:updated", {});
     return { entry };
   });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
@@ -19,7 +20,7 @@ const menu = z.object({
   categoryIds: ids,
   productIds: ids,
 });
-const entry = z.object({ productId: id, priceOverride: price.nullable(), isVisible: z.boolean() });
+const entry = z.object({ productId: id, priceOverride: price.nullable().optional(), isVisible: z.boolean().optional() });
 
 type Entry = MenuRecord["overrides"][number];
 
@@ -43,9 +44,13 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     productOverrides: overrides.map((override) => entryAnswer(restaurantId, own.id, override)),
   });
 
-  /** A product keeps its price in the menu when the list of products is sent again. */
-  const entriesFor = (productIds: readonly string[], known: readonly Entry[]): Entry[] =>
-    productIds.map((productId) => known.find((override) => override.productId === productId) ?? { id: randomUUID(), productId, priceOverride: null, isVisible: true });
+  const newEntry = (productId: string): Entry => ({ id: randomUUID(), productId, priceOverride: null, isVisible: true });
+
+  /** A product keeps its price in the menu when the list of products is sent again. One that was hidden there and is chosen anew is shown. */
+  const entriesFor = (productIds: readonly string[], overrides: readonly Entry[], chosenAnew: ReadonlySet<string> = new Set()): Entry[] => {
+    const known = new Map(overrides.map((override) => [override.productId, override]));
+    return productIds.map((productId) => ({ ...(known.get(productId) ?? newEntry(productId)), ...(chosenAnew.has(productId) ? { isVisible: true } : {}) }));
+  };
 
   const inOrder = (restaurantId: string) => menus.list(restaurantId).sort((a, b) => a.position - b.position);
 
@@ -80,11 +85,13 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return { ok: true };
   });
 
-  api.put("/api/admin/menus/:id", { ...manages, body: menu.partial() }, ({ restaurantId, params, body: { productIds, ...fields }, now, emit }) => {
+  api.put("/api/admin/menus/:id", { ...manages, body: editOf(menu) }, ({ restaurantId, params, body, now, emit }) => {
     const before = menus.get(restaurantId, params.id ?? "");
     const { id, overrides } = before;
     keepFormerPrice(store, restaurantId, "menu", before, now);
-    const entries = productIds ? entriesFor(productIds, overrides) : overrides;
+    const { productIds, ...fields } = overCurrent(body, { ...before, productIds: overrides.map((override) => override.productId) });
+    const chosenBefore = new Set(body.startedFrom?.productIds ?? body.productIds);
+    const entries = productIds ? entriesFor(productIds, overrides, new Set(body.productIds?.filter((productId) => !chosenBefore.has(productId)))) : overrides;
     emit("menu:updated", {});
     return { menu: answer(restaurantId, menus.patch(restaurantId, id, { ...fields, overrides: entries, updatedAt: now.toISOString() })) };
   });
@@ -109,7 +116,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
   api.put("/api/admin/menus/:id/overrides", { ...manages, body: entry }, ({ restaurantId, params, body, now, emit, session }) => {
     const { id, name, overrides } = menus.get(restaurantId, params.id ?? "");
     const known = overrides.find(({ productId }) => productId === body.productId);
-    const saved = { id: known?.id ?? randomUUID(), ...body };
+    const saved = { ...(known ?? newEntry(body.productId)), ...body };
     saveEntries(restaurantId, id, known ? overrides.map((override) => (override === known ? saved : override)) : [...overrides, saved], now);
     const label = [products.find(restaurantId, body.productId)?.name, name].filter(Boolean).join(", ");
     notePrices(store, { restaurantId, session, now }, { name: label, price: known?.priceOverride }, { name: label, price: saved.priceOverride });

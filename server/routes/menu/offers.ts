@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { BLANK_OFFER } from "../../menu/blankRecords";
+import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, ids, image } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { kinds } from "../../model";
@@ -45,10 +46,11 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
     };
   });
 
-  api.put("/api/admin/offers/:id", { ...manages, body: offer.partial() }, ({ restaurantId, params, body, now, emit }) => {
-    keepFormerPrice(store, restaurantId, "offer", offers.get(restaurantId, params.id ?? ""), now);
+  api.put("/api/admin/offers/:id", { ...manages, body: editOf(offer) }, ({ restaurantId, params, body, now, emit }) => {
+    const before = offers.get(restaurantId, params.id ?? "");
+    keepFormerPrice(store, restaurantId, "offer", before, now);
     emit("menu:updated", {});
-    return { offer: offers.patch(restaurantId, params.id ?? "", body) };
+    return { offer: offers.patch(restaurantId, before.id, overCurrent(body, before)) };
   });
 
   api.delete("/api/admin/offers/:id", manages, ({ restaurantId, params, now, emit }) => {

@@ -3,27 +3,26 @@ import { z } from "zod";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError, notFound } from "../../kernel/errors";
+import { editOf, overCurrent } from "../../menu/edits";
 import { id, ids, image, price, text } from "../../menu/fields";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionGroupRecord, type OptionItemRecord } from "../../model";
 
 const count = z.number().int().min(0).max(1000);
-const groupFields = z
-  .object({
-    name: text(200).min(1),
-    description: text(2000).nullable(),
-    notes: text(2000).nullable(),
-    type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]),
-    minSelect: count,
-    maxSelect: count.nullable(),
-    freeCount: count,
-    maxQtyPerItem: count.nullable(),
-    translations: z.record(z.string().max(10), z.unknown()).nullable(),
-    categoryIds: ids,
-    productIds: ids,
-  })
-  .partial();
-type GroupFields = z.infer<typeof groupFields>;
+const groupFields = z.object({
+  name: text(200).min(1),
+  description: text(2000).nullable(),
+  notes: text(2000).nullable(),
+  type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]),
+  minSelect: count,
+  maxSelect: count.nullable(),
+  freeCount: count,
+  maxQtyPerItem: count.nullable(),
+  translations: z.record(z.string().max(10), z.unknown()).nullable(),
+  categoryIds: ids,
+  productIds: ids,
+});
+type GroupFields = Partial<z.infer<typeof groupFields>>;
 
 const itemFields = z
   .object({
@@ -45,16 +44,19 @@ const MANAGES = { permission: "manage_menu" } as const;
 export const optionGroupRoutes: RouteFamily = (api, { store }) => {
   const { optionGroups, products } = kinds(store);
 
+  const offering = (restaurantId: string, groupId: string): string[] =>
+    products
+      .list(restaurantId)
+      .filter((product) => product.optionGroupIds.includes(groupId))
+      .map((product) => product.id);
+
   const groupAnswer = (restaurantId: string, group: OptionGroupRecord) => {
     const { categoryIds, ...shown } = group;
     return {
       ...shown,
       items: [...group.items].sort((a, b) => a.order - b.order),
       categories: categoryIds.map((categoryId) => ({ categoryId })),
-      products: products
-        .list(restaurantId)
-        .filter((product) => product.optionGroupIds.includes(group.id))
-        .map((product) => ({ productId: product.id })),
+      products: offering(restaurantId, group.id).map((productId) => ({ productId })),
     };
   };
 
@@ -96,14 +98,15 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       .map((group) => groupAnswer(restaurantId, group)),
   }));
 
-  api.post("/api/admin/options", { ...MANAGES, body: groupFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
+  api.post("/api/admin/options", { ...MANAGES, body: groupFields.partial().required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
     emit("menu:updated", {});
     return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body);
   });
 
-  api.put("/api/admin/options/:id", { ...MANAGES, body: groupFields }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/options/:id", { ...MANAGES, body: editOf(groupFields) }, ({ restaurantId, params, body, emit }) => {
+    const before = optionGroups.get(restaurantId, params.id ?? "");
     emit("menu:updated", {});
-    return save(restaurantId, optionGroups.get(restaurantId, params.id ?? ""), body);
+    return save(restaurantId, before, overCurrent(body, { ...before, ...(body.productIds ? { productIds: offering(restaurantId, before.id) } : {}) }));
   });
 
   api.delete("/api/admin/options/:id", MANAGES, ({ restaurantId, params, emit }) => {
@@ -124,12 +127,8 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       order: optionGroups.count(restaurantId),
       createdAt: now.toISOString(),
     };
-    const productIds = products
-      .list(restaurantId)
-      .filter((product) => product.optionGroupIds.includes(source.id))
-      .map((product) => product.id);
     emit("menu:updated", {});
-    return save(restaurantId, copy, body.copyAssignments ? { productIds } : {});
+    return save(restaurantId, copy, body.copyAssignments ? { productIds: offering(restaurantId, source.id) } : {});
   });
 
   // ── Items ──

@@ -7,6 +7,7 @@ import { Catalogue } from "../../menu/catalogue";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { nextOrder, removeProduct } from "../../menu/changes";
+import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
 import { menuSettings } from "../../menu/settings";
 import { kinds, type ProductRecord } from "../../model";
@@ -124,11 +125,12 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     return answerFor(restaurantId, product);
   });
 
-  api.put("/api/admin/products/:id", { ...MANAGES, body: productFields.partial() }, ({ restaurantId, params, body, now, emit, session }) => {
+  api.put("/api/admin/products/:id", { ...MANAGES, body: editOf(productFields) }, ({ restaurantId, params, body, now, emit, session }) => {
     requireCategory(restaurantId, body.categoryId);
     const before = products.get(restaurantId, params.id ?? "");
+    const changes = overCurrent(body, { ...before, additionalCategoryIds: before.categoryLinks.map((link) => link.categoryId) });
     keepFormerPrice(store, restaurantId, "product", before, now);
-    const product = products.put(restaurantId, { ...before, ...moved(restaurantId, before, body.categoryId), ...toRecord(body, before), updatedAt: now.toISOString() });
+    const product = products.put(restaurantId, { ...before, ...moved(restaurantId, before, body.categoryId), ...toRecord(changes, before), updatedAt: now.toISOString() });
     notePrices(store, { restaurantId, session, now }, before, product);
     emit("menu:updated", {});
     return answerFor(restaurantId, product);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
 import { Catalogue } from "../../menu/catalogue";
+import { editOf, overCurrent } from "../../menu/edits";
 import { id, ids } from "../../menu/fields";
 import { kinds, type UpsellRuleRecord } from "../../model";
 import { kioskConfig } from "../../settings/kioskConfig";
@@ -65,9 +66,10 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     emit("menu:updated", {});
     return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { triggerProductId: null, triggerCategoryIds: [], message: null, priority: 0, ...body, createdAt: at.toISOString() })) };
   });
-  api.put("/api/admin/upsell/:id", { ...offers, body: upsellRule.partial() }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/upsell/:id", { ...offers, body: editOf(upsellRule) }, ({ restaurantId, params, body, emit }) => {
+    const before = shared.upsellRules.get(restaurantId, params.id ?? "");
     emit("menu:updated", {});
-    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, params.id ?? "", body)) };
+    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, before.id, overCurrent(body, before))) };
   });
   api.delete("/api/admin/upsell/:id", offers, ({ restaurantId, params, emit }) => {
     shared.upsellRules.remove(restaurantId, params.id ?? "");

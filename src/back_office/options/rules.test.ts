@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { mergedSelection } from "@/core/lib/edits";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { FORMULA_DEFAULTS, type FormulaDraft, normalizeFormulaPayload, parseDecimalInput, summarizeFormula, validateFormula } from "./formulas/formulaForm";
 import { productsOfGroup, visiblePickerCategories } from "./formulas/groupArticles";
@@ -12,9 +13,7 @@ import { catalogItemStatus, nextSortState, resolveCatalogEntryId, sortCatalogIte
 import { discountFault } from "./offers/offerForm";
 import { countOfferTargets, formatOfferSlot } from "./offers/offerList";
 import { menuCatalogue } from "./shared/catalogueTree";
-import { mergedSelection } from "./shared/mergedSelection";
 import { buildMonthGrid, isDailySpecialFormValid, emptyDailySpecialForm, specialsForDay } from "./specials/dailySpecialForm";
-
 
 const group = (name: string, more: Partial<FormulaGroup> = {}): FormulaGroup => ({ role: "COMPONENT", name, quantity: 1, categoryIds: ["c"], productIds: [], ...more });
 const fixed = (more: Partial<FormulaDraft>): FormulaDraft => ({ ...FORMULA_DEFAULTS("FIXED_PRICE"), name: "Midi", price: 12, groups: [group("Plat")], ...more });

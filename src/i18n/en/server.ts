@@ -109,6 +109,7 @@ export const serverTexts = {
   "Cette commande n'est pas payée ou est déjà remboursée.": "This order is not paid, or was already refunded.",
   "Il n'y a plus rien à rembourser.": "There is nothing left to refund.",
   "Un article de ce nom existe déjà dans cette catégorie.": "An item of this name already exists in this category.",
+  "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.": "Somebody has changed the steps of this deal meanwhile. Save once more to replace them with yours.",
   "Une catégorie ne peut pas être rangée dans elle-même.": "A category cannot be put inside itself.",
   "L'envoi d'e-mails n'est pas configuré sur ce serveur.": "Sending emails is not set up on this server.",
   "Article introuvable": "Item not found",

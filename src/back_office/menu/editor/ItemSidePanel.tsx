@@ -7,6 +7,7 @@ import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
+import { overOthers, withStart } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DietTab } from "./DietTab";
@@ -41,7 +42,7 @@ export function ItemSidePanel(props: ItemSidePanelProps) {
 const Badge = ({ children }: { children: ReactNode }) => <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{children}</span>;
 const MissingMark = () => <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />;
 
-/** The default rate of a new product may be known only after the form has opened. */
+/** The default rate of a new product may be known only after the form has opened, and so may the latest record of another one: it changes what nobody has edited. */
 function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
   const [loaded, setLoaded] = useState<ProductFormState>(() => (product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) }));
   const [form, setForm] = useState(loaded);
@@ -49,6 +50,13 @@ function useProductForm(product: AdminProduct | undefined, defaultCategoryId: st
   if (lastDefaultRate !== defaultVatRate) {
     setLastDefaultRate(defaultVatRate);
     if (!product && form.name === "" && form.price === "") setForm({ ...form, vatRate: String(defaultVatRate) });
+  }
+  const [lastProduct, setLastProduct] = useState(product);
+  if (product && lastProduct !== product) {
+    const latest = productForm(product);
+    setLastProduct(product);
+    setLoaded(latest);
+    setForm(overOthers(loaded, form, latest) as ProductFormState);
   }
   const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
   const isDirty = JSON.stringify(product ? form : { ...form, vatRate: "" }) !== JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
@@ -76,7 +84,7 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       setTab(first.tab);
       return false;
     }
-    return onSave({ product, fields: product ? productChanges(form, loaded) : buildPayload(form) });
+    return onSave({ product, fields: product ? withStart(productChanges(form, loaded), buildPayload(loaded)) : buildPayload(form) });
   };
   const save = useClosingSave({ isDirty, write, onSaved: () => setLoaded(form), onClose });
 

@@ -3,7 +3,7 @@ import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, tr } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
-import { type MenuPriceRow, useMenuPrices } from "./useMenuPrices";
+import { isEdited, type MenuPriceRow, useMenuPrices } from "./useMenuPrices";
 
 interface MenuPricesSectionProps {
   productId: string | undefined;
@@ -41,7 +41,7 @@ const UnknownRow = ({ row, onRetry }: { row: MenuPriceRow; onRetry: () => void }
 );
 
 function Row({ row, basePrice, prices }: { row: MenuPriceRow; basePrice: number; prices: ReturnType<typeof useMenuPrices> }) {
-  const { menu, isAttached, price, isVisible, isDirty } = row;
+  const { menu, isAttached, price, isVisible } = row;
   const isWriting = prices.writingId !== undefined;
   const attachLabel = isAttached ? tr("Dans ce menu") : tr("Ajouter a ce menu");
   const EyeIcon = isVisible ? Eye : EyeOff;
@@ -81,7 +81,7 @@ function Row({ row, basePrice, prices }: { row: MenuPriceRow; basePrice: number;
             {isVisible ? tr("Visible") : tr("Masque")}
           </button>
         )}
-        <button type="button" title={tr("Enregistrer ce prix")} aria-label={`${tr("Enregistrer ce prix")} : ${menu.name}`} disabled={isWriting || (isAttached && !isDirty)} onClick={() => void prices.write(row)} className={ds.iconButton}>
+        <button type="button" title={tr("Enregistrer ce prix")} aria-label={`${tr("Enregistrer ce prix")} : ${menu.name}`} disabled={isWriting || (isAttached && !isEdited(row))} onClick={() => void prices.write(row)} className={ds.iconButton}>
           <Save aria-hidden size={18} />
         </button>
         {isAttached && (

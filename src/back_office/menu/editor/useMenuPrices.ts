@@ -1,28 +1,38 @@
 import { useCallback, useEffect, useState } from "react";
-import { deleteMenuOverride, fetchMenus, type Menu, readMenuEntries, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { deleteMenuOverride, fetchMenus, type Menu, type MenuProductOverride, readMenuEntries, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { changedFields } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 
-/** A product in one menu, while its price there is edited. */
-export interface MenuPriceRow {
-  menu: Menu;
-  isAttached: boolean;
+interface MenuPrice {
   /** Empty: the menu asks the product's own price. */
   price: string;
   isVisible: boolean;
-  isDirty: boolean;
+}
+
+/** A product in one menu, while its price there is edited. */
+export interface MenuPriceRow extends MenuPrice {
+  menu: Menu;
+  isAttached: boolean;
+  /** As it was read or written last. */
+  saved: MenuPrice;
   /** Nobody knows what the menu holds: writing now could wipe a price. */
   isUnknown: boolean;
 }
 
+const OWN_PRICE: MenuPrice = { price: "", isVisible: true };
+const priceOf = ({ priceOverride, isVisible }: MenuProductOverride): MenuPrice => ({ price: String(priceOverride ?? ""), isVisible: isVisible !== false });
+const editsOf = ({ saved, price, isVisible }: MenuPriceRow): Partial<MenuPrice> => changedFields<MenuPrice>(saved, { price, isVisible });
+export const isEdited = (row: MenuPriceRow): boolean => Object.keys(editsOf(row)).length > 0;
+
 async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
-  const empty = { menu, isAttached: false, price: "", isVisible: true, isDirty: false, isUnknown: false };
+  const empty = { menu, isAttached: false, ...OWN_PRICE, saved: OWN_PRICE, isUnknown: false };
   try {
     const entry = (await readMenuEntries(menu)).find((candidate) => candidate.productId === productId);
-    return entry ? { ...empty, isAttached: true, price: String(entry.priceOverride ?? ""), isVisible: entry.isVisible !== false } : empty;
+    return entry ? { ...empty, isAttached: true, ...priceOf(entry), saved: priceOf(entry) } : empty;
   } catch {
     return { ...empty, isUnknown: true };
   }
@@ -68,19 +78,24 @@ export function useMenuPrices(productId: string | undefined) {
     }
   };
 
-  const write = ({ menu, isAttached, price, isVisible }: MenuPriceRow) =>
-    run(
+  const write = (written: MenuPriceRow) => {
+    const { menu, isAttached } = written;
+    // Only what was edited: a colleague may have hidden the article there meanwhile, or changed its price.
+    const { price, ...edits } = editsOf(written);
+    return run(
       menu.id,
       async () => {
-        await upsertMenuOverride(menu.id, { productId: productId ?? "", priceOverride: parseOptionalPrice(price), isVisible });
+        const entry = await upsertMenuOverride(menu.id, { productId: productId ?? "", ...(price === undefined ? {} : { priceOverride: parseOptionalPrice(price) }), ...edits });
+        const saved = { ...priceOf(entry), ...(price === undefined ? {} : { price }) };
         // What was typed meanwhile is still to be written.
-        setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, isDirty: row.price !== price || row.isVisible !== isVisible } : row)));
+        setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, ...saved, ...changedFields<MenuPrice>(written, { price: row.price, isVisible: row.isVisible }), saved } : row)));
         toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
       },
       "MenuPricesSection:upsert",
       tr("Erreur sauvegarde prix menu"),
     );
-  const edited = rows?.filter(({ isDirty }) => isDirty) ?? [];
+  };
+  const edited = rows?.filter(isEdited) ?? [];
   useUnsavedGuard(edited.length > 0, async () => {
     for (const row of edited) if (!(await write(row))) return false;
     return true;
@@ -95,14 +110,14 @@ export function useMenuPrices(productId: string | undefined) {
       setRows(undefined);
       setAttempt(attempt + 1);
     },
-    edit: (menuId: string, changes: Partial<Pick<MenuPriceRow, "price" | "isVisible">>) => change(menuId, { ...changes, isDirty: true }),
+    edit: (menuId: string, changes: Partial<MenuPrice>) => change(menuId, changes),
     write,
     remove: ({ menu }: MenuPriceRow) =>
       run(
         menu.id,
         async () => {
           await deleteMenuOverride(menu.id, productId ?? "");
-          change(menu.id, { isAttached: false, price: "", isVisible: true, isDirty: false });
+          change(menu.id, { isAttached: false, ...OWN_PRICE, saved: OWN_PRICE });
           toast(tr("{{p0}} : retire du menu", { p0: menu.name }), "success");
         },
         "MenuPricesSection:delete",

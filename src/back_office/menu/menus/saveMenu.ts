@@ -1,7 +1,9 @@
-import { createMenu, deleteMenu, deleteMenuOverride, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
-import { eachOf } from "@/core/lib/eachOf";
+import { createMenu, deleteMenu, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
+import { eachOf } from "@/core/lib/eachOf";
+import { withStart } from "@/core/lib/edits";
 import { parsePriceOverride } from "@/pricing/menuSelection";
+import { changedFields } from "@/ui/settings";
 import type { MenuSelection } from "./menuSelectionForm";
 
 export interface MenuFormState {
@@ -66,27 +68,17 @@ export async function saveMenu({ menu, form, loadedForm, selection, onCreated }:
     );
     return;
   }
-  const before = body(loadedForm) as Record<string, unknown>;
-  const changes: MenuInput = Object.fromEntries(Object.entries(fields).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name])));
-  if (selection && selection.now.categoryIds.join() !== selection.before.categoryIds.join()) changes.categoryIds = selection.now.categoryIds;
+  // Only some of what was chosen has an entry of its own: the rest is there through its category.
+  const entries = (selection?.entries ?? []).map(({ productId }) => productId).filter((id) => selection?.before.productIds.includes(id));
+  const before = { ...body(loadedForm), categoryIds: (menu.categoryLinks ?? []).map(({ categoryId }) => categoryId), productIds: entries };
+  const changes = withStart({ ...changedFields(before, fields), ...(selection && chosenAnew(selection)) }, before);
   if (Object.keys(changes).length > 0) await updateMenu(menu.id, changes);
-  if (selection) await syncMenuEntries(menu.id, selection);
 }
 
-/** A product that stays keeps its price in the menu; only one that was taken out loses it. */
-async function syncMenuEntries(menuId: string, { before: was, now, entries }: NonNullable<MenuSave["selection"]>): Promise<void> {
-  const chosen = new Set(now.productIds);
-  const chosenBefore = new Set(was.productIds);
-  if (now.productIds.length === was.productIds.length && now.productIds.every((id) => chosenBefore.has(id))) return;
-  const byProduct = new Map(entries.map((entry) => [entry.productId, entry]));
-  await eachOf(
-    now.productIds.filter((id) => byProduct.get(id)?.isVisible !== true && !(byProduct.has(id) && chosenBefore.has(id))),
-    (productId) => upsertMenuOverride(menuId, { productId, priceOverride: parsePriceOverride(byProduct.get(productId)?.priceOverride), isVisible: true }),
-  );
-  await eachOf(
-    was.productIds.filter((id) => !chosen.has(id) && byProduct.has(id)),
-    (productId) => deleteMenuOverride(menuId, productId),
-  );
+/** What was ticked or unticked. A product that stays keeps its price in the menu; only one that was taken out loses it. */
+function chosenAnew({ before, now }: NonNullable<MenuSave["selection"]>): MenuInput {
+  const isSame = (name: keyof MenuSelection) => before[name].length === now[name].length && before[name].every((id) => now[name].includes(id));
+  return { ...(isSame("categoryIds") ? {} : { categoryIds: now.categoryIds }), ...(isSame("productIds") ? {} : { productIds: now.productIds }) };
 }
 
 /** The same menu again with the same prices, for other hours. */

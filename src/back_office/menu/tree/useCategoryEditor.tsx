@@ -3,6 +3,7 @@ import { createCategory, deleteCategory, updateCategory } from "@/back_office/sh
 import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
 import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
@@ -80,7 +81,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
   };
   const save = async (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => {
     const isSaved = category
-      ? await run(() => updateCategory(category.id, categoryChanges(form, loaded)), tr("Categorie modifiee"), tr("Erreur sauvegarde"))
+      ? await run(() => updateCategory(category.id, withStart(categoryChanges(form, loaded), categoryBody(loaded))), tr("Categorie modifiee"), tr("Erreur sauvegarde"))
       : await run(() => create(form), tr("Categorie creee"), tr("Erreur sauvegarde"));
     if (isSaved) close();
     return isSaved;

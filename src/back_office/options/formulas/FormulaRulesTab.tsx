@@ -4,6 +4,7 @@ import { useMemo, useState } from "react";
 import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { failedAnswer } from "@/core/http/failures";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { dateLocale, tr } from "@/i18n";
 import type { Formula, FormulaKind } from "@/pricing/formulaEngine";
@@ -16,7 +17,7 @@ import { menuCatalogue } from "../shared/catalogueTree";
 import { FormulaEditor } from "./FormulaEditor";
 import { FORMULA_DEFAULTS, FORMULA_KIND_LABELS, type FormulaDraft, normalizeFormulaPayload } from "./formulaForm";
 import { FormulaRow } from "./FormulaRow";
-import { changeFormula, deleteFormula, fetchFormulas, FORMULAS_PATH } from "./formulas";
+import { changeFormula, colleaguesSteps, deleteFormula, fetchFormulas, FORMULAS_PATH } from "./formulas";
 import { KIND_ICONS } from "./kindIcons";
 
 const steps = () => [
@@ -51,6 +52,8 @@ interface Target {
   /** None for a new formula. */
   id?: string;
   draft: FormulaDraft;
+  /** The steps that are to be replaced: the draft's own, or those of a colleague that the person has been told of. */
+  steps?: FormulaDraft["groups"];
 }
 
 /** The deals that the till applies to the articles of an order. */
@@ -82,12 +85,14 @@ export function FormulaRulesTab() {
   const notSaved = () => tr("Formule non enregistrée");
   const save = async (draft: FormulaDraft): Promise<boolean> => {
     if (!target) return false;
-    const { id, draft: loaded } = target;
+    const { id, draft: loaded, steps = loaded.groups } = target;
     const body = normalizeFormulaPayload(draft);
     const isSaved = await write(
-      () => (id ? changeFormula(id, changedFields(loaded, body)) : createOnce(body)),
+      () => (id ? changeFormula(id, withStart(changedFields(loaded, body), { ...loaded, groups: steps })) : createOnce(body)),
       id ? tr("Formule modifiée") : tr("Formule créée"),
       (error) => {
+        const theirs = colleaguesSteps(error);
+        if (theirs) setTarget({ ...target, steps: theirs });
         const { message } = failedAnswer(error).body;
         return typeof message === "string" && message ? message : notSaved();
       },

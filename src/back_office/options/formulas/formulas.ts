@@ -1,6 +1,8 @@
 import { getClient } from "@/core/http/client";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
-import type { Formula } from "@/pricing/formulaEngine";
+import { failedAnswer } from "@/core/http/failures";
+import type { Edit } from "@/core/lib/edits";
+import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { parseFormula } from "@/pricing/parseFormula";
 import type { FormulaDraft } from "./formulaForm";
 
@@ -8,11 +10,12 @@ export const FORMULAS_PATH = "/api/admin/formulas";
 
 export const fetchFormulas = async (): Promise<Formula[]> => (await readList(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
 
-/** Writes what was edited over the formula as it is now: somebody else may have changed the rest of it. */
-export async function changeFormula(id: string, changes: Partial<FormulaDraft>): Promise<void> {
-  const current = (await fetchFormulas()).find((formula) => formula.id === id);
-  const { id: _id, ...body } = { ...current, ...changes, id };
-  await getClient().put(`${FORMULAS_PATH}/${id}`, body);
+export const changeFormula = async (id: string, changes: Edit<Partial<FormulaDraft>>): Promise<void> => void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
+
+/** The steps as a colleague has left them, when that is why the server refused ours. */
+export function colleaguesSteps(error: unknown): FormulaGroup[] | undefined {
+  const { code, groups } = failedAnswer(error).body;
+  return code === "STEPS_CHANGED" ? (groups as FormulaGroup[]) : undefined;
 }
 
 export const deleteFormula = async (id: string): Promise<void> => void (await getClient().delete(`${FORMULAS_PATH}/${id}`));

@@ -1,6 +1,6 @@
 import { FolderTree, Package } from "lucide-react";
 import { useMemo, useState } from "react";
-import { fetchOptionGroups, setOptionGroupAssignments } from "@/back_office/shared/catalogue/optionGroups";
+import { setOptionGroupAssignments } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { foldText } from "@/core/lib/text";
@@ -8,7 +8,6 @@ import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, POSButton, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { categoryOptions } from "../shared/catalogueTree";
-import { mergedSelection } from "../shared/mergedSelection";
 import { type CategoryTreeRow, categoryTreeRows, toggleAll } from "./assignment";
 import { offeringProductIds } from "./attachments";
 import type { GroupTabProps } from "./groupTab";
@@ -86,22 +85,24 @@ function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { p
   });
 }
 
+type GroupLinks = Record<"categoryIds" | "productIds", string[]>;
+const linksOf = ({ categories = [], products = [] }: GroupTabProps["group"]): GroupLinks => ({ categoryIds: categories.map(({ categoryId }) => categoryId), productIds: products.map(({ productId }) => productId) });
+
 /** Which articles offer the group. It is linked to them one by one, whatever was ticked. */
 export function OptionGroupAssignmentTab({ group, categories, products, onReload }: OptionGroupAssignmentTabProps) {
   const [mode, setMode] = useState<"category" | "product">("category");
   const [search, setSearch] = useState("");
-  const [edited, setEdited] = useState<{ before: string[]; chosen: string[] }>();
+  const [edited, setEdited] = useState<{ before: string[]; chosen: string[]; links: GroupLinks }>();
   const rows = useMemo(() => categoryTreeRows(categoryOptions(categories), products), [categories, products]);
   // Those that have it through their category are ticked too: saving would take it from them.
   const offering = useMemo(() => offeringProductIds(group, products), [group, products]);
   const chosen = edited?.chosen ?? offering;
-  const choose = (ids: string[]) => setEdited((current) => ({ before: current?.before ?? offering, chosen: ids }));
+  const choose = (ids: string[]) => setEdited((current) => ({ before: offering, links: linksOf(group), ...current, chosen: ids }));
 
   const { isSaving, save } = useGuardedSave({
     isDirty: edited !== undefined && (edited.chosen.length !== edited.before.length || edited.chosen.some((id) => !edited.before.includes(id))),
     write: async () => {
-      const current = (await fetchOptionGroups()).find(({ id }) => id === group.id) ?? group;
-      await setOptionGroupAssignments(group.id, { categoryIds: [], productIds: mergedSelection(edited?.before ?? offering, chosen, offeringProductIds(current, products)) });
+      await setOptionGroupAssignments(group.id, { categoryIds: [], productIds: chosen, startedFrom: edited?.links ?? linksOf(group) });
       await onReload();
       setEdited(undefined);
       toast(tr("Assignation mise a jour"), "success");

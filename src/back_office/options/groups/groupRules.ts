@@ -1,5 +1,6 @@
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
+import { changedFields } from "@/ui/settings";
 
 export type OptionType = AdminOptionGroup["type"];
 export type GroupRules = Pick<AdminOptionGroup, "type" | "minSelect" | "maxSelect" | "freeCount" | "maxQtyPerItem">;
@@ -34,6 +35,9 @@ function countFrom(text: string, floor: number): number | null {
   const count = Number.parseInt(text, 10);
   return count >= floor ? count : null;
 }
+
+/** What differs from the group as it was read. Another type comes with its counts, which mean something else there. */
+export const changedRules = (group: GroupRules, rules: GroupRules): Partial<GroupRules> => (rules.type === group.type ? changedFields<GroupRules>(group, rules) : rules);
 
 /** What the register applies. Fields that the type does not have are left out of account, whatever stands in them. */
 export function groupRules(form: RulesForm, storedMinimum: number): GroupRules {

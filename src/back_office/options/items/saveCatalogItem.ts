@@ -3,8 +3,8 @@ import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplica
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
+import { mergedSelection } from "@/core/lib/edits";
 import { wordsOf } from "@/core/lib/text";
-import { mergedSelection } from "../shared/mergedSelection";
 import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
 import { findItemByName } from "./catalogRows";
 import { ensureCatalogEntryId } from "./catalogWrites";
@@ -57,6 +57,10 @@ async function currentGroups(sample: FlatOptionItem): Promise<FlatOptionItem["us
   return rows.find(({ catalogId, optionItemIds }) => (sample.catalogId !== null && catalogId === sample.catalogId) || optionItemIds.some((id) => sample.optionItemIds.includes(id)))?.usedInGroups ?? [];
 }
 
+/** Says too how the groups were found: a price that somebody changes in one of them before this arrives stays. */
+const repriced = (assignments: GroupAssignment[] | undefined, current: FlatOptionItem["usedInGroups"]) =>
+  assignments ? { groupAssignments: assignments, startedFrom: { groupAssignments: current.map(({ id, price }) => ({ groupId: id, price })) } } : {};
+
 /** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */
 export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
   const { form, loaded, sample, entryId, items, entries, progress } = save;
@@ -69,17 +73,18 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
     const current = await currentGroups(sample);
     const groupIds = mergedSelection(loaded.groupIds, form.groupIds, current.map((group) => group.id));
     const { additions, assignments } = planGroups({ ...form, groupIds }, current, { removes: true });
-    await write(id, { ...changedFields(lookOf(loaded), look), ...(assignments ? { groupAssignments: assignments } : {}) });
+    await write(id, { ...changedFields(lookOf(loaded), look), ...repriced(assignments, current) });
     await addToGroups(additions, id, save);
     return "changed";
   }
   const twin = progress.createdId ? undefined : findItemByName(items, form.name);
   if (twin?.catalogId) {
-    const { additions, assignments } = planGroups(form, await currentGroups(twin), { removes: false });
+    const current = await currentGroups(twin);
+    const { additions, assignments } = planGroups(form, current, { removes: false });
     await write(twin.catalogId, {
       ...(form.price.trim() ? { price: look.price } : {}),
       ...(look.image ? { image: look.image } : {}),
-      ...(assignments ? { groupAssignments: assignments } : {}),
+      ...repriced(assignments, current),
     });
     await addToGroups(additions, twin.catalogId, save);
     return "merged";

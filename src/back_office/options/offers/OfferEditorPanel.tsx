@@ -3,6 +3,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { DateField, ScheduleFields, todayKey } from "@/ui/date";
@@ -107,7 +108,7 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
       setShowsErrors(true);
       const fault = discountFault(form);
       if (fault) throw new RefusedEntry(fault);
-      if (offer) await updateOffer(offer.id, changedFields(offerPayload(loaded), offerPayload(form)));
+      if (offer) await updateOffer(offer.id, withStart(changedFields(offerPayload(loaded), offerPayload(form)), offerPayload(loaded)));
       else await createOnce(offerPayload(form));
       toast(tr("Offre enregistrée"), "success");
       onSaved();

@@ -1,5 +1,6 @@
 import { readList } from "@/back_office/shared/catalogue/adminCache";
 import { getClient } from "@/core/http/client";
+import type { Edit } from "@/core/lib/edits";
 import { asList, type JsonRecord, toNumber } from "@/core/lib/json";
 
 /** A promotion that is put forward for some days. */
@@ -41,6 +42,6 @@ export const normalizeOffer = (offer: JsonRecord): Offer => ({
 
 export const fetchOffers = async (): Promise<Offer[]> => (await readList(OFFERS_PATH, "offers")).map(normalizeOffer);
 
-export const updateOffer = async (id: string, changes: Partial<OfferPayload>): Promise<void> => void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
+export const updateOffer = async (id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> => void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
 
 export const deleteOffer = async (id: string): Promise<void> => void (await getClient().delete(`${OFFERS_PATH}/${id}`));

@@ -2,6 +2,7 @@ import { changedFields } from "@/ui/settings";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 
 /** What is suggested after something was ordered. */
@@ -55,8 +56,11 @@ export const fetchUpsellRules = async (): Promise<UpsellRule[]> => (await readLi
 
 const editedBody = (form: UpsellForm) => ({ message: null, ...upsellBody(form) });
 
-export const updateUpsellRule = async (id: string, loaded: UpsellForm, form: UpsellForm): Promise<void> =>
-  void (await getClient().put(`${UPSELL_PATH}/${id}`, changedFields(editedBody(loaded), editedBody(form))));
+export async function updateUpsellRule(id: string, loaded: UpsellForm, form: UpsellForm): Promise<void> {
+  // Three suggestions are one choice: those of two people together would be more.
+  const { suggestedProductIds: _suggested, ...before } = editedBody(loaded);
+  await getClient().put(`${UPSELL_PATH}/${id}`, withStart(changedFields(editedBody(loaded), editedBody(form)), before));
+}
 
 export const deleteUpsellRule = async (id: string): Promise<void> => void (await getClient().delete(`${UPSELL_PATH}/${id}`));
 

@@ -1,4 +1,5 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { Edit } from "@/core/lib/edits";
 import { ADMIN_CACHES, appended, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type AdminCategory, type AdminProduct, normalizeAdminCategory, type Translations } from "./records";
 import { buildTempCategory, type CategoryInput } from "./tempRecords";
@@ -6,10 +7,11 @@ import { buildTempCategory, type CategoryInput } from "./tempRecords";
 const KEY = ADMIN_CACHES.categories;
 const PATH = "/api/admin/categories";
 
-export interface CategoryChanges extends Partial<CategoryInput> {
+interface CategoryFields extends Partial<CategoryInput> {
   translations?: Translations | null;
   active?: boolean;
 }
+export type CategoryChanges = Edit<CategoryFields>;
 
 /** Entries in order, each followed by what is below it: the first with the id. */
 export function findCategoryInTree(categories: readonly AdminCategory[], id: string): AdminCategory | undefined {
@@ -51,7 +53,8 @@ export async function createCategory(input: CategoryInput): Promise<AdminCategor
 export async function updateCategory(id: string, changes: CategoryChanges): Promise<AdminCategory> {
   const known = findCategoryInTree(readAdminCache<AdminCategory[]>(KEY, []), id);
   const empty = { id, name: "Categorie", description: null, image: null, order: 0, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [] };
-  const optimistic = { ...(known ?? empty), ...changes, name: changes.name ?? known?.name ?? "Categorie" } as AdminCategory;
+  const { startedFrom: _startedFrom, ...fields } = changes;
+  const optimistic = { ...(known ?? empty), ...fields, name: changes.name ?? known?.name ?? "Categorie" } as AdminCategory;
   const { category } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { category: optimistic });
   change((categories) => patchCategoryInTree(categories, id, category));
   return category;

@@ -1,4 +1,5 @@
 import { isRetriableAdminError, makeOfflineTempId, OFFLINE_TEMP_PREFIX, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { Edit } from "@/core/lib/edits";
 import { storage } from "@/core/lib/storage";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
 import { ADMIN_CACHES, appended, readAdminCache, readList, updateAdminCache, withoutId } from "./adminCache";
@@ -49,7 +50,12 @@ export interface MenuInput extends Partial<Pick<Menu, "name" | "description" | "
   categoryIds?: string[];
   productIds?: string[];
 }
-export type MenuOverrideInput = Pick<MenuProductOverride, "productId" | "isVisible"> & { priceOverride: number | null };
+/** What is left out stays as it is; a product that is new in the menu is shown, at its own price. */
+export interface MenuOverrideInput {
+  productId: string;
+  priceOverride?: number | null;
+  isVisible?: boolean;
+}
 
 /** The categories that a menu shows whole, with those below them. */
 export const menuBranchIds = (menu: Menu, categories: readonly AdminCategory[]): Set<string> => new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categoryBranchIds(categories, id)]));
@@ -124,9 +130,9 @@ export async function createMenu(input: MenuInput & { name: string }): Promise<M
   return menu;
 }
 
-export async function updateMenu(id: string, changes: MenuInput): Promise<Menu> {
-  const { categoryIds, productIds, ...fields } = changes;
-  const known = cachedMenu(id) ?? buildTempMenu({ ...changes, name: changes.name ?? "Menu" });
+export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<Menu> {
+  const { categoryIds, productIds, startedFrom: _startedFrom, ...fields } = changes;
+  const known = cachedMenu(id) ?? buildTempMenu({ ...fields, name: changes.name ?? "Menu" });
   const optimistic: Menu = {
     ...known,
     ...fields,

@@ -1,5 +1,6 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { writeOnce } from "@/core/http/writeOnce";
+import type { Edit } from "@/core/lib/edits";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -72,10 +73,10 @@ export async function createCatalogEntry(input: EntryFields & { name: string }):
  * Sends what was changed and nothing else: sales made meanwhile stay counted. With `groupAssignments`, the groups that
  * are not among them lose the ingredient, and the others take its price there.
  */
-export async function updateCatalogEntry(id: string, { groupAssignments, ...changes }: EntryFields & { groupAssignments?: GroupAssignment[] }): Promise<OptionCatalogEntry> {
+export async function updateCatalogEntry(id: string, { groupAssignments, startedFrom, ...changes }: Edit<EntryFields & { groupAssignments?: GroupAssignment[] }>): Promise<OptionCatalogEntry> {
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, { ...changes, ...(groupAssignments ? { groupAssignments } : {}) }, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, { ...changes, ...(groupAssignments ? { groupAssignments, ...(startedFrom ? { startedFrom } : {}) } : {}) }, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;

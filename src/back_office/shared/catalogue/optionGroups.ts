@@ -1,5 +1,6 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
+import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
@@ -58,7 +59,12 @@ export async function updateOptionGroup(id: string, changes: GroupFields): Promi
   return group;
 }
 
-export async function setOptionGroupAssignments(id: string, assignments: { categoryIds: string[]; productIds: string[] }): Promise<void> {
+interface Assignments {
+  categoryIds: string[];
+  productIds: string[];
+}
+
+export async function setOptionGroupAssignments(id: string, assignments: Edit<Assignments>): Promise<void> {
   await sendOrQueueAdminMutation("put", `${PATH}/${id}`, assignments);
   const { categoryIds, productIds } = assignments;
   change((groups) => patched(groups, id, { categories: categoryIds.map((categoryId) => ({ categoryId })), products: productIds.map((productId) => ({ productId })) }));

@@ -1,4 +1,5 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { Edit } from "@/core/lib/edits";
 import { asRecord, type JsonRecord } from "@/core/lib/json";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type AdminOptionGroup, type AdminProduct, normalizeAdminProduct } from "./records";
@@ -7,8 +8,7 @@ import { buildTempProduct, type ProductInput } from "./tempRecords";
 const KEY = ADMIN_CACHES.products;
 const PATH = "/api/admin/products";
 
-/** What a save sends; fields that are left out stay as they are. */
-export interface ProductChanges extends Omit<Partial<ProductInput>, "active"> {
+interface ProductFields extends Omit<Partial<ProductInput>, "active"> {
   active?: boolean;
   additionalCategoryIds?: string[];
   visibleOnKiosk?: boolean;
@@ -16,7 +16,9 @@ export interface ProductChanges extends Omit<Partial<ProductInput>, "active"> {
   /** A second product of the same name is wanted. */
   force?: boolean;
 }
-export type NewProduct = ProductChanges & Pick<ProductInput, "name" | "categoryId">;
+/** What a save sends; fields that are left out stay as they are. */
+export type ProductChanges = Edit<ProductFields>;
+export type NewProduct = ProductFields & Pick<ProductInput, "name" | "categoryId">;
 
 const change = (edit: (products: AdminProduct[]) => AdminProduct[]) => updateAdminCache<AdminProduct[]>(KEY, [], edit);
 
@@ -36,7 +38,7 @@ export async function fetchAdminProducts(options: { includeSystem?: boolean } = 
 }
 
 /** A save names option groups and further categories by their ids: this is how the record will show them. */
-function asRecordFields({ optionGroupIds, additionalCategoryIds, force: _force, ...fields }: ProductChanges, before?: AdminProduct): JsonRecord {
+function asRecordFields({ optionGroupIds, additionalCategoryIds, force: _force, startedFrom: _startedFrom, ...fields }: ProductChanges, before?: AdminProduct): JsonRecord {
   const groups = readAdminCache<AdminOptionGroup[]>(ADMIN_CACHES.options, []);
   const nameOf = (id: string) => groups.find((group) => group.id === id)?.name ?? before?.optionGroups.find((group) => group.id === id)?.name ?? "";
   return {

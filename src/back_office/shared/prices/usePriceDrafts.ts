@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { type MenuProductOverride, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { type Menu, type MenuProductOverride, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { useUnsavedGuard } from "@/ui/unsaved";
 
 /** The menu whose price is edited; none for the product's own. */
-export type PricedMenu = { id: string; name: string } | undefined;
+export type PricedMenu = Pick<Menu, "id" | "name" | "productOverrides"> | undefined;
 
 interface PriceDraft {
   productId: string;
@@ -66,8 +66,11 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
 
   const write = async (draft: PriceDraft) => {
     const price = newPrice(draft);
-    if (draft.menu) onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, isVisible: true }));
-    else {
+    if (draft.menu) {
+      // The price of an article that is hidden in the menu would not hold.
+      const isHidden = draft.menu.productOverrides.some(({ productId, isVisible }) => productId === draft.productId && isVisible === false);
+      onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, ...(isHidden ? { isVisible: true } : {}) }));
+    } else {
       await updateProduct(draft.productId, { price });
       onProductPrice(draft.productId, price);
     }
