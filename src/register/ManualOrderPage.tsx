@@ -100,6 +100,7 @@ export function ManualOrderPage() {
     void navigate(-1);
   };
   const saveEdit = async () => {
+    if (isFeeSought()) await feeFound();
     // Whoever went elsewhere meanwhile stays there.
     if ((await saveEditWithoutPayment()) && isShown.current) void navigate(-1);
   };
