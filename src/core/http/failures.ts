@@ -63,11 +63,24 @@ export function readFailure(error: unknown): FailedCall {
 /** Whether the same again, later and by the same person, can bring anything else. */
 export const isWorthRepeating = (error: unknown): boolean => !["refused", "session"].includes(readFailure(error).kind);
 
-/** Whether the server may have done what it was asked, although the call failed: before anything is done anew, the same request again tells. */
+/**
+ * Whether the server may have done what it was asked, although the call failed: before anything is done anew, the same
+ * request again tells. `isNetworkError` asks something else: whether to go on without the server.
+ */
 export function mayHaveBeenDone(error: unknown): boolean {
   const { kind, status } = readFailure(error);
   // An answer that could not be read was given after the work.
   return kind === "refused" ? status === undefined : kind !== "session";
+}
+
+/**
+ * Whether the server itself has said nothing yet: no answer, a request to wait, or the error of a gateway before it. Its
+ * own failure (500) and an answer that cannot be read come again with the same request: what holds others up until it
+ * is answered goes by this, not by `mayHaveBeenDone`.
+ */
+export function isAnswerAwaited(error: unknown): boolean {
+  const { kind, status = 0 } = readFailure(error);
+  return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
 }
 
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */

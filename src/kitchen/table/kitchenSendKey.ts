@@ -1,5 +1,4 @@
-import { failedAnswer } from "@/core/http/failures";
-import { isRecord } from "@/core/lib/json";
+import { readFailure } from "@/core/http/failures";
 import { shortHash } from "@/core/lib/shortHash";
 
 /** How often a table's lines are posted in all while no answer comes. */
@@ -18,5 +17,5 @@ export function buildKitchenIdempotencyKey(tableId: string, lines: ReadonlyArray
   return `kitchen-${tableId.slice(0, TABLE_ID_LENGTH)}-${firstId}-${lines.length}-${shortHash(content)}`.slice(0, KEY_LENGTH);
 }
 
-/** The server may or may not have received the request. A refusal is an answer, and is never tried again. */
-export const isNoResponseError = (error: unknown): boolean => isRecord(error) && failedAnswer(error).status === undefined;
+/** Whether the same goes out again at once. A server that asks to wait, or fails, is asked again later. */
+export const isNoResponseError = (error: unknown): boolean => readFailure(error).kind === "unanswered";

@@ -1,7 +1,7 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
-import { readFailure } from "@/core/http/failures";
+import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { createTurns } from "@/core/lib/turns";
 import { wait } from "@/core/lib/wait";
@@ -44,12 +44,6 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
   void deals.then(() => endTableSend(request));
 }
 
-/** No answer, or a server error: the server may have made the order all the same. */
-const mayHaveArrived = (error: unknown): boolean => {
-  const { kind, status = 0 } = readFailure(error);
-  return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
-};
-
 /** Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say nothing, the waiter knows already. */
 async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   const { tableName, items } = request;
@@ -59,7 +53,8 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
   try {
     order = await postTableOrder(tableOrderInput(request));
   } catch (error) {
-    const isOpen = mayHaveArrived(error);
+    // An open send keeps its table from being paid.
+    const isOpen = isAnswerAwaited(error);
     if (isOpen) {
       leaveTableSend(request);
       resumeTableSendsLater();
