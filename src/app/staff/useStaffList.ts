@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isServerSilent } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
@@ -28,7 +29,7 @@ const restaurantOf = () => authStore.getState().user?.restaurantId;
 
 /** The team. Opens the lock by itself where nobody has a PIN to open it with. */
 export function useStaffList(): StaffList {
-  const [list, setList] = useState<StaffList>(() => ({ staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null, isOffline: false }));
+  const [list, setList] = useState<StaffList>(() => ({ staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null, isOffline: isServerSilent() && wasPinUsed(restaurantOf()) }));
   useEffect(() => {
     let isOver = false;
     let retry: ReturnType<typeof setTimeout> | undefined;

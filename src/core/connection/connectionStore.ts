@@ -17,7 +17,7 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { HEALTH_PATH } from "../http/health";
+import { HEALTH_PATH, wasSilent } from "../http/health";
 import {
   loadSaleQueues,
   markSaleSynced,
@@ -219,6 +219,9 @@ onServerAnswer((isReachable, url) => {
   if (isReachable) markServerReachable();
   else markServerUnreachable();
 });
+
+/** Whether a call would only keep somebody waiting. The watch over the network finds out by itself when that ends. */
+export const isServerSilent = (): boolean => !ConnectionStore.getState().isServerReachable && wasSilent();
 
 /** Takes over what the shared storage holds, and puts back what only this window knows. */
 function catchUpWithStorage(): void {

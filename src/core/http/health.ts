@@ -1,5 +1,5 @@
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { getClient } from "./client";
+import { getClient, onServerAnswer } from "./client";
 import { tr } from "@/i18n";
 
 export const HEALTH_PATH = "/health";
@@ -39,12 +39,29 @@ export function dbStatusLabel(health: HealthStatus): string {
   return typeof latencyMs === "number" ? `PostgreSQL connecte (${latencyMs} ms)` : tr("PostgreSQL connecte");
 }
 
+/** A server that is off refuses at once. A dead network lets everybody wait. */
+const NOTICEABLE_MS = 1000;
+/** The next question of the watch has its answer by then. */
+const SILENCE_HOLDS_MS = 10_000;
+
+let silentAt = 0;
+onServerAnswer((isReachable) => {
+  if (isReachable) silentAt = 0;
+});
+
+/** Whether somebody has just asked in vain for seconds: whoever asks now waits for nothing. */
+export const wasSilent = (): boolean => Math.abs(Date.now() - silentAt) < SILENCE_HOLDS_MS;
+
 /** Asks the server how it is. Fails when it does not answer in time. */
 export async function probeServerHealth(): Promise<boolean> {
+  const askedAt = Date.now();
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(), HEALTH_PROBE_TIMEOUT_MS);
   try {
     return isHealthy(await fetchHealth(abort.signal));
+  } catch (error) {
+    if (Date.now() - askedAt > NOTICEABLE_MS) silentAt = Date.now();
+    throw error;
   } finally {
     clearTimeout(timer);
   }

@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
@@ -16,6 +18,7 @@ import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/ch
 import { openCharges } from "@/payments/collect/openCharges";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
+import { probeServerReachable } from "./offlineSale";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
@@ -235,6 +238,23 @@ it("sells for cash without a server, and refuses a card with the cart kept", asy
   expect(CartStore.getState().items).toEqual([]);
   expect(toasts().at(-1)).toMatch(/^Vente OFF-\w{6} enregistree hors-ligne/);
   await backEnd.restart();
+  await arrived();
+  expectPaidOnce("CASH");
+}, 15_000);
+
+it("lets nobody wait for a server that has just been asked in vain", async () => {
+  const deaf = createServer().listen(0, "127.0.0.1");
+  await once(deaf, "listening");
+  authStore.setState({ apiUrl: `http://127.0.0.1:${(deaf.address() as AddressInfo).port}` });
+  expect(await probeServerReachable()).toBe(false);
+  ring();
+  const paidAt = Date.now();
+  await handlePaymentChoice("CASH");
+  await confirmCash(20);
+  expect(Date.now() - paidAt).toBeLessThan(2000);
+  expect(CartStore.getState().items).toEqual([]);
+  authStore.setState({ apiUrl: "" });
+  deaf.close();
   await arrived();
   expectPaidOnce("CASH");
 }, 15_000);

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { ConnectionStore } from "@/core/connection/connectionStore";
+import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -146,6 +146,8 @@ async function submit(sale: Sale): Promise<void> {
   if ("error" in built) return fail(built.error);
   const { orderPayload: request } = built;
 
+  // In a dead network each customer would wait for seconds.
+  if (isServerSilent() && !offlineBlocker(sale, request)) return recordOfflineSale(sale, request);
   if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable())) return recordOfflineSale(sale, request);
   const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
   if (cardAmount > 0) {
