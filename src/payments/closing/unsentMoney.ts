@@ -8,7 +8,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { openCollections } from "../collect/collect";
 
 const LOOK_MS = 200;
-/** Runs of the queues follow each other: for so long nothing may have moved before this till gives up. */
+/** What is under way already is followed by another run: for so long nothing may have moved before this till gives up. */
 const STILL_MS = 3000;
 
 /** Sales, paid tables, cards and cash movements of this till that are not yet at the server. */
@@ -29,14 +29,12 @@ async function countUnsent(): Promise<number> {
 export async function sendUnsentMoney(): Promise<number> {
   let left = await countUnsent();
   if (left === 0) return 0;
-  await flushAfterReconnect();
-  // A run that was under way already is followed by another.
+  // Not waited for: a card of which nobody knows whether it was charged asks the person, maybe for long.
+  void flushAfterReconnect();
   for (let still = 0; left > 0 && still < STILL_MS; still += LOOK_MS) {
-    const { isProcessingQueue, isServerReachable } = ConnectionStore.getState();
-    if (!isServerReachable) break;
     await wait(LOOK_MS);
     const now = await countUnsent();
-    if (now < left || isProcessingQueue) still = 0;
+    if (now < left || ConnectionStore.getState().isProcessingQueue) still = 0;
     left = now;
   }
   return left;
