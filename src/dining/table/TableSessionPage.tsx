@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import { wait } from "@/core/lib/wait";
 import type { Product } from "@/core/menu/menu";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -85,6 +86,8 @@ export function TableSessionPage() {
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
 }
 
+const SECOND_PRESS_MS = 500;
+
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
   const navigate = useNavigate();
@@ -122,6 +125,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
     whileSending(async () => {
       if (withModifications) await sendTableModifications(tableId);
       if (lines.length > 0) await sendTableItemsToKitchen({ ...kitchenSend, items: lines });
+      // The same button asks for the bill next: whoever presses twice to send does not mean that.
+      await wait(SECOND_PRESS_MS);
     });
 
   /** The amount is shown once everything that changes it has reached the server. */
