@@ -162,6 +162,23 @@ it("lets the new till count what a guest has given of a part that the former one
   expect(booked()).toBe(30.8);
 });
 
+it("brings the same guests together whom two waiters seated at once, each at a till of their own", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  const terrace = await at("terrace");
+  terrace.store().openSession(TABLE, 3);
+  terrace.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await terrace.send(() => true);
+  await terrace.tell();
+  await terrace.take(bar.deviceId);
+  expect(terrace.session()?.couverts).toBe(3);
+  expect(await terrace.left()).toBe(35);
+  expect(await terrace.payAmount(35, "CASH")).toBe("closed");
+  const back = await at("bar");
+  expect([back.session(), back.rests()]).toEqual([undefined, []]);
+});
+
 it("takes no more than is left when the former till's money turns up at that moment", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

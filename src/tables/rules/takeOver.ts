@@ -83,8 +83,8 @@ export function withRest(session: TableSession, restId: string, { items, paid, s
 /** A table that comes from another till to one that is open here: the dishes that both took from the same order are there once. */
 export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
   const items = taken.items.filter(({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId));
-  // Each dish keeps its line: should the table go on elsewhere, it is known by that.
-  return { ...mergedSession(here, { ...taken, items: [] }), items: [...here.items, ...items], receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
+  // Each dish keeps its line: should the table go on elsewhere, it is known by that. The guests are the same, seated twice.
+  return { ...mergedSession(here, { ...taken, items: [] }), couverts: Math.max(here.couverts, taken.couverts), items: [...here.items, ...items], receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
 }
 
 const LISTS = ["items", "backendOrderIds", "confirmedBackendOrderIds", "pendingPayments", "settledLegs", "paymentLog", "loyaltyShares", "cancelledItems"] as const;

@@ -17,6 +17,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { TableHistoryButton } from "../history/TableHistoryButton";
 import { BillRequestedBanner } from "./BillRequestedBanner";
 import { tableMainButton, tableProgress } from "./mainButton";
+import { OtherTillBanner } from "./OtherTillBanner";
 import { TableCustomerButton } from "./TableCustomerButton";
 import { TableDiscountButtons } from "./TableDiscountButtons";
 import { type LineRequest, type LineRights, TableLineRow } from "./TableLineRow";
@@ -81,6 +82,7 @@ export function TableCart(props: TableCartProps) {
       toolbar={
         <div className="flex flex-col gap-2">
           {props.actionBar}
+          <OtherTillBanner tableId={tableId} />
           {session.status === "bill_requested" && <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />}
         </div>
       }

@@ -1,0 +1,29 @@
+import { Merge } from "lucide-react";
+import { useState } from "react";
+import { formatMoney, tr } from "@/i18n";
+import { payPlace } from "@/tables/holds/payPlace";
+import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { useIsShown } from "@/ui/page/useIsShown";
+import { cn, ds } from "@/ui/kit";
+
+/** Two waiters have opened the same table, each at a till of their own: the guests would leave without paying what stands on the other bill. */
+export function OtherTillBanner({ tableId }: { tableId: string }) {
+  const other = useOtherTills().get(tableId);
+  const isShown = useIsShown();
+  const [isBusy, setBusy] = useState(false);
+  if (!other) return null;
+  const bringHere = async () => {
+    setBusy(true);
+    await payPlace(other).open();
+    if (isShown.current) setBusy(false);
+  };
+  return (
+    <div role="alert" className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-warning">
+      <span className="min-w-0 text-sm font-semibold">{tr("Aussi ouverte sur {{p0}} : {{p1}}", { p0: other.deviceName || tr("l’autre caisse"), p1: formatMoney(other.left) })}</span>
+      <button type="button" disabled={isBusy} onClick={() => void bringHere()} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-warning")}>
+        <Merge aria-hidden size={16} />
+        {tr("Réunir ici")}
+      </button>
+    </div>
+  );
+}
