@@ -10,7 +10,8 @@ import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
-import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
+import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
@@ -141,21 +142,24 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 const GROWTH_MS = 1000;
 const growing = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** The first ticket of this order or table waits here for paper: another till would print the change before it. */
-function isWaitedFor(place: string): boolean {
+/** What waits here for paper of the order or table that was changed. */
+function waitingOf(place: string): KitchenRetryEntry[] {
   const name = place.startsWith("#") ? place.slice(1) : tableLabel(place);
-  return readKitchenRetryQueue().some(({ label }) => label === name);
+  return readKitchenRetryQueue().filter(({ label, isFirstTry }) => label === name && !isFirstTry);
 }
 
 /** The server has a ticket for whoever can print it. One that may grow is taken once nothing more comes. */
 export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = ""): void {
-  const take = () => {
+  const take = async () => {
     growing.delete(eventId);
-    void claimWaiterKitchenTicket(eventId);
+    if (await takeTicket(eventId)) return;
+    // Another till has the change: the cook should read it beside the first ticket, not minutes before.
+    for (const entry of waitingOf(place)) await printWaitingTicket(entry).catch(() => undefined);
   };
   clearTimeout(growing.get(eventId));
-  if (mayGrow && !isWaitedFor(place)) growing.set(eventId, setTimeout(take, GROWTH_MS));
-  else take();
+  // With the first ticket still here this till takes it at once: any other one could print it first.
+  if (mayGrow && waitingOf(place).length === 0) growing.set(eventId, setTimeout(take, GROWTH_MS));
+  else void take();
 }
 
 async function forEachWaiting(work: (eventId: string) => Promise<unknown>): Promise<void> {

@@ -22,7 +22,7 @@ import {
   waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
-import { isPrintingHere, printNoted, whilePrinting } from "./printProgress";
+import { printingHere, printNoted, whilePrinting } from "./printProgress";
 import { askToCheckTicket, giveUpTicket } from "./ticketsToCheck";
 
 const DONE_ATTEMPTS = 3;
@@ -128,14 +128,14 @@ async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
 /** Somebody may have taken note of the ticket, or it may have come out, while those before it were tried. */
 async function retryIfWaiting({ orderId }: KitchenRetryEntry): Promise<void> {
   const entry = readKitchenRetryQueue().find((other) => other.orderId === orderId);
-  if (entry && !isPrintingHere(orderId)) await whilePrinting(orderId, () => retryTicket(entry));
+  if (entry && !printingHere(orderId)) await whilePrinting(orderId, () => retryTicket(entry));
 }
 
 /** Before a change is printed: what it changes has to be out by then. */
 export async function printWhatWaitsBefore(orderId: string): Promise<void> {
   const earlier = readKitchenRetryQueue().filter((entry) => entry.orderId === orderId).flatMap((entry) => waitingBefore(entry));
   const printAll = async () => {
-    for (const entry of earlier) await retryIfWaiting(entry);
+    for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
   };
   if (earlier.length > 0) await withWindowLock("kitchen_retries", printAll);
 }

@@ -3,13 +3,14 @@ import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
 import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";
 
-/** The queued tickets that this page is printing. */
-const own = new Set<string>();
+/** The queued tickets that this page is printing, each with the end of that. */
+const own = new Map<string, Promise<void>>();
 
-export const isPrintingHere = (orderId: string): boolean => own.has(orderId);
+/** The end of it, while this page is printing the ticket. */
+export const printingHere = (orderId: string): Promise<void> | undefined => own.get(orderId);
 
 // Another window, or the page that comes next, goes on from what is noted.
-globalThis.addEventListener?.("pagehide", () => own.forEach(retryKitchenPrintNow));
+globalThis.addEventListener?.("pagehide", () => [...own.keys()].forEach(retryKitchenPrintNow));
 
 const STILL_AT_IT_MS = 25_000;
 
@@ -22,7 +23,8 @@ function sayStillAtIt(orderId: string): void {
 
 /** Works on a ticket that stands in the queue. Until the work has ended, no other page and no other till touches the ticket. */
 export async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
-  own.add(orderId);
+  let end = () => {};
+  own.set(orderId, new Promise((resolve) => (end = resolve)));
   noteKitchenPrint(orderId, {});
   const pulse = setInterval(() => sayStillAtIt(orderId), STILL_AT_IT_MS);
   try {
@@ -30,6 +32,7 @@ export async function whilePrinting<T>(orderId: string, work: () => Promise<T>):
   } finally {
     clearInterval(pulse);
     own.delete(orderId);
+    end();
   }
 }
 

@@ -196,6 +196,17 @@ it("knows the waiting ticket of an offline sale again when the server has the sa
   expect([shell.tickets(KITCHEN).map((ticket) => /N°\s*(\w+)/.exec(ticket)?.[1]), page.queue()]).toEqual([["B94F", "54"], []]);
 });
 
+it("tries a waiting ticket at once when its order is changed, whichever till prints the change", async () => {
+  const page = await openPage();
+  const { hearOfKitchenTicket } = await import("@/kitchen/outside/waiterKitchenTickets");
+  shell.setState(KITCHEN, "off");
+  for (const number of ["55", "56"]) await page.printOwnTicket(order(number)).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  hearOfKitchenTicket("change", true, "#55");
+  await vi.waitFor(() => expect(page.queue()).toEqual([["56", 0]]));
+  expect(shell.tickets(KITCHEN)).toHaveLength(1);
+});
+
 it("keeps a ticket for its own restaurant while another one is on the device", async () => {
   const page = await openPage();
   const { authStore } = await import("@/core/session/authStore");
