@@ -140,6 +140,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   // Only an unpaid order changes its looks with the time.
   const { isCritical } = paymentUrgency(order.status, minutesSince(order.createdAt, useNow(ELAPSED_REDRAW_MS, isAwaiting)));
   const number = `#${getDisplayOrderNumber(order)}`;
+  // The kitchen was told to leave what a customer got the money back for.
+  const wanted = order.items.filter(({ id }) => !order.refundedItemIds?.includes(id));
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   return (
     <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? CRITICAL : (EDGES[order.status] ?? "border-t-light"))}>
@@ -161,7 +163,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           {/* At a table everybody eats first: only who should have paid already is marked. */}
           {((isUnpaidKitchenOrder(order) && !payAtOf(order)) || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
         </p>
-        <Items order={order} items={isHeldView ? order.items.filter(({ isHeld }) => isHeld) : order.items} isHeldView={isHeldView} />
+        <Items order={order} items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}
         <Footer order={order} step={nextStep(props)} />
         {isAwaiting && (

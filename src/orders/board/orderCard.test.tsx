@@ -134,3 +134,10 @@ it("writes times and amounts short", () => {
   expect(paymentUrgency("READY", 60)).toEqual({ isAwaitingPayment: false, isUrgent: false, isCritical: false });
   expect([formatBoardAmount(12.5), moreItemsLabel(0), moreItemsLabel(1)]).toEqual(["12,50\u00a0€", undefined, "+1 article"]);
 });
+
+it("leaves out the dishes that a customer got the money back for", async () => {
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: ["expresso", "frites"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })) });
+  render(<Board order={{ ...order, status: "PREPARING", refundedItemIds: [order.items[0]?.id ?? ""] }} />);
+  screen.getByText("Frites maison");
+  expect(screen.queryByText("Expresso")).toBeNull();
+});
