@@ -97,9 +97,9 @@ export class TableBills {
     const orders = this.ordersOf(bill);
     const unpaid = orders.filter(isUnpaid);
     const paid = orders.filter(isPaid).reduce((sum, order) => sum + order.total + order.tip, bill.registeredAmount);
-    // A till that serves the table has put its own discount on the orders.
-    const isServed = unpaid.some((order) => holdOf(this.desk, order.id));
-    const charged = isServed ? unpaid : chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount);
+    // Tills read all bills again and again: the deals are worked out for those that are about to be paid. A till that serves the table has priced its orders itself.
+    const isAsked = bill.status === "BILL_REQUESTED" && !unpaid.some((order) => holdOf(this.desk, order.id));
+    const charged = isAsked ? chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount) : unpaid;
     const due = charged.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
     const { orderIds: _ids, registeredAmount: _registered, createdAt: _at, ...shown } = bill;
