@@ -6,8 +6,8 @@ import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { id } from "../menu/fields";
 import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
-import { moveLoyaltyPoints } from "../orders/money/loyalty";
-import { forgetInShares } from "../orders/money/tableShares";
+import { joinAccounts } from "../orders/money/loyalty";
+import { forgetInShares, renumberShares } from "../orders/money/tableShares";
 import { indexOrder } from "../orders/search";
 import { ordersOf, ordersWithPhone } from "./ordersOf";
 import { reservationsOf } from "./reservationsOf";
@@ -42,8 +42,6 @@ export const customerChanges = z.object({ name: z.string().trim().min(1).max(200
 export const newCustomer = customerChanges.required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
 
 const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
-
-const NEW_NUMBER = "Changement de numéro de téléphone";
 
 const ANONYMOUS = "Client anonymisé";
 
@@ -165,12 +163,12 @@ export class Customers {
   private moveAccount(before: CustomerRecord, after: CustomerRecord): void {
     const [from, to] = [phoneDigits(before.phone), phoneDigits(after.phone)];
     if (!from || !to || !after.phone) return;
+    const { restaurantId } = this;
     const { loyaltyAccounts } = this.kinds;
-    const account = loyaltyAccounts.findByRef(from, this.restaurantId)?.record;
-    const there = from === to ? undefined : loyaltyAccounts.findByRef(to, this.restaurantId)?.record;
-    if (account && !there) loyaltyAccounts.put(this.restaurantId, { ...account, phone: after.phone, customerName: after.name });
-    if (!account || !there || account.points <= 0) return;
-    moveLoyaltyPoints(this, account, "ADJUST", -account.points, { note: NEW_NUMBER });
-    moveLoyaltyPoints(this, there, "ADJUST", account.points, { note: NEW_NUMBER });
+    const account = loyaltyAccounts.findByRef(from, restaurantId)?.record;
+    const there = from === to ? undefined : loyaltyAccounts.findByRef(to, restaurantId)?.record;
+    if (from !== to) renumberShares(this, from, after.phone);
+    if (account && there) joinAccounts(this, account, there);
+    else if (account) loyaltyAccounts.put(restaurantId, { ...account, phone: after.phone, customerName: after.name });
   }
 }

@@ -4,7 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
 import { type OrderRecord, phoneDigits } from "../model";
 import { isPaid } from "../orders/money/legs";
-import { accountOf, earnedBy, type LoyaltyDesk, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
+import { accountOf, earnedBy, type LoyaltyDesk, loyaltyNumberOf, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
 import { monthsBefore } from "./months";
 import { ordersWithPhone } from "./ordersOf";
 
@@ -13,7 +13,7 @@ const MOST_ORDERS = 5000;
 /** Another till's sale waits for one step. */
 const ORDERS_A_STEP = 10;
 
-/** What an order still brings to the number that it carries, by the rules of today. One that ever earned something does not earn again. */
+/** What an order still brings to its customer, by the rules of today. One that ever earned something does not earn again. */
 function pointsOf(desk: LoyaltyDesk, order: OrderRecord): number {
   if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares) return 0;
   if (movedByOrder(desk, order.id).some(({ type }) => type === "EARN")) return 0;
@@ -33,9 +33,11 @@ export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
   const ids: string[] = [];
   let points = 0;
   let truncated = false;
-  for (const { id, phone } of ordersWithPhone(desk.store, desk.restaurantId, monthsBefore(desk.now, months).toISOString())) {
+  for (const { id } of ordersWithPhone(desk.store, desk.restaurantId, monthsBefore(desk.now, months).toISOString())) {
+    const order = desk.kinds.orders.get(desk.restaurantId, id);
+    const phone = loyaltyNumberOf(desk, order);
     const digits = phoneDigits(phone);
-    const earned = digits ? pointsOf(desk, desk.kinds.orders.get(desk.restaurantId, id)) : 0;
+    const earned = digits ? pointsOf(desk, order) : 0;
     if (!digits || earned === 0) continue;
     if (ids.length === MOST_ORDERS) {
       truncated = true;
@@ -57,8 +59,9 @@ export async function creditPastOrders(deskNow: () => LoyaltyDesk, ids: readonly
       if (!loyaltyProgram(desk).enabled) return;
       for (const id of ids.slice(start, start + ORDERS_A_STEP)) {
         const order = desk.kinds.orders.get(desk.restaurantId, id);
-        const points = order.customerPhone ? pointsOf(desk, order) : 0;
-        if (order.customerPhone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, order.customerPhone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique" });
+        const phone = loyaltyNumberOf(desk, order);
+        const points = phone ? pointsOf(desk, order) : 0;
+        if (phone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique" });
       }
     });
   }

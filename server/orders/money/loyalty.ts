@@ -23,6 +23,12 @@ export const accountOf = (desk: Pick<Desk, "kinds" | "restaurantId">, phone: str
   return digits ? desk.kinds.loyaltyAccounts.findByRef(digits, desk.restaurantId)?.record : undefined;
 };
 
+/** The number whose balance an order counts for. Its customer may have got another one since it was taken. */
+export function loyaltyNumberOf({ kinds, restaurantId }: Pick<Desk, "kinds" | "restaurantId">, { customerId, customerPhone, loyaltyRedeem }: Pick<OrderRecord, "customerId" | "customerPhone" | "loyaltyRedeem">): string | undefined {
+  const customer = customerId ? kinds.customers.find(restaurantId, customerId) : undefined;
+  return customer?.phone ?? customerPhone ?? loyaltyRedeem?.phone;
+}
+
 /** What a balance is changed with. */
 export type LoyaltyDesk = Pick<Desk, "store" | "kinds" | "restaurantId" | "now">;
 
@@ -55,11 +61,29 @@ export function moveLoyaltyPoints(
   });
 }
 
+/**
+ * Two accounts turn out to be one person's. The history goes along with the balance: an order that is cancelled or refunded
+ * later gives back and takes back where the points are now.
+ */
+export function joinAccounts({ kinds: { loyaltyAccounts, loyaltyTransactions }, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">, from: LoyaltyAccountRecord, to: LoyaltyAccountRecord): void {
+  for (const transaction of loyaltyTransactions.list(restaurantId, { state: from.id })) loyaltyTransactions.put(restaurantId, { ...transaction, accountId: to.id });
+  loyaltyAccounts.put(restaurantId, {
+    ...to,
+    points: to.points + from.points,
+    totalEarned: to.totalEarned + from.totalEarned,
+    totalRedeemed: to.totalRedeemed + from.totalRedeemed,
+    updatedAt: from.updatedAt > to.updatedAt ? from.updatedAt : to.updatedAt,
+  });
+  loyaltyAccounts.put(restaurantId, { ...from, points: 0, totalEarned: 0, totalRedeemed: 0 });
+}
+
 /** What a use of points or of a reward takes off this order. The balance pays for it at once, so that two tills cannot spend it twice. */
 export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullable<NewOrderRequest["loyaltyRedeem"]>): OrderRecord {
   const program = loyaltyProgram(desk);
   if (!program.enabled) return refuse("LOYALTY_DISABLED");
-  const account = accountOf(desk, redeem.phone);
+  // A cart that was filled before the customer got another number still has the former one.
+  const phone = phoneDigits(redeem.phone) === phoneDigits(order.customerPhone) ? loyaltyNumberOf(desk, order) : redeem.phone;
+  const account = accountOf(desk, phone);
   const context: LoyaltyCartContext = {
     items: order.items.map(asCartLine),
     group: order.customerGroupId ? (desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) ?? null) : null,
@@ -176,7 +200,7 @@ export function openAccount(desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "
 /** A paid order became dearer: the difference earns points too. A stamp is for the visit, whatever it costs. */
 export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   const program = loyaltyProgram(desk);
-  const account = accountOf(desk, order.customerPhone ?? order.loyaltyRedeem?.phone);
+  const account = accountOf(desk, loyaltyNumberOf(desk, order));
   if (!account || !program.enabled || program.mode === "STAMPS") return;
   const earned = countingMoves(desk, order.id).reduce((sum, { accountId, type, points }) => (accountId === account.id && (type === "EARN" || type === "EARN_REVERSAL") ? sum + points : sum), 0);
   const ofAll = pointsFor(program, round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0))) - earned;
@@ -210,7 +234,7 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
 
 /** Credits a paid order to its customer. Where several people paid for it, each has a share of their own. */
 export const earnLoyalty = (desk: Desk, order: OrderRecord) =>
-  order.hasLoyaltyShares ? null : earnForVisit(desk, { phone: order.customerPhone ?? order.loyaltyRedeem?.phone, name: order.customerName, spent: Math.max(0, round2(order.total - order.deliveryFee)), orderId: order.id });
+  order.hasLoyaltyShares ? null : earnForVisit(desk, { phone: loyaltyNumberOf(desk, order), name: order.customerName, spent: Math.max(0, round2(order.total - order.deliveryFee)), orderId: order.id });
 
 function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }: LoyaltyAccountRecord) {
   const productName = (id: string | null) => (id ? (desk.catalogue.product(id)?.name ?? null) : null);

@@ -58,6 +58,12 @@ export function forgetInShares(desk: Pick<Desk, "store" | "restaurantId">, digit
   for (const share of shares.list(desk.restaurantId)) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone: "", customerName: null });
 }
 
+/** A guest of a table that is not paid yet got another number: their points come and go there. */
+export function renumberShares(desk: Pick<Desk, "store" | "restaurantId">, digits: string, phone: string): void {
+  const shares = sharesIn(desk);
+  for (const share of shares.list(desk.restaurantId, { state: "OPEN" })) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone });
+}
+
 /** One unit of a product without its paid options. */
 function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
   const options = selectedOptions.reduce((sum, option) => sum + ("stepId" in option || option.removed ? 0 : Math.max(0, option.price)), 0);
