@@ -68,6 +68,9 @@ export const isOrderAlreadyConfirmed = (error: unknown): boolean => isRefusal(er
 /** The server cannot confirm yet: wait and try again. */
 export const isOrderNotReady = (error: unknown): boolean => isRefusal(error, "ORDER_NOT_READY");
 
+/** What the customer pays with is not worth it: a credit note that another till has taken meanwhile, too much in vouchers. Asking again changes nothing. */
+export const isMeansRefused = (error: unknown): boolean => ["CREDIT_NOTE_INVALID", "CREDIT_NOTE_TOO_SMALL", "MEAL_VOUCHER_CAP"].some((code) => isRefusal(error, code));
+
 export function orderErrorMessage(error: unknown): string {
   return asText(failedAnswer(error).body.error) || apiErrorMessage(error, tr("Erreur lors de la commande, veuillez reessayer"));
 }

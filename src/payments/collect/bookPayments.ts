@@ -6,7 +6,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment } from "@/core/payments/counterPayments";
-import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
+import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type Booking, type OrderPayment, termsOf } from "./collection";
 
@@ -61,7 +61,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
       // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that there is no order any more.
-      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(readFailure(error).code ?? ""),
+      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !isMeansRefused(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(readFailure(error).code ?? ""),
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {

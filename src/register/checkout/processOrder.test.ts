@@ -202,6 +202,16 @@ describe("before anything is charged", () => {
     expect(records().creditNotes.get(COMPTOIR.id, "n").remainingAmount).toBe(0);
   });
 
+  it("a credit note that another till takes at the same moment keeps nobody waiting, and is named", async () => {
+    ring();
+    CartStore.getState().setCreditNote({ code: "AV-GONE", available: 0.5 });
+    const startedAt = Date.now();
+    await processOrder("CASH");
+    expect(Date.now() - startedAt).toBeLessThan(5000);
+    expect(toasts()).toEqual([expect.stringMatching(/^Avoir introuvable\. Commande #\S+ conservee en attente paiement/)]);
+    expect(allOrders()).toMatchObject([{ paymentStatus: "PENDING" }]);
+  });
+
   it("a refused card leaves the order to be paid otherwise", async () => {
     ring();
     simulate({ seconds: 0, outcome: "refuse" });

@@ -12,7 +12,7 @@ import { fullEditOrder } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { cardAmountToCharge, checkServerTotal, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalChangedMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
+import { cardAmountToCharge, checkServerTotal, isMeansRefused, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalChangedMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
@@ -109,8 +109,10 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
   // The right was taken away while this member was at work: another card would not help.
   const { status } = readFailure(error);
   const isForbidden = status === 403;
+  const told = apiErrorMessage(error, message);
   // Somebody else has it at a table, or is charging a card: another way to pay would not help either.
-  const reason = status === 409 ? apiErrorMessage(error, message) : message;
+  const elsewhere = status === 409 ? told : message;
+  const reason = isMeansRefused(error) ? `${told.replace(/\.$/, "")}. ${message}` : elsewhere;
   if (isForbidden) void permissionsStore.getState().load();
   toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : withReceivedParts(reason, sale), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
