@@ -44,10 +44,14 @@ export function watchOtherTills(): () => void {
   };
 }
 
-/** The server says that a table was opened, closed or taken over; the till that it concerns has something to hear. */
+/**
+ * The server says that a table was opened, closed or taken over; the till that it concerns has something to hear. The
+ * list is read also while no screen shows it: whoever touches a table as soon as the floor plan is there would be asked
+ * to take it over from a till that has closed it long ago.
+ */
 export function onTableHoldChanged(payload: unknown): void {
   if (asList(asRecord(payload).deviceIds).includes(getDeviceId())) void tellTables({ isAsked: true });
-  if (watchers > 0) void readOtherTills();
+  void readOtherTills();
 }
 
 /** Reads them again. A read that fails leaves what was known. */

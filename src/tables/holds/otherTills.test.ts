@@ -1,0 +1,15 @@
+import { expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
+import { onTableHoldChanged, otherTillsStore, watchOtherTills } from "./otherTills";
+
+it("knows which tables the other tills have before the floor plan is opened again", async () => {
+  const served = [{ tableId: "table-8", deviceId: "terrace" }];
+  vi.spyOn(getClient(), "get").mockImplementation(() => Promise.resolve({ data: { data: [...served] } }));
+  const shown = () => otherTillsStore.getState().tables.map(({ tableId }) => tableId);
+  const leave = watchOtherTills();
+  await vi.waitFor(() => expect(shown()).toEqual(["table-8"]));
+  leave();
+  served.pop();
+  onTableHoldChanged({ deviceIds: [] });
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+});
