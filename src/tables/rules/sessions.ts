@@ -109,6 +109,13 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
   return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
 }
 
+/** What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is used up. */
+function waitersDiscount({ discount, discountFromApp, externalBillTerms = {} }: TableSession): Pick<TableSession, "discount" | "discountFromApp" | "externalBillTerms"> {
+  const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) => (known.discount ? [[billId, { discount: known.discount }] as const] : []));
+  if (terms.length === 0) return {};
+  return { externalBillTerms: Object.fromEntries(terms), ...(discountFromApp && discount?.type === "percent" ? { discount, discountFromApp } : {}) };
+}
+
 /** A table whose orders are all paid, and what its guests ordered while the server was being told of it. */
 export function splitPaidSession(session: TableSession, paidOrderIds: readonly string[], now: string): { paid: TableSession; next: TableSession | null } {
   const isPaid = ({ sent, backendOrderId }: TableLine) => sent && (!backendOrderId || paidOrderIds.includes(backendOrderId));
@@ -117,7 +124,7 @@ export function splitPaidSession(session: TableSession, paidOrderIds: readonly s
   if (items.length === 0) return { paid, next: null };
   const { tableId, couverts, servedBy, customer, handoffs } = session;
   const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
-  return { paid, next: { ...openedSession(tableId, couverts, now, servedBy ?? null), items, backendOrderIds, ...(customer ? { customer } : {}), ...(handoffs ? { handoffs } : {}) } };
+  return { paid, next: { ...openedSession(tableId, couverts, now, servedBy ?? null), items, backendOrderIds, ...(customer ? { customer } : {}), ...(handoffs ? { handoffs } : {}), ...waitersDiscount(session) } };
 }
 
 /** Where the server has put the units of a sent line that moved. */
