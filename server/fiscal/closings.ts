@@ -7,7 +7,7 @@ import { cashFigures } from "../cash/figures";
 import { FIRST_TRADE } from "../kernel/clock";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
-import { soldAt } from "../model";
+import { type PaymentRecord, soldAt } from "../model";
 import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
 import { sealClosing } from "./chain";
@@ -24,6 +24,9 @@ export interface FiscalClosingRecord {
   level: Level;
   /** YYYY-MM-DD, YYYY-MM or YYYY. */
   period: string;
+  /** Of a day: the moments between which it lay. The restaurant may begin its days at another hour since. */
+  from?: string;
+  to?: string;
   closedAt: string;
   totalTTC: number;
   totalHT: number;
@@ -47,7 +50,7 @@ export function isMonthClosed(store: Store, restaurantId: string, moment: Date):
 
 type Totals = Pick<FiscalClosingRecord, "totalTTC" | "totalHT" | "totalTVA" | "vat" | "totalRefunds" | "orderCount">;
 
-function close(desk: Desk, level: Level, period: string, totals: Totals & { sources?: string[] }): FiscalClosingRecord {
+function close(desk: Desk, level: Level, period: string, totals: Totals & Pick<FiscalClosingRecord, "from" | "to" | "sources">): FiscalClosingRecord {
   const { store, restaurantId, now } = desk;
   const closing = sealClosing(store, restaurantId, { id: randomUUID(), level, period, closedAt: now.toISOString(), ...totals });
   closingsOf(store).put(restaurantId, closing);
@@ -55,22 +58,33 @@ function close(desk: Desk, level: Level, period: string, totals: Totals & { sour
   return closing;
 }
 
+function boundsOf({ store, restaurantId }: Desk, day: string): { from: string; to: string } {
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
+  return { from: start.toISOString(), to: end.toISOString() };
+}
+
 /**
  * Closes a day with what is in no closing yet. While a clock runs ahead a day may be closed that has not begun: what is
- * sold on it later gets a closing of its own, before the month is added up.
+ * sold on it later gets a closing of its own, before the month is added up. Where the days have begun at another hour
+ * before, the closing of the day before or after may have a part of this one.
  */
 function closeDay(desk: Desk, day: string): void {
   const { store, restaurantId, kinds } = desk;
-  const known = closingsOf(store).list(restaurantId, { state: "DAY", from: day, to: `${day}~` });
-  // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is still open.
-  const lastNumber = Math.max(0, ...known.map(({ id }) => sealNumberOf(store, restaurantId, "fiscal-closing", id))) || Infinity;
-  const isOpen = ({ id }: { id: string }) => known.length === 0 || sealNumberOf(store, restaurantId, "payment", id) > lastNumber;
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
-  const legs = kinds.payments.list(restaurantId, { from: start.toISOString(), to: end.toISOString() }).filter(isOpen);
+  const known = closingsOf(store)
+    .list(restaurantId, { state: "DAY", from: shiftDateKey(day, 1), to: `${shiftDateKey(day, -1)}~` })
+    // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is still open.
+    .map(({ id, period, ...bounds }) => ({ ...boundsOf(desk, period), ...bounds, lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", id) || Infinity }));
+  const isOpen = (leg: PaymentRecord) => {
+    const at = soldAt(leg);
+    const closed = known.filter(({ from, to }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
+    return closed.length === 0 || sealNumberOf(store, restaurantId, "payment", leg.id) > Math.max(...closed);
+  };
+  const bounds = boundsOf(desk, day);
+  const legs = kinds.payments.list(restaurantId, bounds).filter(isOpen);
   if (legs.length === 0) return;
   const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => kinds.orders.find(restaurantId, id) });
-  close(desk, "DAY", day, { totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
+  close(desk, "DAY", day, { ...bounds, totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
 }
 
 const today = (desk: Desk): string => {
@@ -125,6 +139,15 @@ function closeUndated(desk: Desk): FiscalClosingRecord[] {
   return closingsOf(store).list(restaurantId, { state: "DAY", to: to.slice(0, 10) }).filter(({ id }) => !declared.has(id));
 }
 
+/** The last night of the month before, where it belongs to that month only since the days begin later, and that month is closed. */
+function closeLastNight(desk: Desk, period: string): FiscalClosingRecord[] {
+  const day = shiftDateKey(`${period}-01`, 1);
+  const { sources } = closingsOf(desk.store).findByRef(day.slice(0, 7), desk.restaurantId)?.record ?? {};
+  if (!sources) return [];
+  closeDay(desk, day);
+  return within(desk, "DAY", day.slice(0, 7)).filter(({ id }) => !sources.includes(id));
+}
+
 /** Closes a month that is over, with the days that were not closed yet. Once: a repeat gives the same closing. */
 export function closeMonth(desk: Desk, year: number, month: number): FiscalClosingRecord {
   const period = monthKey(year, month);
@@ -132,7 +155,7 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
   if (known) return known.record;
   if (period >= today(desk).slice(0, 7)) throw new ApiError(409, "PERIOD_NOT_OVER", "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.");
   closeDays(desk, `${period}-01`, lastDayOf(year, month));
-  const days = [...closeUndated(desk), ...within(desk, "DAY", period)];
+  const days = [...closeUndated(desk), ...closeLastNight(desk, period), ...within(desk, "DAY", period)];
   if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
   return close(desk, "MONTH", period, addUp(days));
 }

@@ -166,6 +166,42 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
   expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 8 })).body.closing).toMatchObject({ totalTTC: 31, orderCount: 3 });
 });
 
+it("declares each sale once, also where the restaurant's day begins at another hour from then on", async () => {
+  const beginAt = (at: string, dayStartMinutes: number) => {
+    clock = new Date(at);
+    saveBusinessSettings(server.context.store, R, { dayStartMinutes });
+  };
+  const closeTill = async (at: string) => {
+    clock = new Date(at);
+    const { openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
+    await call("POST", "/api/admin/cash/close", { closingFloat: 0, openedAt });
+  };
+  const month = async (at: string, number: number) => {
+    clock = new Date(at);
+    return (await fiscal("POST", "monthly-closing", { year: 2026, month: number })).body.closing;
+  };
+  beginAt("2026-05-07T10:00:00Z", 0);
+  await sell("2026-05-07T19:00:00Z", 1);
+  await sell("2026-05-07T23:30:00Z", 2);
+  await closeTill("2026-05-08T20:00:00Z");
+  // The night's sales belong to the evening before from now on, whose closing is made.
+  beginAt("2026-05-09T10:00:00Z", 180);
+  expect(await month("2026-06-01T10:00:00Z", 5)).toMatchObject({ totalTTC: 3, orderCount: 2 });
+
+  await sell("2026-06-15T23:30:00Z", 4);
+  await closeTill("2026-06-16T20:00:00Z");
+  // Here they are in that closing, and would belong to the day after as well.
+  beginAt("2026-06-17T10:00:00Z", 0);
+  await sell("2026-06-30T22:30:00Z", 8);
+  expect(await month("2026-07-01T10:00:00Z", 6)).toMatchObject({ totalTTC: 4, orderCount: 1 });
+
+  // And here to a month that is closed.
+  beginAt("2026-07-02T10:00:00Z", 180);
+  await sell("2026-07-02T12:00:00Z", 16);
+  expect(await month("2026-08-01T10:00:00Z", 7)).toMatchObject({ totalTTC: 24, orderCount: 2 });
+  beginAt("2026-08-01T10:00:00Z", 300);
+});
+
 it("goes on from the last day at work while the clock of the machine has lost its battery", async () => {
   const restart = async () => {
     await server.restart();
