@@ -56,6 +56,16 @@ describe("customers", () => {
     expect(changed).toMatchObject({ name: "Léo Petit", phone: "+33 6 39 98 09 99", customerGroup: { name: "Commerçants du marché" } });
   });
 
+  it("keep what two colleagues noted at the same time", async () => {
+    const edit = async (changes: object) => (await cashier("PUT", "/api/admin/customers/antoine-lefort", changes)).body.customer;
+    await edit({ allergens: ["lait"] });
+    const startedFrom = { allergens: ["lait"] };
+    await edit({ allergens: ["lait", "arachides"], startedFrom });
+    await edit({ city: "Villeurbanne" });
+    const both = await edit({ allergens: ["gluten"], startedFrom });
+    expect([both.city, both.allergens.sort(), both.startedFrom]).toEqual(["Villeurbanne", ["arachides", "gluten"], undefined]);
+  });
+
   it("are forgotten on demand, while their orders stay", async () => {
     const sold = await sell("the", { customerId: "thomas-girard" });
     // Given to him by mistake, and then to somebody else: the order's history has them both.

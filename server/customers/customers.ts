@@ -4,6 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
+import { editOf, overCurrent } from "../menu/edits";
 import { id } from "../menu/fields";
 import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 import { joinAccounts } from "../orders/money/loyalty";
@@ -38,8 +39,9 @@ const contact = {
   customerGroupId: id.nullable(),
 };
 
-export const customerChanges = z.object({ name: z.string().trim().min(1).max(200), ...contact }).partial();
-export const newCustomer = customerChanges.required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
+const fields = z.object({ name: z.string().trim().min(1).max(200), ...contact });
+export const customerChanges = editOf(fields);
+export const newCustomer = fields.partial().required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
 
 const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
 
@@ -113,7 +115,8 @@ export class Customers {
   update(id: string, changes: z.infer<typeof customerChanges>): CustomerRecord {
     const before = this.known(id);
     this.check(changes, id);
-    const after = this.kinds.customers.put(this.restaurantId, { ...before, ...changes });
+    // Two colleagues may each note an allergy: neither is lost.
+    const after = this.kinds.customers.put(this.restaurantId, { ...before, ...overCurrent(changes, before) });
     this.moveAccount(before, after);
     return after;
   }

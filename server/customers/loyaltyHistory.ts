@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { LoyaltyConversionResult } from "@/customers/loyaltyService";
 import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
-import { type OrderRecord, phoneDigits } from "../model";
+import { type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
 import { isPaid } from "../orders/money/legs";
 import { accountOf, earnedBy, type LoyaltyDesk, loyaltyNumberOf, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
 import { monthsBefore } from "./months";
@@ -52,7 +52,7 @@ export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
 }
 
 /** Credits them, some at a time. Whatever was sold, refunded or credited meanwhile is looked at again. */
-export async function creditPastOrders(deskNow: () => LoyaltyDesk, ids: readonly string[], step: Step): Promise<void> {
+export async function creditPastOrders(deskNow: () => LoyaltyDesk, { ids, conversion }: { ids: readonly string[]; conversion: string }, step: Step): Promise<void> {
   for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
     await step(() => {
       const desk = deskNow();
@@ -61,8 +61,20 @@ export async function creditPastOrders(deskNow: () => LoyaltyDesk, ids: readonly
         const order = desk.kinds.orders.get(desk.restaurantId, id);
         const phone = loyaltyNumberOf(desk, order);
         const points = phone ? pointsOf(desk, order) : 0;
-        if (phone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique" });
+        if (phone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique", conversion });
       }
     });
   }
+}
+
+/** What a conversion has come to: whoever asks again, because the answer was lost, reads the same. */
+export function convertedBy({ kinds, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">, conversion: string): Omit<LoyaltyConversionResult, "truncated"> {
+  const credits = kinds.loyaltyTransactions.list(restaurantId, { holding: [`"conversion":${JSON.stringify(conversion)}`] });
+  const isNew = ({ accountId, createdAt }: LoyaltyTransactionRecord) => kinds.loyaltyAccounts.find(restaurantId, accountId)?.createdAt === createdAt;
+  return {
+    orders: credits.length,
+    customers: new Set(credits.map(({ accountId }) => accountId)).size,
+    points: credits.reduce((sum, { points }) => sum + points, 0),
+    newAccounts: new Set(credits.filter(isNew).map(({ accountId }) => accountId)).size,
+  };
 }

@@ -110,6 +110,21 @@ it("converts past orders once, and takes back what it gave for one that is refun
   expect(await convert(12)).toMatchObject({ orders: 0 });
 });
 
+it("says again what a conversion has credited, to the customer's number of today, when its answer was lost", async () => {
+  await open();
+  await save({ enabled: false });
+  await sell("entrecote", { customerId: "ines-ferreira" });
+  await owner("PUT", "/api/admin/customers/ines-ferreira", { phone: "0639980777" });
+  await save({ enabled: true });
+  const convert = (key: string) => demoClient(server, "claire", undefined, { "idempotency-key": key })("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: false });
+  server.faults.dropAnswer = ({ url }) => url.endsWith("convert-history");
+  await expect(convert("conversion-1")).rejects.toThrow();
+  server.faults.dropAnswer = () => false;
+  expect((await convert("conversion-1")).body.data).toEqual({ orders: 1, customers: 1, points: 26, newAccounts: 0, truncated: false });
+  expect((await convert("conversion-2")).body.data).toMatchObject({ orders: 0, points: 0 });
+  expect([(await account("0639980777")).points, await account("0639980421")]).toEqual([26, null]);
+});
+
 it("takes the balance of whoever stays away, and leaves a day to think it over", async () => {
   await open();
   const expire = () => expireLoyalty(server.context, kinds(server.context.store));

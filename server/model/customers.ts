@@ -55,6 +55,8 @@ export interface LoyaltyTransactionRecord {
   /** What was counted then: the program may have become another since. */
   unit?: "points" | "stamps";
   orderId?: string;
+  /** Which conversion of past orders brought it. */
+  conversion?: string;
   note: string | null;
   createdAt: string;
 }

@@ -68,9 +68,9 @@ export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "p
 
 const count = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
 
-/** Credits past orders to their customers; a dry run only says what would happen. */
-export async function convertLoyaltyHistory(client: CustomerApiClient, months: number, dryRun: boolean): Promise<LoyaltyConversionResult> {
-  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun }, { timeout: 0 })).data);
+/** Credits past orders to their customers; a dry run only says what would happen. Asked for again with the same key, it says what was done. */
+export async function convertLoyaltyHistory(client: CustomerApiClient, months: number, dryRun: boolean, key?: string): Promise<LoyaltyConversionResult> {
+  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun }, { timeout: 0, ...(key ? { headers: { "idempotency-key": key } } : {}) })).data);
   const { orders, customers, points, newAccounts, truncated } = asRecord(answer.data);
   return { orders: count(orders), customers: count(customers), points: count(points), newAccounts: count(newAccounts), truncated: truncated === true || answer.truncated === true };
 }

@@ -38,18 +38,18 @@ export function moveLoyaltyPoints(
   account: LoyaltyAccountRecord,
   type: LoyaltyTransactionRecord["type"],
   points: number,
-  more: { id?: string; orderId?: string; note?: string } = {},
+  { id = randomUUID(), note, ...more }: { id?: string; orderId?: string; note?: string; conversion?: string } = {},
 ): LoyaltyAccountRecord {
   const { store, kinds, restaurantId, now } = desk;
   const { mode } = store.setting<Partial<LoyaltyProgramSetting>>(restaurantId, LOYALTY_SETTING, {});
   kinds.loyaltyTransactions.put(restaurantId, {
-    id: more.id ?? randomUUID(),
+    ...more,
+    id,
     accountId: account.id,
     type,
     points,
     unit: mode === "STAMPS" ? "stamps" : "points",
-    note: more.note ?? null,
-    ...(more.orderId ? { orderId: more.orderId } : {}),
+    note: note ?? null,
     createdAt: now.toISOString(),
   });
   return kinds.loyaltyAccounts.put(restaurantId, {

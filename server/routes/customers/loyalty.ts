@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
 import { startLoyaltyExpiry } from "../../customers/loyaltyExpiry";
-import { creditPastOrders, findPastOrders } from "../../customers/loyaltyHistory";
+import { convertedBy, creditPastOrders, findPastOrders } from "../../customers/loyaltyHistory";
 import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "../../customers/loyaltySettings";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
@@ -75,13 +75,21 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
 
   const deskNow = (restaurantId: string): LoyaltyDesk => ({ store: context.store, kinds: shared, restaurantId, now: context.now() });
   const lookBack = api.question("past-orders", ({ restaurantId, months }: { restaurantId: string; months: number }) => findPastOrders(deskNow(restaurantId), months));
-  const convert = api.longWork("convert-loyalty", async (restaurantId, { months }: { months: number }, step) => {
-    const { ids, result } = await lookBack({ restaurantId, months });
-    await creditPastOrders(() => deskNow(restaurantId), ids, step);
-    return result;
+  const lookAtConversion = api.question("loyalty-conversion", ({ restaurantId, id }: { restaurantId: string; id: string }) => convertedBy(deskNow(restaurantId), id));
+  const running = new Set<string>();
+  const convert = api.longWork("convert-loyalty", async (restaurantId, { months, id = "" }: { months: number; id?: string }, step) => {
+    if (running.has(restaurantId)) throw new ApiError(409, "LOYALTY_CONVERSION_RUNNING", "Une conversion est déjà en cours. Réessayez dans un instant.");
+    running.add(restaurantId);
+    try {
+      const { ids, result } = await lookBack({ restaurantId, months });
+      await creditPastOrders(() => deskNow(restaurantId), { ids, conversion: id }, step);
+      return { ...(await lookAtConversion({ restaurantId, id })), truncated: result.truncated };
+    } finally {
+      running.delete(restaurantId);
+    }
   });
 
-  api.waiting("POST", "/api/admin/loyalty/convert-history", { permission: "manage_loyalty", body: z.object({ months: z.int().min(1).max(24), dryRun: z.boolean() }) }, async ({ restaurantId, body: { months, dryRun } }) => ({
-    data: dryRun ? (await lookBack({ restaurantId, months })).result : await convert(restaurantId, { months }),
+  api.waiting("POST", "/api/admin/loyalty/convert-history", { permission: "manage_loyalty", body: z.object({ months: z.int().min(1).max(24), dryRun: z.boolean() }) }, async ({ restaurantId, body: { months, dryRun }, once }) => ({
+    data: dryRun ? (await lookBack({ restaurantId, months })).result : await convert(restaurantId, { months, id: once(() => randomUUID()) }),
   }));
 };

@@ -8,6 +8,7 @@ export interface CustomerRequestOptions {
   responseType?: "blob";
   /** In milliseconds, for what the server does in many small steps; 0 waits as long as it takes. */
   timeout?: number;
+  headers?: Readonly<Record<string, string>>;
   /** For a POST that adds to what is there: made again after a lost answer, it is still done once. */
   once?: MoneyEntry;
 }

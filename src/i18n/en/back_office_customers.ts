@@ -10,6 +10,7 @@ export const backOfficeCustomersTexts = {
   'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.':
     'The personal data of "{{p0}}" will be anonymised (name, phone, email, address). The orders are kept without personal data. This cannot be undone.',
   "Anonymiser (RGPD)": "Anonymise (GDPR)",
+  "Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.": "The server did not answer. Convert again: nothing is credited twice.",
   "Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.": "The server did not answer. Send again: the campaign will go out only once.",
   "Envoi impossible": "Could not send",
   "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} customer{{p1}}",

@@ -4,6 +4,7 @@ import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/cust
 import { customerTranslate } from "@/customers/i18n";
 import { convertLoyaltyHistory, type LoyaltyConversionResult, type LoyaltyMode } from "@/customers/loyaltyService";
 import { ds, Panel, POSButton } from "@/ui/kit";
+import { useSentOnce } from "../../shared/useSentOnce";
 import { ChoiceChips } from "./ChoiceChips";
 import { describeConversionPreview, describeConversionResult, mapConversionError } from "./loyaltyTexts";
 
@@ -20,11 +21,13 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
   const [error, setError] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<{ text: string; isTruncated: boolean } | null>(null);
 
+  const convertOnce = useSentOnce((period: number, key) => convertLoyaltyHistory(client, period, false, key));
+
   const run = async (kind: "dry" | "real") => {
     setRunning(kind);
     setError(null);
     try {
-      const result = await convertLoyaltyHistory(client, months, kind === "dry");
+      const result = await (kind === "dry" ? convertLoyaltyHistory(client, months, true) : convertOnce(months));
       if (kind === "dry") {
         setPreview(result);
         setOutcome(null);

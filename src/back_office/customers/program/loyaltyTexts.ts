@@ -1,4 +1,4 @@
-import { failedAnswer } from "@/core/http/failures";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { asText, toNumber } from "@/core/lib/json";
 import { customerTranslate } from "@/customers/i18n";
 import type { LoyaltyConversionResult, LoyaltyMode } from "@/customers/loyaltyService";
@@ -57,5 +57,7 @@ export function mapConversionError(failure: unknown): string {
   if (body.code === "LOYALTY_CONVERSION_RUNNING") return customerTranslate("Une conversion est déjà en cours. Réessayez dans un instant.");
   if (body.code === "LOYALTY_DISABLED") return customerTranslate("Activez et enregistrez la fidélité avant de convertir l'historique.");
   if (status === 403) return customerTranslate("Réservé aux gérants.");
-  return asText(body.message) || asText(body.error) || customerTranslate("Impossible de convertir l'historique.");
+  const said = asText(body.message) || asText(body.error);
+  if (said) return said;
+  return mayHaveBeenDone(failure) ? customerTranslate("Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.") : customerTranslate("Impossible de convertir l'historique.");
 }

@@ -1,5 +1,6 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
+import { withStart } from "@/core/lib/edits";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
 import { updateCustomer } from "@/customers/customerService";
@@ -35,7 +36,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     if (hasContactErrors(problems) || isSaving) return false;
     setSaving(true);
     try {
-      const saved = await updateCustomer(client, customer.id, edits);
+      const saved = await updateCustomer(client, customer.id, withStart(edits, before));
       notify(customerTranslate("Client mis a jour"), "success");
       onSaved(saved);
       return true;
