@@ -4,6 +4,7 @@ import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { getGrowthVsYesterday, getPaymentTotals, getPeakHour, getPresetRange, isTodayOrLater } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { FiscalPanel } from "@/payments/fiscal/FiscalPanel";
 import { type Period, usePeriodRange } from "@/ui/date";
@@ -50,7 +51,7 @@ function useAutoRefresh({ preset, range, setRange, to, fromTime, toTime }: Perio
   useEffect(() => {
     const timer = setInterval(() => {
       if (document.visibilityState === "hidden") return;
-      const now = new Date();
+      const now = currentTime();
       if (preset !== "custom") {
         const present = getPresetRange(preset, now, timeZone, dayStart);
         if (present[0] !== first || present[1] !== last) return setRange(present);
@@ -123,8 +124,9 @@ export function StatsView({ reports }: { reports: ReactNode }) {
         return <LegacyHistory reports={legacyReports} />;
     }
   };
-  const hasFigures = active !== "customers" && active !== "offers" && active !== "fiscal";
-  const isUnread = !stats.comparison && !stats.periodComparison && !stats.operationalStats && !stats.heatmap;
+  // The turnover comes from the payment methods, and every share on these tabs is a part of it.
+  const hasTurnover = active === "overview" || active === "products" || active === "payments" || active === "hours";
+  const isUnread = stats.unread.includes("paymentMethods");
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
@@ -136,9 +138,9 @@ export function StatsView({ reports }: { reports: ReactNode }) {
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
             {hasPeriod && ` · ${[...new Set([from, to])].map(dayShortYear).join(" → ")}`}
           </p>
-          {hasPeriod && stats.isIncomplete && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
+          {hasPeriod && stats.unread.length > 0 && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {/* Zeros would pass for figures. */}
-          {hasPeriod && hasFigures && isUnread ? isLoading && <PlaceholderRows count={5} /> : body()}
+          {hasTurnover && isUnread ? isLoading && <PlaceholderRows count={5} /> : body()}
         </div>
       </div>
     </div>

@@ -1,9 +1,12 @@
-import { cleanup, render, renderHook, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
+import { businessDateOf } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { placeZones } from "./customers/catchmentGeometry";
@@ -14,8 +17,10 @@ import { groupCategorySales } from "./products/categorySales";
 import { StatsPage } from "./StatsPage";
 
 let backEnd: BackEnd;
+/** By how much this page's clock is ahead of the restaurant's. */
+let tabletAhead = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("onSend", async (_request, reply) => void reply.header("date", new Date(Date.now() - tabletAhead).toUTCString())) });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });
@@ -31,7 +36,7 @@ describe("the figures of a period", () => {
     backEnd.faults.dropAnswer = ({ url }) => url.includes("payment-methods");
     const { result } = renderHook(() => useStatsData("2026-03-01", "2026-03-02"));
     await vi.waitFor(() => expect(result.current.isLoading).toBe(false), 5000);
-    expect(result.current).toMatchObject({ isIncomplete: true, paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
+    expect(result.current).toMatchObject({ unread: ["paymentMethods"], paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
     expect(notifStore.getState().notifs).toHaveLength(1);
   });
 
@@ -52,6 +57,42 @@ it("opens on the tab of its address, and offers no history without an imported r
   expect(screen.getByRole("tab", { name: "Clients" }).getAttribute("aria-selected")).toBe("true");
   expect(await screen.findByText("Aucun client identifié sur cette période")).toBeTruthy();
   expect(screen.queryByRole("tab", { name: "Historique" })).toBeNull();
+});
+
+it("stays on the restaurant's day on a tablet whose clock is a day ahead", async () => {
+  const reads = vi.spyOn(getClient(), "get");
+  const asked = () => reads.mock.calls.flatMap(([url]) => (url.includes("daily-comparison") ? url.slice(-10) : []));
+  const hearTheTime = () => getClient().get("/api/admin/stats/legacy-reports");
+  tabletAhead = 86_400_000;
+  await hearTheTime();
+  const today = businessDateOf(currentTime(), "Europe/Paris");
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  render(
+    <MemoryRouter initialEntries={["/stats"]}>
+      <StatsPage />
+    </MemoryRouter>,
+  );
+  await vi.waitFor(() => expect(asked()).toEqual([today]));
+  act(() => void vi.advanceTimersByTime(60_000));
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(asked()).toEqual([today, today]));
+  reads.mockRestore();
+  tabletAhead = 0;
+  await hearTheTime();
+});
+
+it("shows no turnover of 0 € when the turnover could not be read", async () => {
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("payment-methods");
+  render(
+    <MemoryRouter initialEntries={["/stats"]}>
+      <StatsPage />
+    </MemoryRouter>,
+  );
+  expect(await screen.findByText("Certaines statistiques n'ont pas pu etre chargees", { selector: "p" }, { timeout: 5000 })).toBeTruthy();
+  expect(screen.queryByText("CA période")).toBeNull();
+  backEnd.faults.dropAnswer = () => false;
+  fireEvent.click(screen.getByRole("button", { name: "Reessayer" }));
+  expect(await screen.findByText("CA période")).toBeTruthy();
 });
 
 it("offers the accountant's files to those who may have them", async () => {

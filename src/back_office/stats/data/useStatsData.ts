@@ -36,16 +36,18 @@ export interface StatsData {
 const EMPTY_STATS_DATA: StatsData = { topProducts: [], hourlyData: [], paymentMethods: {}, comparison: null, operationalStats: null, periodComparison: null, heatmap: null };
 const TOP_PRODUCTS = 20;
 
+const FIGURES = Object.keys(EMPTY_STATS_DATA) as Array<keyof StatsData>;
+
 interface Held {
   values: StatsData;
-  /** Some figures of the period could not be read: an empty card means nothing then. */
-  isIncomplete: boolean;
+  /** What was not read yet, or could not be: an empty card means nothing then. */
+  unread: ReadonlyArray<keyof StatsData>;
   isLoading: boolean;
 }
 
 /** The seven figures of a period, read together and shown together. */
 export function useStatsData(from: string, to: string, fromTime = "", toTime = "") {
-  const [held, setHeld] = useState<Held>({ values: EMPTY_STATS_DATA, isIncomplete: false, isLoading: true });
+  const [held, setHeld] = useState<Held>({ values: EMPTY_STATS_DATA, unread: FIGURES, isLoading: true });
   const dayStartMinutes = useStore(businessStore, (state) => state.dayStartMinutes);
   const latest = useRef(0);
 
@@ -65,11 +67,11 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
       if (ticket !== latest.current) return;
       const results = { topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap };
       const failure = Object.values(results).find((result) => result.status === "rejected");
-      setHeld(({ values: known, isIncomplete }) => {
+      setHeld(({ values: known, unread }) => {
         const values = Object.fromEntries(
           Object.entries(results).map(([name, result]) => [name, result.status === "fulfilled" ? result.value : (silent ? known : EMPTY_STATS_DATA)[name as keyof StatsData]]),
         ) as unknown as StatsData;
-        return { values, isIncomplete: failure !== undefined && (!silent || isIncomplete), isLoading: false };
+        return { values, unread: FIGURES.filter((name) => results[name].status === "rejected" && (!silent || unread.includes(name))), isLoading: false };
       });
       if (failure && !silent) toast(asText(failedAnswer(failure.reason).body.message) || tr("Certaines statistiques n'ont pas pu etre chargees"), "error");
     },
@@ -96,7 +98,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
     return () => void latest.current++;
   }, [read]);
 
-  const { values, isIncomplete, isLoading } = held;
+  const { values, unread, isLoading } = held;
   const hourlyData = useMemo(() => sortHoursFromDayStart(values.hourlyData, dayStartMinutes), [values.hourlyData, dayStartMinutes]);
-  return { ...values, hourlyData, isIncomplete, isLoading, reload };
+  return { ...values, hourlyData, unread, isLoading, reload };
 }

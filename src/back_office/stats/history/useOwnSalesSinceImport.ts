@@ -1,6 +1,7 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { getPresetRange } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 import { fetchOperationalStats, fetchRevenueByDay, fetchTopProducts, type RevenueDayRow } from "../data/statsService";
 import { useAsyncData } from "../data/useAsyncData";
 import { type NamedRevenue, shiftDate, trimLeadingEmptyDays } from "./comparison";
@@ -31,5 +32,5 @@ async function loadOwnSales(latestImportedDay: string, yesterday: string): Promi
 export function useOwnSalesSinceImport(latestImportedDay: string) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
-  return useAsyncData(() => loadOwnSales(latestImportedDay, getPresetRange("yesterday", new Date(), timeZone, dayStart)[0]), [latestImportedDay, timeZone, dayStart]);
+  return useAsyncData(() => loadOwnSales(latestImportedDay, getPresetRange("yesterday", currentTime(), timeZone, dayStart)[0]), [latestImportedDay, timeZone, dayStart]);
 }
