@@ -104,12 +104,20 @@ export class Catalogue {
     return [...ids];
   }
 
+  /** As they were at a moment: what a customer was told of an option holds like every price. */
+  private optionGroupsAt(at: Date): ReadonlyMap<string, OptionGroupRecord> {
+    if (!this.now || at >= this.now) return this.optionGroups;
+    const groups = recordsAt(this.store, this.restaurantId, "options", [...this.optionGroups.values()], at, this.now);
+    return new Map(groups.map((group) => [group.id, group]));
+  }
+
   /** The groups of the product itself in its order, then those of its categories. */
-  groupsOf(product: ProductRecord): OptionGroupRecord[] {
+  groupsOf(product: ProductRecord, at?: Date): OptionGroupRecord[] {
     const categories = this.directCategories(product);
+    const groups = at ? this.optionGroupsAt(at) : this.optionGroups;
     const ids = new Set(product.optionGroupIds);
-    for (const group of this.optionGroups.values()) if (group.categoryIds.some((id) => categories.includes(id))) ids.add(group.id);
-    return [...ids].map((id) => this.optionGroups.get(id)).filter((group) => group !== undefined);
+    for (const group of groups.values()) if (group.categoryIds.some((id) => categories.includes(id))) ids.add(group.id);
+    return [...ids].map((id) => groups.get(id)).filter((group) => group !== undefined);
   }
 
   isOpen(record: Window, at: Date): boolean {
@@ -146,7 +154,7 @@ export class Catalogue {
           }
         : {}),
       ...(product.stock ? { stock: product.stock } : {}),
-      optionGroups: this.groupsOf(product).map((group) => ({
+      optionGroups: this.groupsOf(product, at).map((group) => ({
         id: group.id,
         name: group.name,
         type: group.type,

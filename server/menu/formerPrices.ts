@@ -1,5 +1,5 @@
 import type { Store } from "../kernel/store";
-import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, ProductRecord } from "../model";
+import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionGroupRecord, ProductRecord } from "../model";
 
 /** A price that the customer was told this long ago still holds: a deal may end while somebody looks for their card. */
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
@@ -14,6 +14,7 @@ interface Priced {
   formula: FormulaRecord;
   offer: OfferRecord;
   special: DailySpecialRecord;
+  options: OptionGroupRecord;
 }
 
 /** A record of the menu as it was until somebody changed it. */

@@ -103,6 +103,21 @@ describe("what an order costs", () => {
     await owner("DELETE", `/api/admin/offers/${offer.id}`);
   });
 
+  it("holds to what an option cost, though the owner reprices it or takes its group off the menu while the customer pays", async () => {
+    const change = (method: string, path: string, body?: object) => owner(method, `/api/admin/options${path && `/${path}`}`, body);
+    const { group } = (await change("POST", "", { name: "Extras", type: "MULTIPLE", productIds: ["the"] })).body;
+    const { item } = (await change("POST", `${group.id}/items`, { name: "Miel", price: 1 })).body;
+    const price = async (more: object = {}) => (await order([{ productId: "the", selectedOptions: [{ id: item.id, name: "Miel" }] }], more)).total;
+    const pricedAt = server.context.now().toISOString();
+    clock += 60_000;
+    await change("PUT", `items/${item.id}`, { price: 2 });
+    clock += 60_000;
+    expect([await price({ pricedAt, shownTotal: 4.9 }), await price()]).toEqual([4.9, 5.9]);
+    await change("DELETE", group.id);
+    clock += 60_000;
+    expect([await price({ pricedAt, shownTotal: 4.9 }), await price()]).toEqual([4.9, 3.9]);
+  });
+
   it("keeps the price of the hour at which an offline sale was made", async () => {
     clock = Date.parse("2026-03-03T21:00:00Z");
     const sale = await order([{ productId: "blonde" }], { offlineCreatedAt: "2026-03-03T17:00:00Z" });

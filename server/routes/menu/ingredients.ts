@@ -5,6 +5,7 @@ import { saleAfter } from "@/core/menu/stockRules";
 import { optionItemPrice } from "@/pricing/options";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { id, ids, image, price, text } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionCatalogRecord } from "../../model";
 import { searchMovements } from "../../stock/journal";
@@ -71,6 +72,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         notePrices(store, call, item, { ...changed, name: `${changed.name}, ${group.name}` });
         return [changed];
       });
+      keepFormerPrice(store, restaurantId, "options", group, call.now);
       optionGroups.put(restaurantId, { ...group, items });
     }
   };

@@ -5,6 +5,7 @@ import type { RouteFamily } from "../../kernel/api";
 import { ApiError, notFound } from "../../kernel/errors";
 import { editOf, overCurrent } from "../../menu/edits";
 import { id, ids, image, price, text } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionGroupRecord, type OptionItemRecord } from "../../model";
 
@@ -50,30 +51,31 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       .filter((product) => product.optionGroupIds.includes(groupId))
       .map((product) => product.id);
 
-  const groupAnswer = (restaurantId: string, group: OptionGroupRecord) => {
+  const groupAnswer = (group: OptionGroupRecord, productIds: readonly string[]) => {
     const { categoryIds, ...shown } = group;
     return {
       ...shown,
       items: [...group.items].sort((a, b) => a.order - b.order),
       categories: categoryIds.map((categoryId) => ({ categoryId })),
-      products: offering(restaurantId, group.id).map((productId) => ({ productId })),
+      products: productIds.map((productId) => ({ productId })),
     };
   };
 
   /** The products name their groups themselves, in the order in which the till asks. */
-  const attach = (restaurantId: string, groupId: string, productIds: readonly string[] | undefined) => {
+  const attach = (restaurantId: string, groupId: string, productIds: readonly string[] | undefined, now: Date) => {
     if (!productIds) return;
     for (const product of products.list(restaurantId)) {
       const has = product.optionGroupIds.includes(groupId);
       if (has === productIds.includes(product.id)) continue;
+      if (has) keepFormerPrice(store, restaurantId, "product", product, now);
       products.put(restaurantId, { ...product, optionGroupIds: has ? product.optionGroupIds.filter((other) => other !== groupId) : [...product.optionGroupIds, groupId] });
     }
   };
 
-  const save = (restaurantId: string, group: OptionGroupRecord, { productIds, ...fields }: GroupFields) => {
+  const save = (restaurantId: string, group: OptionGroupRecord, { productIds, ...fields }: GroupFields, now: Date) => {
     const saved = optionGroups.put(restaurantId, { ...group, ...fields });
-    attach(restaurantId, saved.id, productIds);
-    return { group: groupAnswer(restaurantId, saved) };
+    attach(restaurantId, saved.id, productIds, now);
+    return { group: groupAnswer(saved, offering(restaurantId, saved.id)) };
   };
 
   const emptyGroup = (order: number, createdAt: string): OptionGroupRecord => ({
@@ -91,26 +93,31 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     createdAt,
   });
 
-  api.get("/api/admin/options", {}, ({ restaurantId }) => ({
-    groups: optionGroups
-      .list(restaurantId)
-      .sort((a, b) => a.order - b.order)
-      .map((group) => groupAnswer(restaurantId, group)),
-  }));
+  api.get("/api/admin/options", {}, ({ restaurantId }) => {
+    // Each product is read once, however many groups there are: other tills wait for this answer.
+    const productIds = new Map<string, string[]>();
+    for (const { id: productId, optionGroupIds } of products.list(restaurantId)) {
+      for (const groupId of optionGroupIds) productIds.set(groupId, [...(productIds.get(groupId) ?? []), productId]);
+    }
+    const groups = optionGroups.list(restaurantId).sort((a, b) => a.order - b.order);
+    return { groups: groups.map((group) => groupAnswer(group, productIds.get(group.id) ?? [])) };
+  });
 
   api.post("/api/admin/options", { ...MANAGES, body: groupFields.partial().required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
     emit("menu:updated", {});
-    return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body);
+    return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body, now);
   });
 
-  api.put("/api/admin/options/:id", { ...MANAGES, body: editOf(groupFields) }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/options/:id", { ...MANAGES, body: editOf(groupFields) }, ({ restaurantId, params, body, now, emit }) => {
     const before = optionGroups.get(restaurantId, params.id ?? "");
+    keepFormerPrice(store, restaurantId, "options", before, now);
     emit("menu:updated", {});
-    return save(restaurantId, before, overCurrent(body, { ...before, ...(body.productIds ? { productIds: offering(restaurantId, before.id) } : {}) }));
+    return save(restaurantId, before, overCurrent(body, { ...before, ...(body.productIds ? { productIds: offering(restaurantId, before.id) } : {}) }), now);
   });
 
-  api.delete("/api/admin/options/:id", MANAGES, ({ restaurantId, params, emit }) => {
-    attach(restaurantId, params.id ?? "", []);
+  api.delete("/api/admin/options/:id", MANAGES, ({ restaurantId, params, now, emit }) => {
+    keepFormerPrice(store, restaurantId, "options", optionGroups.find(restaurantId, params.id ?? ""), now);
+    attach(restaurantId, params.id ?? "", [], now);
     optionGroups.remove(restaurantId, params.id ?? "");
     emit("menu:updated", {});
     return { success: true };
@@ -128,7 +135,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       createdAt: now.toISOString(),
     };
     emit("menu:updated", {});
-    return save(restaurantId, copy, body.copyAssignments ? { productIds: offering(restaurantId, source.id) } : {});
+    return save(restaurantId, copy, body.copyAssignments ? { productIds: offering(restaurantId, source.id) } : {}, now);
   });
 
   // ── Items ──
@@ -171,6 +178,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
 
   api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit, session, now }) => {
     const group = groupOfItem(restaurantId, params.id);
+    keepFormerPrice(store, restaurantId, "options", group, now);
     // Of a single choice only one can be made beforehand.
     const endsDefaults = body.isDefault === true && group.type === "SINGLE";
     const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : endsDefaults ? { ...item, isDefault: false } : item));
@@ -181,8 +189,9 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     return { item };
   });
 
-  api.delete("/api/admin/options/items/:id", MANAGES, ({ restaurantId, params, emit }) => {
+  api.delete("/api/admin/options/items/:id", MANAGES, ({ restaurantId, params, now, emit }) => {
     const group = optionGroups.list(restaurantId).find(({ items }) => items.some((item) => item.id === params.id));
+    keepFormerPrice(store, restaurantId, "options", group, now);
     if (group) optionGroups.put(restaurantId, { ...group, items: group.items.filter((item) => item.id !== params.id) });
     emit("menu:updated", {});
     return { success: true };
