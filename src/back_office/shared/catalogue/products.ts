@@ -28,10 +28,8 @@ export const readAdminProducts = async (): Promise<AdminProduct[]> => (await rea
 /** The products; as last seen here when the server cannot be read, in the same order. */
 export async function fetchAdminProducts(options: { includeSystem?: boolean } = {}): Promise<AdminProduct[]> {
   if (options.includeSystem) {
-    return readList(`${PATH}?includeSystem=true`, "products").then(
-      (products) => products.map(normalizeAdminProduct),
-      () => [],
-    );
+    const everything = await readList(`${PATH}?includeSystem=true`, "products").catch(() => undefined);
+    if (everything) return everything.map(normalizeAdminProduct);
   }
   const products = await readListOrCache(KEY, readAdminProducts);
   return [...products].sort((a, b) => a.order - b.order);
@@ -48,12 +46,20 @@ function asRecordFields({ optionGroupIds, additionalCategoryIds, force: _force, 
   };
 }
 
-export async function createProduct(payload: NewProduct): Promise<AdminProduct> {
+/** What was made on the server, or waits for it, is listed from now on. */
+export const listCreated = (created: readonly AdminProduct[]): void => change((products) => created.reduce(appended, products));
+
+/** Makes a product that is not listed yet: whoever makes thousands lists them together, for each time the whole menu is written anew. */
+export async function createUnlisted(payload: NewProduct): Promise<AdminProduct> {
   const { tempId, product } = buildTempProduct(payload);
   const optimistic = { product: { ...product, ...asRecordFields(payload) } };
   const answer = await sendOrQueueAdminMutation<unknown>("post", PATH, payload, optimistic, { entityKind: "product", tempId, responseKey: "product" });
-  const created = normalizeAdminProduct(asRecord(asRecord(answer).product));
-  change((products) => appended(products, created));
+  return normalizeAdminProduct(asRecord(asRecord(answer).product));
+}
+
+export async function createProduct(payload: NewProduct): Promise<AdminProduct> {
+  const created = await createUnlisted(payload);
+  listCreated([created]);
   return created;
 }
 

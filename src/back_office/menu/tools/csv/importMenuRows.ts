@@ -1,6 +1,7 @@
 import { createCategory } from "@/back_office/shared/catalogue/categories";
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
-import { createProduct } from "@/back_office/shared/catalogue/products";
+import { createUnlisted, listCreated } from "@/back_office/shared/catalogue/products";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { indexCatalogue } from "../catalogueIndex";
 import type { CsvMenuRow } from "./parseMenuCsv";
 
@@ -12,6 +13,8 @@ export interface CsvImportResult {
   failed: number;
 }
 
+const LISTED_TOGETHER = 100;
+
 /** One after the other, so that what is queued for later is sent in the order in which one needs the other. */
 export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (done: number) => void = () => undefined): Promise<CsvImportResult> {
   const index = await indexCatalogue();
@@ -21,14 +24,20 @@ export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (d
     index.addCategory({ ...(await createCategory({ name: category })), name: category });
     result.categories += 1;
   }
+  let unlisted: AdminProduct[] = [];
+  const list = () => {
+    listCreated(unlisted);
+    unlisted = [];
+  };
   for (const [done, { category, name, description, price, vatRate }] of rows.entries()) {
     if (done % 10 === 0) onProgress(done);
+    if (unlisted.length === LISTED_TOGETHER) list();
     const categoryId = index.categoryId(category);
     if (categoryId === undefined) result.failed += 1;
     else if (index.hasProduct(categoryId, name)) result.existing += 1;
     else {
       try {
-        await createProduct({ name, ...(description ? { description } : {}), price, vatRate, categoryId });
+        unlisted.push(await createUnlisted({ name, ...(description ? { description } : {}), price, vatRate, categoryId }));
         index.addProduct(categoryId, name);
         result.products += 1;
       } catch (error) {
@@ -36,5 +45,6 @@ export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (d
       }
     }
   }
+  list();
   return result;
 }
