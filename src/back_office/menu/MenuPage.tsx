@@ -2,7 +2,7 @@ import { ArrowDownUp, FileJson, FileSpreadsheet, FolderTree, ImagePlus, Language
 import { useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { EMPTY_COUNTS, fetchMenuCounts } from "@/back_office/shared/catalogue/menuOverview";
+import { fetchMenuCounts, type MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
 import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
@@ -98,7 +98,7 @@ export function MenuPage() {
   const { section, tab, show } = useMenuPlace();
   const organizeMode = useStore(menuAdminUiStore, (state) => state.organizeMode);
   const isReordering = useStore(menuAdminUiStore, (state) => state.isReordering);
-  const [counts, setCounts] = useState(EMPTY_COUNTS);
+  const [counts, setCounts] = useState<MenuCounts>();
   const [refreshes, setRefreshes] = useState(0);
   const [tool, setTool] = useState<MenuToolName>();
 
@@ -140,7 +140,7 @@ export function MenuPage() {
           <ModuleTabs
             active={tab?.id ?? ""}
             onChange={(id) => show(section, id)}
-            tabs={tabs.map(({ id = "", label, count }) => ({ id, label: label?.(), badge: <span className="text-xs text-muted tabular-nums">{count ? (counts[count] ?? 0) : 0}</span> }))}
+            tabs={tabs.map(({ id = "", label, count }) => ({ id, label: label?.(), badge: counts && <span className="text-xs text-muted tabular-nums">{(count && counts[count]) ?? 0}</span> }))}
           />
         )}
       </div>

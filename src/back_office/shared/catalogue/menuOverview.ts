@@ -2,8 +2,7 @@ import { getClient } from "@/core/http/client";
 import { asRecord } from "@/core/lib/json";
 import type { Translations } from "./records";
 
-export const EMPTY_COUNTS = { articles: 0, items: 0, menus: 0, formulas: 0, specials: 0, categories: 0, subcategories: 0, options: 0, offers: 0, upsellRules: 0 };
-export type MenuCounts = typeof EMPTY_COUNTS;
+export type MenuCounts = Record<"articles" | "items" | "menus" | "formulas" | "specials" | "categories" | "subcategories" | "options" | "offers" | "upsellRules", number>;
 
 export const fetchMenuCounts = async (): Promise<MenuCounts> => (await getClient().get<MenuCounts>("/api/admin/menu/counts")).data;
 

@@ -2,6 +2,7 @@ import { updateCategory } from "@/back_office/shared/catalogue/categories";
 import { translateBatch, type TranslationItem } from "@/back_office/shared/catalogue/menuOverview";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminCategory, AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
+import { withStart } from "@/core/lib/edits";
 import { failedAnswer } from "@/core/http/failures";
 
 export interface TranslationWork {
@@ -50,7 +51,8 @@ export async function translateCatalogue({ work, languages, onlyMissing, onProgr
   const save = async ({ item, translations }: TranslationWork, translated: Translations | undefined) => {
     if (!translated) throw new Error("This record was not translated");
     const kept = onlyMissing ? Object.fromEntries(Object.entries(translations).filter(([code]) => isTranslated(translations, code))) : {};
-    const changes = { translations: { ...translations, ...translated, ...kept } };
+    // A colleague may have typed another language while this one was translated.
+    const changes = withStart({ translations: { ...translations, ...translated, ...kept } }, { translations });
     await (item.type === "product" ? updateProduct(item.id, changes) : updateCategory(item.id, changes));
   };
   for (let start = 0; start < work.length; start += BATCH_SIZE) {

@@ -6,7 +6,7 @@ import type { AdminOptionItem, AdminProduct } from "@/back_office/shared/catalog
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { isOptionsCategoryName } from "@/core/menu/optionItemKey";
 import { currencySymbol, tr } from "@/i18n";
-import { cn, ds, SearchInput } from "@/ui/kit";
+import { cn, ds, ErrorRetry, SearchInput } from "@/ui/kit";
 import { OptionThumbnail } from "../../shared/OptionThumbnail";
 import type { NewOption } from "./useAddOption";
 
@@ -14,8 +14,10 @@ interface OptionItemSearchPanelProps {
   items: readonly AdminOptionItem[];
   flatItems: readonly FlatOptionItem[];
   products: readonly AdminProduct[];
-  /** Before that, "nothing found" would say too much. */
+  /** Until both lists are there, "nothing found" would say too much: people would type again what exists. */
   isReady: boolean;
+  /** Reads again what could not be read. */
+  onRetry: (() => void) | undefined;
   isAdding: boolean;
   onAdd: (option: NewOption, success: string) => Promise<boolean>;
 }
@@ -51,7 +53,7 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 
 const rowClass = "flex min-h-12 w-full items-center gap-3 rounded-sm px-2 text-start text-sm";
 
-export function OptionItemSearchPanel({ items, flatItems, products, isReady, isAdding, onAdd }: OptionItemSearchPanelProps) {
+export function OptionItemSearchPanel({ items, flatItems, products, isReady, onRetry, isAdding, onAdd }: OptionItemSearchPanelProps) {
   const [search, setSearch] = useState("");
   const matches = searchMatcher(search);
   const productIds = new Set(items.map(({ productId }) => productId));
@@ -107,6 +109,7 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, isA
               })}
             </Section>
           )}
+          {onRetry && <ErrorRetry onRetry={onRetry} />}
           {isReady && present.length + shared.length + articles.length === 0 && <p className="p-2 text-sm text-muted">{tr('Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.')}</p>}
         </div>
       )}

@@ -32,6 +32,8 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
     void fetchOptionCatalog().catch(() => undefined);
     return fetchAllOptionItemsFlat();
   });
+  const unread = [products, flat].filter(({ error }) => error !== undefined && error !== null);
+  const failed = unread.length > 0 ? unread : undefined;
   useUnsavedGuard(drafts.count > 0, drafts.save);
   useEffect(() => {
     if (flat.error) reportError("OptionsItemsView:fetchAllOptionItemsFlat", flat.error);
@@ -78,7 +80,7 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   ] as const;
   return (
     <div className="flex flex-col gap-3">
-      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isReady={!products.isLoading && !flat.isLoading} isAdding={isAdding} onAdd={add} />
+      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isReady={products.value !== undefined && flat.value !== undefined} onRetry={failed && (() => failed.forEach(({ reload }) => reload()))} isAdding={isAdding} onAdd={add} />
       <AdHocOptionRow isAdding={isAdding} onAdd={add} />
       <PanelTabs label={tr("Options")} tabs={subTabs} active={subTab} onChange={setSubTab} />
       {items.length === 0 && <p className="text-sm text-muted">{tr("Aucune option.")}</p>}
