@@ -48,9 +48,11 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({ data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) } }));
 
-  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme }, (call) => {
+  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme.partial() }, (call) => {
     requireOwnerOrManager(call);
-    return { data: { theme: store.saveSetting(call.restaurantId, "brand-theme", call.body) } };
+    const theme = store.saveSetting(call.restaurantId, "brand-theme", { ...store.setting(call.restaurantId, "brand-theme", DEFAULT_BRAND_THEME), ...call.body });
+    call.emit("config:updated", { brandTheme: theme });
+    return { data: { theme } };
   });
 
   api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({ orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE) }));

@@ -90,6 +90,9 @@ it("sends no stored key to a new address, nor to another provider, and shows non
 });
 
 it("keeps what two people set at the same time", async () => {
+  await put("/api/admin/brand-theme", { accent: "#E04848" });
+  await put("/api/admin/brand-theme", { radius: "round" });
+  await expect.poll(() => heard.at(-1)).toEqual({ brandTheme: { accent: "#E04848", primary: null, radius: "round" } });
   await put("/api/admin/kds/settings", { kds: { lateAlertMinutes: 20 } });
   await put("/api/admin/kds/settings", { cds: { sound: false } });
   expect((await claire("GET", "/api/admin/kds/settings")).body.settings).toMatchObject({ kds: { lateAlertMinutes: 20, sound: true }, cds: { sound: false } });

@@ -16,6 +16,7 @@ import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitch
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
+import { brandThemeStore } from "@/ui/theme";
 import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
 import { openRealtimeChannel, type RealtimeChannel } from "./channel";
 
@@ -159,6 +160,17 @@ it("has the assistant there or gone at once, and asks again when told to", async
   expect(isOn()).toBe(false);
   await getClient().put("/api/admin/settings/ai-assistant", { aiAssistantEnabled: true });
   await vi.waitFor(() => expect(isOn()).toBe(true));
+});
+
+it("wears the colours that another till chose at once, and those of an hour without the channel afterwards", async () => {
+  const accent = () => brandThemeStore.getState().theme.accent;
+  const other = await otherClient();
+  await other("PUT", "/api/admin/brand-theme", { accent: "#E04848" });
+  await vi.waitFor(() => expect(accent()).toBe("#E04848"));
+  channel.socket.disconnect();
+  await other("PUT", "/api/admin/brand-theme", { accent: null });
+  channel.socket.connect();
+  await vi.waitFor(() => expect(accent()).toBeNull());
 });
 
 describe("kitchen tickets of waiters", () => {

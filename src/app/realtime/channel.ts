@@ -20,6 +20,7 @@ import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/holds/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
+import { brandThemeStore } from "@/ui/theme";
 import { handleServerEvents } from "./serverEvents";
 
 /** React opens and closes an effect twice while developing: only the second channel gets as far as the server. */
@@ -93,6 +94,7 @@ function catchUp(isReconnection: boolean): void {
   void businessStore.getState().loadConfig();
   void salesRulesStore.getState().load();
   void assistantSwitch.getState().load();
+  void brandThemeStore.getState().load();
 }
 
 export interface RealtimeChannel {

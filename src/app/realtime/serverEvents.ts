@@ -29,6 +29,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { onTableHoldChanged } from "@/tables/holds/otherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
+import { brandThemeStore } from "@/ui/theme";
 import { playThreeToneChime, playTwoToneChime } from "./chimes";
 
 const TABLE_BILLS_QUIET_MS = 400;
@@ -97,11 +98,12 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   },
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
-    const { enabledFeatures, config, salesRules, aiAssistantEnabled, rights } = asRecord(payload);
+    const { enabledFeatures, config, salesRules, aiAssistantEnabled, brandTheme, rights } = asRecord(payload);
     if (rights === true) void refreshRights();
     if (isRecord(config)) businessStore.getState().applyConfig(config);
     if (isRecord(salesRules)) salesRulesStore.getState().receive(salesRules);
     if (typeof aiAssistantEnabled === "boolean") assistantSwitch.getState().receive(aiAssistantEnabled);
+    if (isRecord(brandTheme)) brandThemeStore.getState().receive(brandTheme);
     if (!isRecord(enabledFeatures)) return;
     const isShared = () => businessStore.getState().features.sharedFloorPlan;
     const wasShared = isShared();

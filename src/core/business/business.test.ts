@@ -1,5 +1,4 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { setCurrency } from "@/i18n";
@@ -45,7 +44,11 @@ it("loads the restaurant's configuration and keeps this till's own choice of aut
   await setAutoPreparation(false);
   applyFeaturesUpdate({ autoPreparation: true, reservations: false });
   expect(businessStore.getState().features).toMatchObject({ autoPreparation: false, reservations: false });
-  expect(JSON.parse(storage.get("business_config") ?? "")).toMatchObject({ features: { reservations: false } });
+  businessStore.getState().applyConfig({ dayStartMinutes: 240 });
+  // Started again without the server, the till keeps the restaurant's clock.
+  vi.resetModules();
+  const { businessStore: restarted } = await import("./businessStore");
+  expect(restarted.getState()).toMatchObject({ isLoaded: true, isFresh: false, timeZone: "Indian/Reunion", dayStartMinutes: 240, features: { reservations: false, autoPreparation: false } });
   setCurrency("EUR");
   setTaxContext({ taxCountry: null });
   expect(isFrenchTaxContext()).toBe(true);

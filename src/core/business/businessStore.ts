@@ -80,13 +80,22 @@ const describe = (config: Record<string, unknown>): Described => ({
   features: normalizeFeatures(config.features),
 });
 
-function readCopy(): Described | null {
+type Clock = Pick<BusinessState, "timeZone" | "dayStartMinutes" | "openingHours">;
+
+const clockOf = (config: Record<string, unknown>): Clock => ({
+  timeZone: asText(config.timeZone) || "Europe/Paris",
+  dayStartMinutes: toNumber(config.dayStartMinutes),
+  openingHours: isRecord(config.openingHours) ? (config.openingHours as OpeningHours) : null,
+});
+
+/** Also the clock: a till that starts without its server would offer the menus of another hour. */
+function readCopy(): (Described & Clock) | null {
   const text = storage.get(CONFIG_KEY);
   if (text === null) return null;
   try {
     const copy: unknown = JSON.parse(text);
     if (!isRecord(copy)) throw new Error("business_config is not an object");
-    return describe(copy);
+    return { ...describe(copy), ...clockOf(copy) };
   } catch (error) {
     reportError("businessStore:getInitialState", error);
     return null;
@@ -95,20 +104,15 @@ function readCopy(): Described | null {
 
 function initialState() {
   const copy = readCopy();
-  const described = copy ?? describe({});
+  const described = copy ?? { ...describe({}), ...clockOf({}) };
   return { ...described, features: withAutoPreparation(described.features, readAutoPreparation()), isLoaded: copy !== null };
 }
 
 /** Money and taxes are also read outside this store. */
-function inForceHere(config: Record<string, unknown>): Pick<BusinessState, "currency" | "timeZone" | "dayStartMinutes" | "openingHours"> {
+function inForceHere(config: Record<string, unknown>): Clock & Pick<BusinessState, "currency"> {
   setCurrency(config.currency);
   setTaxContext(config);
-  return {
-    currency: getCurrency(),
-    timeZone: asText(config.timeZone) || "Europe/Paris",
-    dayStartMinutes: toNumber(config.dayStartMinutes),
-    openingHours: isRecord(config.openingHours) ? (config.openingHours as OpeningHours) : null,
-  };
+  return { currency: getCurrency(), ...clockOf(config) };
 }
 
 const signedInRestaurant = () => authStore.getState().user?.restaurantId;
@@ -118,9 +122,13 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
   let latestLoad = 0;
   let news = 0;
 
+  const keepCopy = () => {
+    const { businessType, label, features, timeZone, dayStartMinutes, openingHours } = get();
+    storage.setJson(CONFIG_KEY, { businessType, label, features, timeZone, dayStartMinutes, openingHours });
+  };
   const persist = () => {
-    const { businessType, label, features } = get();
-    storage.setJson(CONFIG_KEY, { businessType, label, features });
+    const { features } = get();
+    keepCopy();
     storage.set(AUTO_PREPARATION_KEY, String(features.autoPreparation));
     void writeShellAutoPreparation(features.autoPreparation);
   };
@@ -131,9 +139,6 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
     isLoading: false,
     loadError: null,
     currency: getCurrency(),
-    timeZone: "Europe/Paris",
-    dayStartMinutes: 0,
-    openingHours: null,
 
     loadConfig: async () => {
       if (get().isLoading) return;
@@ -204,6 +209,7 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
       news += 1;
       const { currency, timeZone, dayStartMinutes, openingHours } = get();
       set(inForceHere({ currency, timeZone, dayStartMinutes, openingHours, ...getTaxContext(), ...changes }));
+      if (get().isLoaded) keepCopy();
     },
   };
 });

@@ -11,8 +11,10 @@ const URL = "/api/admin/brand-theme";
 interface BrandThemeState {
   theme: BrandTheme;
   load: () => Promise<void>;
-  /** Shown at once; false when the server refused it and the earlier look came back. */
-  save: (theme: BrandTheme) => Promise<boolean>;
+  /** What the server says that holds now. */
+  receive: (theme: unknown) => void;
+  /** Shown at once; false when the server refused it and the earlier look came back. Only what was chosen is sent: another till may have changed the rest. */
+  save: (changes: Partial<BrandTheme>) => Promise<boolean>;
 }
 
 function readCache(): BrandTheme {
@@ -40,29 +42,32 @@ export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {
   };
   // An answer that was overtaken by a later choice must not put the earlier colours back.
   let latest = 0;
+  const keep = (theme: BrandTheme) => {
+    writeCache(theme);
+    show(theme);
+  };
   return {
     theme: readCache(),
     load: async () => {
       const request = ++latest;
       try {
         const theme = themeOf(await getClient().get(URL));
-        if (request !== latest) return;
-        writeCache(theme);
-        show(theme);
+        if (request === latest) keep(theme);
       } catch (error) {
         reportError("brandThemeStore:load", error);
       }
     },
-    save: async (theme) => {
+    receive: (theme) => {
+      latest += 1;
+      keep(normalizeBrandTheme(theme));
+    },
+    save: async (changes) => {
       const request = ++latest;
       const before = get().theme;
-      show(theme);
+      show({ ...before, ...changes });
       try {
-        const stored = themeOf(await getClient().put(URL, theme));
-        if (request === latest) {
-          writeCache(stored);
-          show(stored);
-        }
+        const stored = themeOf(await getClient().put(URL, changes));
+        if (request === latest) keep(stored);
         return true;
       } catch (error) {
         reportError("brandThemeStore:save", error);

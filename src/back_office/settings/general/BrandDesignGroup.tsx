@@ -15,9 +15,7 @@ export function BrandDesignGroup() {
   const { role, can } = usePermissions();
   const mayChange = (role === "ADMIN" || role === "MANAGER") && can("access_settings");
   const change = async (changes: Partial<BrandTheme>) => {
-    if (!mayChange) return;
-    const { theme: shown, save } = brandThemeStore.getState();
-    if (!(await save({ ...shown, ...changes }))) notifStore.getState().addNotif(tr("Enregistrement impossible"), "error");
+    if (mayChange && !(await brandThemeStore.getState().save(changes))) notifStore.getState().addNotif(tr("Enregistrement impossible"), "error");
   };
   return (
     <SettingsSection
