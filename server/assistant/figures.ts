@@ -33,9 +33,15 @@ interface Asked {
   seesCustomers: boolean;
 }
 
-const SERVICES: ReadonlyArray<readonly [RegExp, { fromTime: string; toTime?: string }, string]> = [
-  [/\bmidi\b|lunch/, { fromTime: "11:00", toTime: "15:00" }, " midi"],
-  [/\bsoir\b|evening/, { fromTime: "18:00" }, " soir"],
+interface Service {
+  from: number;
+  /** Without one it lasts until the business day ends. */
+  to?: number;
+}
+
+const SERVICES: ReadonlyArray<readonly [RegExp, Service, string]> = [
+  [/\bmidi\b|lunch/, { from: 11, to: 15 }, " midi"],
+  [/\bsoirs?\b|evening/, { from: 18 }, " soir"],
 ];
 
 const PERIODS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
@@ -50,8 +56,14 @@ function periodOf({ store, restaurantId, words, now }: Asked) {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const [, preset, name] = PERIODS.find(([pattern]) => pattern.test(words)) ?? [null, "today" as const, "Aujourd'hui"];
   const [from, to] = getPresetRange(preset, now, timeZone, dayStartMinutes);
-  const [, hours, service] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [null, {}, ""];
-  return { asked: { from, to, ...hours }, name: `${name}${service}` };
+  const whole = { from, to };
+  const [, service, serviceName] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [];
+  if (!service) return { whole, asked: whole, name };
+  const isCounted = (hour: number) => (service.to ? hour >= service.from && hour < service.to : hour >= service.from || hour * 60 < dayStartMinutes);
+  const salesName = `${name}${serviceName}`;
+  // A window from the first day's lunch to the last day's would have all the evenings in it.
+  if (from !== to) return { whole, asked: whole, isCounted, name: `${name} (journées entières)`, salesName };
+  return { whole, asked: { ...whole, fromTime: `${service.from}:00`, ...(service.to ? { toTime: `${service.to}:00` } : {}) }, isCounted, name: salesName };
 }
 
 const money = (amount: number, currency: string) => amount.toLocaleString("fr-FR", { style: "currency", currency });
@@ -59,10 +71,10 @@ const only = (answer: string): Answer => ({ answer, proposedActions: [] });
 
 function sales(asked: Asked): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
-  const { asked: period, name } = periodOf(asked);
-  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(period);
+  const { whole, isCounted, name, salesName = name } = periodOf(asked);
+  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(whole, isCounted);
   const change = variation.revenue === null ? "" : ` C'est ${variation.revenue >= 0 ? "+" : ""}${variation.revenue} % par rapport à la période précédente.`;
-  return only(`${name} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
+  return only(`${salesName} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
 }
 
 function products(asked: Asked): Answer {
@@ -85,7 +97,8 @@ function stock({ store, restaurantId }: Asked): Answer {
 
 function payments(asked: Asked): Answer {
   const { asked: period, name } = periodOf(asked);
-  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period));
+  // Where more was given back than taken there is no share.
+  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period)).filter(([, method]) => method.total > 0);
   const total = methods.reduce((sum, [, method]) => sum + method.total, 0);
   if (total === 0) return only(`${name}, aucun paiement.`);
   const words: Record<string, string> = { CASH: "espèces", CARD: "carte", COUNTER: "terminal", MEAL_VOUCHER: "titres-restaurant", CREDIT_NOTE: "avoirs" };

@@ -45,7 +45,11 @@ export class SalesStatistics {
     return soldLines(this.store, this.restaurantId, this.clock.spanOf(asked), select, rest);
   }
 
-  private totals(span: Span): Totals {
+  private totals(span: Span, isCounted?: (hour: number) => boolean): Totals {
+    if (isCounted) {
+      const quarters = this.byQuarter(span).filter(({ hour }) => isCounted(hour));
+      return totalsOf(quarters.reduce((sum, { cents }) => sum + cents, 0), quarters.reduce((sum, { orders }) => sum + orders, 0));
+    }
     const [row] = this.rows(`SELECT ${SUMS} FROM stat_sale ${WHERE}`, span);
     return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
   }
@@ -125,10 +129,11 @@ export class SalesStatistics {
     return { date, today: day(0), yesterday: day(1), lastWeekSameDay: day(7) };
   }
 
-  periodComparison(asked: StatsQuestion) {
+  /** `isCounted`: only these hours of each day, such as the lunches of a month. */
+  periodComparison(asked: StatsQuestion, isCounted?: (hour: number) => boolean) {
     const before = periodBefore(asked);
-    const current = this.totals(this.clock.spanOf(asked));
-    const previous = this.totals(this.clock.spanOf(before));
+    const current = this.totals(this.clock.spanOf(asked), isCounted);
+    const previous = this.totals(this.clock.spanOf(before), isCounted);
     return {
       current: { from: asked.from, to: asked.to, ...current },
       previous: { from: before.from, to: before.to, ...previous },
