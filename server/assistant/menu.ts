@@ -26,14 +26,20 @@ export function menuInWords(store: Store, restaurantId: string): string {
  */
 export function withTargets(store: Store, restaurantId: string, actions: readonly ProposedAction[]): ProposedAction[] {
   const { products, categories, optionGroups } = kinds(store);
+  const product = (id: string) => products.find(restaurantId, id)?.name;
+  const category = (id: string) => categories.find(restaurantId, id)?.name;
   const namesOf: Readonly<Record<string, (id: string) => string | undefined>> = {
-    productId: (id) => products.find(restaurantId, id)?.name,
-    categoryId: (id) => categories.find(restaurantId, id)?.name,
+    productId: product,
+    productIds: product,
+    triggerProductId: product,
+    suggestedProductIds: product,
+    categoryId: category,
+    categoryIds: category,
     optionGroupId: (id) => optionGroups.find(restaurantId, id)?.name,
     promoCodeId: (id) => promoCodes(store, restaurantId).find((code) => code.id === id)?.code,
   };
   return actions.map((action) => {
-    const [field, nameOf] = Object.entries(namesOf).find(([name]) => action.payload[name] !== undefined) ?? [];
-    return field && nameOf ? { ...action, target: nameOf(String(action.payload[field])) ?? null } : action;
+    const names = Object.entries(namesOf).flatMap(([field, nameOf]) => [action.payload[field] ?? []].flat().map((id) => nameOf(String(id))));
+    return names.length === 0 ? action : { ...action, target: names.includes(undefined) ? null : names.join(", ") };
   });
 }

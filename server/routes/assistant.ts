@@ -1,12 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isManagerRole } from "@/core/permissions/catalogue";
+import { businessDateOf } from "@/core/time";
 import { answerFromFigures, NO_FIGURES } from "../assistant/figures";
 import { menuInWords, withTargets } from "../assistant/menu";
 import { askLanguageModel, languageModel, type Said } from "../assistant/languageModel";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { text } from "../menu/fields";
+import { businessSettings } from "../settings/business";
 import { AI_ASSISTANT_SETTING } from "./settings/restaurant";
 
 interface Conversation {
@@ -31,7 +33,7 @@ const HOUR_MS = 3_600_000;
 const KEPT_MS = 24 * HOUR_MS;
 
 const ACTIONS =
-  "CREATE_PROMO_CODE{code,discountType,discountValue,validTo}, CREATE_OFFER{name,discountType,discountValue}, ADJUST_STOCK{productId,movementType:IN|OUT|WASTE|ADJUSTMENT,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, PAUSE_PROMO_CODE{promoCodeId}, EXTEND_PROMO_CODE{promoCodeId,validTo}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
+  "CREATE_PROMO_CODE{code,discountType:PERCENT|AMOUNT,discountValue,validTo:AAAA-MM-JJ}, CREATE_OFFER{name,discountType:PERCENT|FIXED,discountValue,productIds,categoryIds,endsAt:AAAA-MM-JJ}, ADJUST_STOCK{productId,movementType:IN|OUT|WASTE|ADJUSTMENT,quantity,reason}, TOGGLE_PRODUCT_AVAILABILITY{productId,active}, PAUSE_PROMO_CODE{promoCodeId}, EXTEND_PROMO_CODE{promoCodeId,validTo:AAAA-MM-JJ}, CREATE_PRODUCT{categoryId,name,description,price}, CREATE_CATEGORY{name,description}, RENAME_CATEGORY{categoryId,name}, ADJUST_PRODUCT_PRICE{productId,newPrice}, CREATE_UPSELL_RULE{name,triggerProductId,suggestedProductIds,message}, CREATE_OPTION_GROUP{name,type:SINGLE|MULTIPLE|QUANTITY|INGREDIENT,minSelect,maxSelect}, ADD_OPTION_ITEM{optionGroupId,name,price}";
 
 /** The owner's assistant: a language model where one is set up, the restaurant's own figures otherwise. */
 export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
@@ -59,7 +61,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
       ? await askLanguageModel(model, [
           {
             role: "system",
-            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. ${figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : ""}Réponds en français, brièvement. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
+            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. ${figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : ""}Réponds en français, brièvement. Nous sommes le ${businessDateOf(now, businessSettings(store, restaurantId).timeZone)}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
           },
           ...conversation.said,
           question,

@@ -7,6 +7,7 @@ import { getClient } from "@/core/http/client";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { withTargets } from "../../../server/assistant/menu";
 import { AssistantMessage } from "./AssistantMessage";
 import { AssistantPanel } from "./AssistantPanel";
 import { assistantSwitch } from "./assistantSwitch";
@@ -123,6 +124,15 @@ it("checks a proposal before anything is written", async () => {
   await expect(executeProposedAction({ type: "UNKNOWN", label: "", payload: {} }, "k")).rejects.toThrow("pas reconnue");
   expect([{ productId: soupId, newPrice: "9" }, { productId: "", newPrice: 9 }, { productId: soupId, newPrice: -1 }].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload }))).toEqual([undefined, undefined, undefined]);
   expect([assistantContextFor("/customers/7").label, assistantContextFor("/tables").label]).toEqual(["ecran des clients et de la fidélité", "ecran d'accueil de la caisse"]);
+});
+
+it("says which dishes an offer is for, and when it is for all of them", async () => {
+  const offer = (more: object) => ({ type: "CREATE_OFFER", label: "", payload: { name: "Soupe du soir", discountType: "PERCENT", discountValue: 10, ...more } });
+  const shown = (more: object) => withTargets(backEnd.context.store, "bistro", [offer(more)]).map((action) => describeAction(action));
+  expect(shown({ productIds: [soupId] })).toEqual(["Soupe · Nouvelle offre Soupe du soir : −10 %"]);
+  expect(shown({ categoryIds: [categoryId] })).toEqual(["Plats · Nouvelle offre Soupe du soir : −10 %"]);
+  expect(shown({})).toEqual(["Nouvelle offre Soupe du soir sur toute la carte : −10 %"]);
+  expect([shown({ productIds: [soupId, "gone"] }), shown({ discountType: undefined })]).toEqual([[undefined], [undefined]]);
 });
 
 it("moves a stock once, and only in ways that the stock knows", async () => {

@@ -50,11 +50,17 @@ const at = (path: string, key: string) => `/api/admin/${path}/${encodeURICompone
 const discountText = (type: string, value: number) => (type === "PERCENT" ? `−${value} %` : `−${formatMoney(value)}`);
 
 const promoCode = z.looseObject({ code: name, discountValue: amount, discountType: z.optional(z.enum(["PERCENT", "AMOUNT"])) });
-const offer = z.looseObject({ name, discountValue: z.optional(z.nullable(amount)), discountType: z.optional(z.nullable(z.enum(["PERCENT", "FIXED"]))) });
+// Without a kind of discount the offer would take nothing off, whatever its value says.
+const offer = z.looseObject({ name, discountValue: amount, discountType: z.enum(["PERCENT", "FIXED"]), productIds: z.optional(z.array(id)), categoryIds: z.optional(z.array(id)) });
+
+function offerText({ name: offered, discountType, discountValue, productIds = [], categoryIds = [] }: z.output<typeof offer>): string {
+  const words = { p0: offered, p1: discountText(discountType, discountValue) };
+  return productIds.length + categoryIds.length > 0 ? tr("Nouvelle offre {{p0}} : {{p1}}", words) : tr("Nouvelle offre {{p0}} sur toute la carte : {{p1}}", words);
+}
 
 const KINDS: Readonly<Record<string, Kind>> = {
   CREATE_PROMO_CODE: kind(promoCode, (body) => ({ method: "post", path: "/api/admin/promo-codes", body, says: tr("Nouveau code promo {{p0}} : {{p1}}", { p0: body.code, p1: discountText(body.discountType ?? "PERCENT", body.discountValue) }) })),
-  CREATE_OFFER: kind(offer, (body) => ({ method: "post", path: "/api/admin/offers", body, says: tr("Nouvelle offre {{p0}} : {{p1}}", { p0: body.name, p1: discountText(body.discountType ?? "PERCENT", body.discountValue ?? 0) }) })),
+  CREATE_OFFER: kind(offer, (body) => ({ method: "post", path: "/api/admin/offers", body, says: offerText(body) })),
   ADJUST_STOCK: kind(z.object({ productId: id, movementType: z.enum(MOVEMENT_TYPES), quantity: z.int().check(z.minimum(0), z.maximum(100_000)), reason: words }), ({ productId, movementType: type, quantity, reason }) => ({
     method: "post",
     path: `${at("stock", productId)}/movements`,

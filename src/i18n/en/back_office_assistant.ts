@@ -28,6 +28,7 @@ export const assistantTexts = {
   "Introuvable dans cet établissement": "Not found in this restaurant",
   "Nouvelle catégorie {{p0}}": "New category {{p0}}",
   "Nouvelle offre {{p0}} : {{p1}}": "New offer {{p0}}: {{p1}}",
+  "Nouvelle offre {{p0}} sur toute la carte : {{p1}}": "New offer {{p0}} on the whole menu: {{p1}}",
   "Nouvelle option {{p0}} à {{p1}}": "New option {{p0}} at {{p1}}",
   "Nouvelle suggestion {{p0}}": "New suggestion {{p0}}",
   "Ouvrir l'assistant VARNO IA": "Open the VARNO AI assistant",
