@@ -1,6 +1,7 @@
 import { retryAfterMs } from "@/core/http/failures";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { wasSilent } from "@/core/http/health";
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
@@ -72,7 +73,8 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
     replayNow();
     return optimistic;
   }
-  if (!(await sendEarlierEdits(mutation, follows))) {
+  // On a dead network each edit would keep the person waiting until it is given up.
+  if ((wasSilent() && hasAdminOfflineDb()) || !(await sendEarlierEdits(mutation, follows))) {
     await enqueueAdminMutation(mutation);
     return optimistic;
   }

@@ -11,6 +11,8 @@ let till: TillWindow;
 /** Every write that reached the server, with how it was answered. */
 let writes: string[];
 let answers: Array<(url: string) => number | undefined>;
+/** While it is there, nothing is answered. */
+let silence: Promise<void> | undefined;
 
 beforeEach(async () => {
   globalThis.indexedDB = new IDBFactory();
@@ -18,6 +20,7 @@ beforeEach(async () => {
   answers = [];
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
+      app.addHook("onRequest", async () => silence);
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "GET" || request.method === "OPTIONS" || request.url.startsWith("/api/auth")) return;
         const status = answers.map((answer) => answer(request.url)).find((found) => found !== undefined);
@@ -80,6 +83,23 @@ it("does a direct write once when only its answer is lost", async () => {
   expect((await createCategory("Vins")).category.id).toMatch(/^offline-temp:/);
   await till.admin.replayAdminMutations();
   expect(menu().categories.map(({ name }) => name)).toEqual(["Vins"]);
+});
+
+it("keeps nobody waiting on a dead network, and sends the edits when it is back", async () => {
+  let end = () => undefined as void;
+  silence = new Promise((resolve) => {
+    end = resolve;
+  });
+  till.watchServer();
+  await vi.waitFor(() => expect(till.connection.getState().isServerReachable).toBe(false), { timeout: 15_000 });
+  const from = performance.now();
+  const { category } = await createCategory("Glaces");
+  await renameProduct((await createProduct("Sorbet", category.id)).product.id, "Sorbet citron");
+  expect(performance.now() - from).toBeLessThan(2000);
+  silence = undefined;
+  end();
+  await vi.waitFor(() => expect(menu().products.map(({ name }) => name)).toEqual(["Sorbet citron"]), { timeout: 15_000 });
+  expect(menu().categories).toHaveLength(1);
 });
 
 it("ends the pass without counting when the server cannot go on, and keeps what it refuses", async () => {
