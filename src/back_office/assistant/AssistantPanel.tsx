@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { AssistantMessage } from "./AssistantMessage";
 import { useAssistantChat } from "./useAssistantChat";
 
@@ -27,6 +28,7 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
   const { isListening, isSupported, transcript, start, stop, resetTranscript } = useVoiceInput();
   const [text, setText] = useState("");
   const end = useRef<HTMLDivElement>(null);
+  usePageMark("assistant-panel", true);
   useEffect(() => void end.current?.scrollIntoView?.({ behavior: "smooth", block: "end" }), [messages, isLoading]);
 
   const [heard, setHeard] = useState("");
