@@ -4,6 +4,7 @@ import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { currentTime } from "@/core/time/clock";
 import { formatAmount, tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { closeFiscalMonth, closeFiscalYear, fetchFiscalChainStatus, fetchFiscalClosings } from "./fiscalClosings";
@@ -87,14 +88,14 @@ const Closings = ({ title, closings }: { title: string; closings: readonly Fisca
     </section>
   );
 
-const thisMonth = (now = new Date()): string => `${String(now.getFullYear()).padStart(4, "0")}-${String(now.getMonth() + 1).padStart(2, "0")}`;
+const thisMonth = (now = currentTime()): string => `${String(now.getFullYear()).padStart(4, "0")}-${String(now.getMonth() + 1).padStart(2, "0")}`;
 
 /** Whether the books are as they were written, and their monthly and yearly closings. */
 export function FiscalPanel() {
   const [status, setStatus] = useState<FiscalChainStatus>();
   const [closings, setClosings] = useState<{ daily: FiscalClosing[]; monthly: FiscalClosing[] }>({ daily: [], monthly: [] });
   const [month, setMonth] = useState(thisMonth);
-  const [year, setYear] = useState(() => String(new Date().getFullYear()));
+  const [year, setYear] = useState(() => thisMonth().slice(0, 4));
   const { addNotif } = notifStore.getState();
   const { can } = usePermissions();
 

@@ -1,14 +1,17 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import type { PeriodReport } from "@/core/cash/reports";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { formatLocalDate } from "@/core/time";
+import { compareClocks } from "@/core/time/clock";
 import { cashKinds } from "../../../server/cash/records";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { CashReportsPage } from "./CashReportsPage";
 import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
+import { useCashReports } from "./useCashReports";
 
 const movement = (reason: string) => ({ id: reason, type: "OUT" as const, amount: "3.5", reason, createdAt: "2026-03-02T10:00:00Z" });
 const REPORT: PeriodReport = {
@@ -60,6 +63,14 @@ afterAll(() => backEnd.dispose());
 
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const lastToast = () => notifStore.getState().notifs.at(-1)?.message;
+
+it("begins with the restaurant's day on a tablet whose clock is a day ahead", () => {
+  const yesterday = new Date(Date.now() - 86_400_000);
+  compareClocks(yesterday.toUTCString(), Date.now());
+  const { result } = renderHook(() => useCashReports());
+  compareClocks(new Date().toUTCString(), Date.now());
+  expect(result.current.start).toBe(`${formatLocalDate(yesterday)}T00:00`);
+});
 
 it("freezes a day once, and offers nothing to freeze where nothing was closed", async () => {
   render(<CashReportsPage />, { wrapper: MemoryRouter });

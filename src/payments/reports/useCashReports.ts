@@ -4,6 +4,7 @@ import type { PeriodReport } from "@/core/cash/reports";
 import { businessStore } from "@/core/business/businessStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isSameInstant, type LocalRange, periodEndIso, type PeriodLevel, periodStartIso, type QuickPeriod, quickPeriodRange, zLevelPeriodRange } from "../session/reportPeriods";
 import type { ReportFormat } from "./reportExport";
@@ -12,12 +13,12 @@ import { saveReport } from "./saveReport";
 const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
 
 /** The business day: at one in the morning, "today" is still the evening that is being closed. */
-function today(now = new Date()): Date {
+function today(now = currentTime()): Date {
   const { dayStartMinutes } = businessStore.getState();
   return new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours(), now.getMinutes() - dayStartMinutes);
 }
 
-const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, new Date(), today());
+const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, currentTime(), today());
 
 interface Selection {
   level: PeriodLevel;
