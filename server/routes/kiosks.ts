@@ -1,7 +1,10 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
 import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, startKioskClock, steerByHand } from "../kiosks/fleet";
+import { mergedSlides } from "../kiosks/slides";
 import type { RouteFamily } from "../kernel/api";
+import { ApiError } from "../kernel/errors";
+import { editOf, overCurrent } from "../menu/edits";
 import { clock, id, ids, image, text } from "../menu/fields";
 import { kioskConfig, saveKioskConfig } from "../settings/kioskConfig";
 
@@ -34,7 +37,8 @@ const profileFields = z.object({
 });
 
 const slide = z.object({ id, kicker: text(30), title: z.string().trim().min(1).max(60), text: text(140), meta: text(40), image, enabled: z.boolean() });
-const carousel = z.object({ slides: z.array(slide).max(8), seconds: z.union([3, 4, 6, 8, 10, 15].map((seconds) => z.literal(seconds))) });
+const MAX_SLIDES = 8;
+const carousel = z.object({ slides: z.array(slide).max(MAX_SLIDES), seconds: z.union([3, 4, 6, 8, 10, 15].map((seconds) => z.literal(seconds))) });
 const CAROUSEL = "kiosk-slides";
 const NO_CAROUSEL: z.infer<typeof carousel> = { slides: [], seconds: 6 };
 
@@ -114,12 +118,12 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     profile: profileAnswer(restaurantId, profiles.create(restaurantId, { ...body, kioskIds: [], createdAt: now.toISOString() })),
   }));
 
-  api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: profileFields.partial() }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", body)),
+  api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: editOf(profileFields) }, ({ restaurantId, params, body }) => ({
+    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", overCurrent(body, profiles.get(restaurantId, params.id ?? "")))),
   }));
 
-  api.put("/api/admin/kiosk-profiles/:id/kiosks", { ...STEERS, body: z.object({ kioskIds: ids }) }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", body)),
+  api.put("/api/admin/kiosk-profiles/:id/kiosks", { ...STEERS, body: editOf(z.object({ kioskIds: ids })) }, ({ restaurantId, params, body }) => ({
+    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", overCurrent(body, profiles.get(restaurantId, params.id ?? "")))),
   }));
 
   api.delete("/api/admin/kiosk-profiles/:id", STEERS, ({ restaurantId, params }) => {
@@ -128,7 +132,12 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   });
 
   api.get("/api/admin/kiosk-slides", STEERS, ({ restaurantId }) => store.setting(restaurantId, CAROUSEL, NO_CAROUSEL));
-  api.put("/api/admin/kiosk-slides", { ...STEERS, body: carousel }, ({ restaurantId, body }) => store.saveSetting(restaurantId, CAROUSEL, body));
+  api.put("/api/admin/kiosk-slides", { ...STEERS, body: editOf(carousel) }, ({ restaurantId, body }) => {
+    const known = store.setting(restaurantId, CAROUSEL, NO_CAROUSEL);
+    const slides = body.slides ? mergedSlides(body.startedFrom?.slides ?? known.slides, body.slides, known.slides) : known.slides;
+    if (slides.length > MAX_SLIDES) throw new ApiError(409, "CAROUSEL_FULL", "Avec les diapositives qu'un collègue vient d'ajouter, le carrousel en contiendrait plus de 8.");
+    return store.saveSetting(restaurantId, CAROUSEL, { slides, seconds: body.seconds ?? known.seconds });
+  });
 
   api.get("/api/admin/kiosk-pilot", STEERS, ({ restaurantId }) => ({ settings: kioskPilot(store, restaurantId) }));
   api.put("/api/admin/kiosk-pilot", { ...STEERS, body: pilot.partial() }, ({ restaurantId, body }) => ({ settings: saveKioskPilot(store, restaurantId, body) }));

@@ -102,6 +102,9 @@ export function KioskPauseSettings() {
           onChange={(autoPauseThreshold) => setEdited({ ...edited, autoPauseThreshold })}
         />
       </div>
+      {edited.autoPauseThreshold !== null && edited.autoResumeMinutes === null && (
+        <p className="text-sm text-warning">{tr("Sans reprise automatique, les bornes restent en pause après le coup de feu, jusqu'à ce que quelqu'un les reprenne.")}</p>
+      )}
       <POSButton variant="action" disabled={!isDirty || isSaving} onClick={() => void save().catch(() => undefined)} className="self-end">
         {tr("Enregistrer")}
       </POSButton>

@@ -7,11 +7,12 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { classifyOrders } from "@/core/orders/classifyOrders";
 import { kinds } from "../../../server/model";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
-import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, validateKioskSlides } from "./carousel/kioskSlides";
+import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, saveKioskSlides, validateKioskSlides } from "./carousel/kioskSlides";
 import { SlideEditor } from "./carousel/SlideEditor";
-import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
+import { isKioskDisplayDirty, kioskDisplayChanges, kioskDisplayDraft, parseIdleTimeout } from "./display/kioskDisplayForm";
 import { setKioskLocked } from "./kioskService";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
+import { assignKioskProfileKiosks, createKioskProfile, DEFAULT_KIOSK_PROFILE, deleteKioskProfile, fetchKioskProfiles, updateKioskProfile } from "./profiles/kioskProfiles";
 import { KiosksPage } from "./KiosksPage";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 
@@ -145,15 +146,31 @@ it("checks and orders the welcome slides", () => {
   expect(validateKioskSlides([slide("a"), slide("b", " ")])).toBe("Donne un titre à la diapositive.");
 });
 
-it("sends back what its form does not show", () => {
-  const config = { primaryColor: "#fff", font: null, attractScreens: "none", idleTimeout: 30, kioskProductColumns: 1, attractTitle: "Bonjour" };
+it("sends of the kiosks' look what was edited, and nothing that a colleague may have changed", () => {
+  const config = { primaryColor: "#fff", attractTitle: "Bonjour", idleTimeout: 30, kioskProductColumns: 1 };
   const form = kioskDisplayDraft(config);
   expect(isKioskDisplayDirty({ ...form, attractTitle: "Bonjour " }, config)).toBe(false);
-  const body = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
-  expect(body).toMatchObject({ primaryColor: "#fff", attractVideo: null, attractTitle: null, idleTimeout: 30, kioskProductColumns: 0 });
-  expect(Object.keys(body)).not.toContain("font");
-  expect(Object.keys(body)).not.toContain("attractScreens");
+  expect(kioskDisplayChanges(config, { ...form, attractTitle: " ", idleTimeout: "0030" })).toEqual({ attractTitle: null });
   expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([undefined, undefined, undefined, undefined, 0, 3600]);
+});
+
+it("keeps what two people do to the welcome slides, and to a profile, at the same time", async () => {
+  const slide = (id: string, title = id) => ({ id, title, kicker: "", text: "", meta: "", image: null, enabled: true });
+  const titles = ({ slides }: { slides: KioskSlide[] }) => slides.map(({ title }) => title);
+  const empty = await fetchKioskSlides();
+  const both = await saveKioskSlides({ slides: ["a", "b", "c"].map((id) => slide(id)), seconds: 6 }, empty);
+  await saveKioskSlides({ slides: [slide("a", "A"), slide("c"), slide("d")], seconds: 6 }, both);
+  const saved = await saveKioskSlides({ slides: [slide("a"), slide("b"), slide("c", "C"), slide("e")], seconds: 10 }, both);
+  expect([titles(saved), saved.seconds]).toEqual([["A", "C", "e", "d"], 10]);
+  await saveKioskSlides(empty, saved);
+
+  for (const name of ["Entrée", "Comptoir"]) put(name);
+  const { id } = await createKioskProfile({ ...DEFAULT_KIOSK_PROFILE }, 0);
+  for (const kiosk of ["Entrée", "Comptoir"]) await assignKioskProfileKiosks(id, { kioskIds: [kiosk], startedFrom: { kioskIds: [] } });
+  for (const category of ["vins", "glaces"]) await updateKioskProfile(id, { hiddenCategoryIds: [category], startedFrom: { hiddenCategoryIds: [] } });
+  const profile = (await fetchKioskProfiles()).find((each) => each.id === id);
+  expect(profile).toMatchObject({ hiddenCategoryIds: ["vins", "glaces"], kiosks: [{ id: "Entrée" }, { id: "Comptoir" }] });
+  await deleteKioskProfile(id);
 });
 
 it("keeps the picture of a slide that was confirmed while it was on its way", async () => {

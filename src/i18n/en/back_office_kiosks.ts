@@ -116,6 +116,7 @@ export const kioskTexts = {
   "Remplie": "Filled",
   "Reprendre toutes les bornes": "Resume all kiosks",
   "Reprendre": "Resume",
+  "Sans reprise automatique, les bornes restent en pause après le coup de feu, jusqu'à ce que quelqu'un les reprenne.": "Unless they resume by themselves, the kiosks stay paused after the rush until somebody resumes them.",
   "Reprise automatique": "Resume by itself",
   "Retour à l'accueil après (secondes)": "Back to the welcome screen after (seconds)",
   "Rien a recuperer": "Nothing to collect",

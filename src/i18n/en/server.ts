@@ -7,6 +7,7 @@ export const serverTexts = {
   "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.": "This till has not given the table back yet. Try again in a moment.",
   "Cette table n'est plus ouverte sur l'autre caisse.": "This table is no longer open on the other till.",
   "La remise de ce groupe de clients ne se cumule pas avec une autre.": "This customer group's discount does not add to another one.",
+  "Avec les diapositives qu'un collègue vient d'ajouter, le carrousel en contiendrait plus de 8.": "With the slides that a colleague has just added, the carousel would hold more than 8.",
   "TPE simulé": "Simulated terminal",
   "Requête illisible": "Unreadable request",
   "Données invalides": "Invalid data",

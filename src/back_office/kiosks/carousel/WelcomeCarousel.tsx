@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
-import { useEffect, useEffectEvent, useId, useState } from "react";
+import { useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -46,6 +47,10 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
     void read();
   };
 
+  const latest = useRef({ slides, seconds });
+  useEffect(() => {
+    latest.current = { slides, seconds };
+  });
   const isDirty = reference !== undefined && isCarouselDirty(slides, reference.slides, seconds, reference.seconds);
   const save = async () => {
     // Whoever leaves with the form open means what stands in it too.
@@ -55,16 +60,22 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
       toast(fault, "error");
       throw new Error(fault);
     }
+    if (!reference) return;
     setSaving(true);
     try {
-      setReference(await saveKioskSlides({ slides: [...all], seconds }));
-      if (typed) {
-        setSlides(all);
-        setEdited(undefined);
-      }
+      const sent = { slides: [...all], seconds };
+      const saved = await saveKioskSlides(sent, reference);
+      // What was changed here meanwhile is not saved yet: it started from what was sent.
+      const isCurrent = latest.current.slides === slides && latest.current.seconds === seconds;
+      setReference(isCurrent ? saved : sent);
+      if (isCurrent) {
+        setSlides(saved.slides);
+        setSeconds(saved.seconds);
+      } else if (typed) setSlides((present) => upsertSlide(present, trimSlide(typed)));
+      if (typed) setEdited(undefined);
       toast(tr("Carrousel enregistré"), "success");
     } catch (error) {
-      toast(tr("Impossible d’enregistrer le carrousel"), "error");
+      toast(apiErrorMessage(error, tr("Impossible d’enregistrer le carrousel")), "error");
       throw error;
     } finally {
       setSaving(false);

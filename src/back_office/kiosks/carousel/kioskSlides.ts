@@ -1,6 +1,8 @@
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
+import { changedFields } from "@/ui/settings";
 
 /** A picture with a few words on the kiosks' welcome screen. */
 export interface KioskSlide {
@@ -23,7 +25,9 @@ export const KIOSK_SLIDE_SECONDS = [3, 4, 6, 8, 10, 15] as const;
 export const MAX_KIOSK_SLIDES = 8;
 
 export const fetchKioskSlides = async (): Promise<KioskCarousel> => (await getClient().get<KioskCarousel>("/api/admin/kiosk-slides")).data;
-export const saveKioskSlides = async (carousel: KioskCarousel): Promise<KioskCarousel> => (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", carousel)).data;
+/** Sends what differs from the carousel that the person started from. */
+export const saveKioskSlides = async (carousel: KioskCarousel, before: KioskCarousel): Promise<KioskCarousel> =>
+  (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", withStart(changedFields(before, carousel), before))).data;
 
 export const newKioskSlide = (): KioskSlide => ({ id: uuid(), kicker: "", title: "", text: "", meta: "", image: null, enabled: true });
 

@@ -1,6 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { isMissing } from "@/core/lib/json";
 import { tr } from "@/i18n";
+import { changedFields } from "@/ui/settings";
 
 export const KIOSK_PRODUCT_COLUMNS = [0, 2, 3, 4, 5, 6] as const;
 export const KIOSK_OPTION_COLUMNS = [2, 3, 4, 5, 6] as const;
@@ -8,7 +9,7 @@ const POSITIONS = ["bottom", "center", "top"] as const;
 const IMAGE_FITS = ["contain", "cover"] as const;
 const BUTTON_SHAPES = ["rounded", "pill", "square"] as const;
 
-/** How the kiosks look, as the server keeps it: what no form here edits is sent back as it came. */
+/** How the kiosks look, as the server keeps it. */
 export type KioskConfig = Readonly<Record<string, unknown>>;
 
 export interface KioskDisplayForm {
@@ -58,19 +59,13 @@ export function isKioskDisplayDirty(form: KioskDisplayForm, config: KioskConfig)
   return Object.entries(form).some(([key, value]) => String(value).trim() !== String(saved[key as keyof KioskDisplayForm]).trim());
 }
 
-export const kioskDisplayPayload = ({ primaryColor, secondaryColor, font, attractVideo, attractScreens }: KioskConfig, form: KioskDisplayForm): KioskConfig => ({
-  primaryColor,
-  secondaryColor,
-  ...(isMissing(font) ? {} : { font }),
-  attractVideo: attractVideo ?? null,
-  ...(Array.isArray(attractScreens) ? { attractScreens } : {}),
+const fieldsOf = (form: KioskDisplayForm): KioskConfig => ({
+  ...form,
   idleTimeout: parseIdleTimeout(form.idleTimeout),
   attractTitle: form.attractTitle.trim() || null,
   attractSubtitle: form.attractSubtitle.trim() || null,
   attractButtonText: form.attractButtonText.trim() || null,
-  attractContentPosition: form.attractContentPosition,
-  kioskProductColumns: form.kioskProductColumns,
-  kioskOptionColumns: form.kioskOptionColumns,
-  kioskOptionImageFit: form.kioskOptionImageFit,
-  buttonRadius: form.buttonRadius,
 });
+
+/** Only what was edited is sent: a colleague may have changed the rest since it was read. */
+export const kioskDisplayChanges = (config: KioskConfig, form: KioskDisplayForm): KioskConfig => changedFields(fieldsOf(kioskDisplayDraft(config)), fieldsOf(form));

@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, EmptyState, ErrorRetry, Panel, POSButton } from "@/ui/kit";
@@ -81,10 +82,10 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
     }, tr("Profil créé"));
   const saved = draftOf(profiles.find(({ id }) => id === draft?.id));
   const save = async () => {
-    if (!draft) return;
+    if (!draft || !saved) return;
     await run(async () => {
-      await updateKioskProfile(draft.id, changedFields(saved?.input, draft.input));
-      if (JSON.stringify(draft.assigned) !== JSON.stringify(saved?.assigned)) await assignKioskProfileKiosks(draft.id, draft.assigned);
+      await updateKioskProfile(draft.id, withStart(changedFields(saved.input, draft.input), saved.input));
+      if (JSON.stringify(draft.assigned) !== JSON.stringify(saved.assigned)) await assignKioskProfileKiosks(draft.id, withStart({ kioskIds: draft.assigned }, { kioskIds: saved.assigned }));
       const found = await fetchKioskProfiles();
       setProfiles(found);
       setDraft(draftOf(found.find(({ id }) => id === draft.id)));

@@ -1,5 +1,6 @@
 import { getClient } from "@/core/http/client";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
+import type { Edit } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 
 /** What a group of kiosks offers during a part of the day. Outside it they show the whole menu. */
@@ -58,9 +59,9 @@ export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
 /** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
 export const createKioskProfile = async (input: KioskProfileInput, listed: number): Promise<KioskProfile> => ((await bookOnce(PATH, { ...input }, { about: ABOUT, held: listed })) as Answer).profile;
 
-export const updateKioskProfile = async (id: string, input: Partial<KioskProfileInput>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
+export const updateKioskProfile = async (id: string, input: Edit<Partial<KioskProfileInput>>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
 
-export const assignKioskProfileKiosks = async (id: string, kioskIds: readonly string[]): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, { kioskIds })).data.profile;
+export const assignKioskProfileKiosks = async (id: string, edit: Edit<{ kioskIds: readonly string[] }>): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, edit)).data.profile;
 
 export const deleteKioskProfile = async (id: string): Promise<void> => void (await getClient().delete(pathOf(id)));
 

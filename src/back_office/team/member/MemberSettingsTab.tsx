@@ -18,14 +18,16 @@ interface MemberSettingsTabProps {
 
 export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive, onDelete }: MemberSettingsTabProps) {
   const savedName = employee.name ?? "";
-  const [name, setName] = useState(savedName);
+  // Nothing until it is edited: a colleague may have changed the name meanwhile.
+  const [edited, setName] = useState<string>();
+  const name = edited ?? savedName;
   const [pin, setPin] = useState("");
   const [isSaving, setSaving] = useState(false);
   const isPinValid = pin === "" || pin.length === PIN_LENGTH;
   const isDirty = name.trim() !== savedName || pin !== "";
   const canSave = isDirty && isPinValid && name.trim() !== "" && !isSaving;
   const reset = () => {
-    setName(savedName);
+    setName(undefined);
     setPin("");
   };
   const save = async () => {
@@ -33,8 +35,8 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
     if (!canSave) return false;
     setSaving(true);
     try {
-      const saved = await updateEmployee(employee.id, { name: name.trim(), ...(pin ? { pin } : {}) });
-      setPin("");
+      const saved = await updateEmployee(employee.id, { ...(name.trim() !== savedName ? { name: name.trim() } : {}), ...(pin ? { pin } : {}) });
+      reset();
       onSaved(saved);
       toast(tr("Employé mis à jour"), "success");
       return true;
