@@ -56,8 +56,8 @@ export function CashOpeningDialog() {
 
   return (
     <>
-      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" focus="dialog" onKeyDown={type}>
-        <DialogBody>
+      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" className={ds.keypad.dialog} focus="dialog" onKeyDown={type}>
+        <DialogBody className={ds.keypad.body}>
           <div className="flex items-center gap-3">
             <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
               <Banknote size={22} />

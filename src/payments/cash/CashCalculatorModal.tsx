@@ -39,7 +39,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
     type(event);
   };
   return (
-    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" focus="dialog" onDismiss={onCancel} onKeyDown={onKeyDown}>
+    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" className={ds.keypad.dialog} focus="dialog" onDismiss={onCancel} onKeyDown={onKeyDown}>
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
         <div className="text-end">
@@ -47,7 +47,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           <div className="font-display text-2xl leading-tight font-bold tabular-nums">{formatMoney(total)}</div>
         </div>
       </div>
-      <DialogBody className="flex flex-col gap-3 py-4 *:shrink-0">
+      <DialogBody className={cn("flex flex-col gap-3 py-4 *:shrink-0", ds.keypad.body)}>
         <div>
           <div className="text-sm text-muted">{tr("Montant remis par le client")}</div>
           <output aria-label={tr("Montant remis par le client")} className="mt-1 block rounded-md border border-border bg-background px-4 py-2 text-end font-display text-3xl font-bold tabular-nums">
@@ -71,7 +71,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
             </button>
           ))}
         </div>
-        {notes.length === 0 && <p className="text-sm text-muted">{tr("Saisir le montant ci-dessous")}</p>}
+        {notes.length === 0 && <p className="text-sm text-muted sideways:sr-only">{tr("Saisir le montant ci-dessous")}</p>}
         <p
           aria-live="polite"
           className={cn("flex items-baseline justify-between rounded-md px-4 py-2.5 font-display text-xl font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}

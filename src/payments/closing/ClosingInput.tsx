@@ -1,7 +1,8 @@
 import { FileText, Printer } from "lucide-react";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { currencySymbol, dateLocale, formatTime, tr } from "@/i18n";
-import { POSButton } from "@/ui/kit";
+import { DialogBody } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
 import { ClosingMessage } from "./ClosingMessage";
@@ -16,7 +17,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
   const isReading = isRunning("loadX") || isRunning("printX");
   return (
     <>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 py-4">
+      <DialogBody className={cn("py-4", ds.keypad.body)}>
         <p className="text-sm text-muted">
           {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {formatTime(openedAt)}
         </p>
@@ -44,7 +45,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
             {isRunning("printX") ? tr("Impression...") : tr("Imprimer ticket X")}
           </POSButton>
         </div>
-      </div>
+      </DialogBody>
       <footer className="flex shrink-0 items-center gap-2 border-t border-border px-5 py-3">
         <POSButton variant="secondary" disabled={isClosing} onClick={onCancel}>
           {tr("Annuler")}

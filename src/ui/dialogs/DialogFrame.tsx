@@ -38,7 +38,7 @@ export interface DialogFrameProps {
 const SIDE_LAYER = "fixed inset-0 z-50 flex bg-black/60 pb-(--covered-bottom) animate-fade-in";
 
 const LAYERS = {
-  content: cn(ds.overlay, "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)]"),
+  content: cn(ds.overlay, "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] sideways:pt-2 sideways:pb-[calc(var(--covered-bottom)+8px)]"),
   tall: cn(ds.overlay, "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)] sideways:px-0 sideways:pt-0 sideways:pb-(--covered-bottom)"),
   page: cn(ds.overlay, "bg-background text-main"),
   start: SIDE_LAYER,

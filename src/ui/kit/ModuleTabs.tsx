@@ -31,11 +31,12 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   tabs[(index + forward + tabs.length) % tabs.length]?.focus();
 }
 
-/** On a narrow screen the chosen tab may lie beside the visible ones. It grows when its badge arrives. */
+/** On a narrow screen the chosen tab may lie beside the visible ones. It grows when its badge arrives, and a tablet is turned. */
 function keepInView(tab: HTMLElement | null) {
   if (!tab) return undefined;
   const sizes = new ResizeObserver(() => tab.scrollIntoView?.({ block: "nearest", inline: "center" }));
   sizes.observe(tab);
+  if (tab.parentElement) sizes.observe(tab.parentElement);
   return () => sizes.disconnect();
 }
 

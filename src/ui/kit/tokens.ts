@@ -41,7 +41,10 @@ export const ds = {
   dialogActions: "flex flex-wrap-reverse justify-end gap-2 max-sm:*:grow",
   /** A pad for amounts looks the same wherever money is typed. */
   keypad: {
-    grid: "grid grid-cols-3 gap-2",
+    /** A phone held sideways has no height for a pad under the amount: it stands beside it, in a dialog of this width and body. */
+    dialog: "sideways:max-w-3xl",
+    body: "sideways:grid sideways:grid-cols-2 sideways:auto-rows-max sideways:content-start sideways:gap-x-6 sideways:py-2.5",
+    grid: "grid grid-cols-3 gap-2 sideways:col-start-2 sideways:row-start-1 sideways:row-span-8 sideways:mt-0 sideways:self-start",
     key: `${keypadKey} border border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2`,
     erase: `${keypadKey} bg-surface-2 text-muted can-hover:text-main active:bg-border`,
   },
