@@ -38,7 +38,7 @@ export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect
     <header className={cn("flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2 sideways:flex-nowrap", !isEditing && "sideways:col-start-2 sideways:row-start-1 sideways:border-0 sideways:bg-background sideways:ps-0 sideways:pe-2 sideways:pb-0")}>
       <div className={cn("min-w-0 flex-1 basis-44", !isEditing && "sideways:sr-only")}>
         <h1 className={ds.text.pageTitle}>{tr("Plan de salle")}</h1>
-        <p className={cn(ds.text.pageSubtitle, "truncate tabular-nums")}>{summary}</p>
+        <p className={cn(ds.text.pageSubtitle, "tabular-nums sm:truncate")}>{summary}</p>
       </div>
       <TableSearch onPick={onFind} />
       <StatusLegend />

@@ -1,6 +1,7 @@
 import { formatElapsed } from "@/floor/planTexts";
 import { formatAmount, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { statusPillText, type StatusTone, statusTone, type TableStatusRow } from "./tableStatusRows";
 
 export interface TableStatusListProps {
@@ -26,27 +27,35 @@ const seatsText = ({ couverts, seats }: TableStatusRow) => `${couverts ?? NONE}/
 const dueText = ({ remaining }: TableStatusRow) => (remaining > 0 ? formatAmount(remaining) : NONE);
 
 const row = "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
-const columns = "md:grid md:grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] md:items-center md:gap-3";
+const columns = "grid grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] items-center gap-3 px-4";
+const NO_ROOM_FOR_COLUMNS = "(width < 48rem)";
 
-function FullRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
-  const since = openedText(table, now) ?? table.reservationLabel ?? NONE;
+const sinceText = (table: TableStatusRow, now: Date) => openedText(table, now) ?? table.reservationLabel;
+
+interface RowProps {
+  row: TableStatusRow;
+  now: Date;
+  onPick: (id: string) => void;
+}
+
+function FullRow({ row: table, now, onPick }: RowProps) {
   return (
-    <button type="button" onClick={() => onPick(table.id)} className={cn(row, columns, "flex min-h-14 flex-wrap items-center gap-x-4 gap-y-1 px-4 py-2 text-sm tabular-nums")}>
-      <span className="font-display text-lg font-bold max-md:flex-1">{table.name}</span>
+    <button type="button" onClick={() => onPick(table.id)} className={cn(row, columns, "min-h-14 py-2 text-sm tabular-nums")}>
+      <span className="font-display text-lg font-bold">{table.name}</span>
       <span className="min-w-0">
         <Pill row={table} now={now} />
       </span>
-      <span className="max-md:order-1">{seatsText(table)}</span>
-      <span className="max-md:hidden">{table.itemCount > 0 ? table.itemCount : NONE}</span>
-      <span className="min-w-0 truncate text-muted max-md:order-1 max-md:flex-1">{since}</span>
-      <strong className="text-end max-md:order-1">{dueText(table)}</strong>
+      <span>{seatsText(table)}</span>
+      <span>{table.itemCount > 0 ? table.itemCount : NONE}</span>
+      <span className="min-w-0 truncate text-muted">{sinceText(table, now) ?? NONE}</span>
+      <strong className="text-end">{dueText(table)}</strong>
     </button>
   );
 }
 
-function CompactRow({ row: table, now, onPick }: { row: TableStatusRow; now: Date; onPick: (id: string) => void }) {
-  // For all other tables, the pill says already how long ago they were opened.
-  const opened = table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
+function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: boolean }) {
+  // Beside the plan there is less room: for all other tables, the pill says already how long ago they were opened.
+  const opened = isAlone ? sinceText(table, now) : table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
   return (
     <button type="button" onClick={() => onPick(table.id)} className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}>
       <span className="min-w-0 flex-1">
@@ -63,11 +72,12 @@ function CompactRow({ row: table, now, onPick }: { row: TableStatusRow; now: Dat
 
 /** The tables as a list, those that want somebody first. */
 export function TableStatusList({ rows, now, isCompact = false, onPick }: TableStatusListProps) {
+  const isNarrow = useMediaQuery(NO_ROOM_FOR_COLUMNS);
   if (rows.length === 0) return <EmptyState title={tr("Aucune table dans cette salle.")} />;
-  if (isCompact) return rows.map((table) => <CompactRow key={table.id} row={table} now={now} onPick={onPick} />);
+  if (isCompact || isNarrow) return rows.map((table) => <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />);
   return (
     <>
-      <div aria-hidden className={cn(ds.text.eyebrow, columns, "hidden px-4")}>
+      <div aria-hidden className={cn(ds.text.eyebrow, columns)}>
         {[tr("Table"), tr("Statut"), tr("Couverts"), tr("Articles"), tr("Depuis")].map((label) => (
           <span key={label}>{label}</span>
         ))}

@@ -353,7 +353,7 @@ export const diningTexts = {
   Réglé: "Paid so far",
   "{{p0}} : paiement enregistré, table libérée": "{{p0}}: payment recorded, table free",
   "Ouverte sur {{p0}}": "Open on {{p0}}",
-  "Aussi ouverte sur {{p0}} : {{p1}}": "Also open on {{p0}}: {{p1}}",
+  "Aussi ouverte sur {{p0}}\u00a0: {{p1}}": "Also open on {{p0}}: {{p1}}",
   "Réunir ici": "Bring together here",
   "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.": "Taken over here, it goes on with everything ordered and paid there. The other till no longer collects this table.",
   "{{p0}} encaissés ici": "{{p0}} collected here",

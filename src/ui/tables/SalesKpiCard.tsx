@@ -11,7 +11,7 @@ export interface SalesKpiCardProps {
 
 export const SalesKpiCard = ({ label, value, hint, tone = "default" }: SalesKpiCardProps) => (
   <Panel className="min-w-0">
-    <p className={cn(ds.text.eyebrow, "truncate text-[11px]")}>{label}</p>
+    <p className={cn(ds.text.eyebrow, "text-[11px] break-words")}>{label}</p>
     <p className={cn("mt-1 truncate font-display text-xl font-bold tabular-nums lg:text-2xl", TONES[tone])}>{value}</p>
     {hint && <p className="mt-0.5 text-xs text-muted">{hint}</p>}
   </Panel>

@@ -20,9 +20,14 @@ export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, a
   const isVertical = orientation === "vertical";
   const Tab = isVertical ? ColumnTab : Pill;
   const subCategories = subCategoriesOf(categories.find((category) => category.id === activeId));
+  const tabs = useRef<HTMLDivElement>(null);
+  // On a small screen the last row that shows is half faded: what was chosen there comes up.
+  useLayoutEffect(() => {
+    tabs.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView?.({ block: "nearest" });
+  }, [activeId]);
   return (
-    <div className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
-      <ScrollShadowColumn className={cn("flex gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}>
+    <div ref={tabs} className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
+      <ScrollShadowColumn className={cn("flex scroll-py-8 gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}>
         {categories.map((category, position) => (
           <Tab key={category.id} category={category} position={position} isActive={category.id === activeId} onSelect={onSelect} />
         ))}
