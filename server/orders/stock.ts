@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
+import { isCountedSince } from "../stock/journal";
 import type { Desk } from "./desk";
 
 const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
@@ -82,12 +83,14 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   // What was handed over is eaten, whoever got their money back.
   const isGone = (quantity: number) => quantity === 0 || (quantity < 0 && before?.status === "COMPLETED");
   const { kinds, restaurantId, now } = desk;
+  // Sold without the server, and told now.
+  const soldAt = before === null && after.offlineBy !== undefined ? after.createdAt : undefined;
   const movement = (quantity: number) => ({
     id: randomUUID(),
     type: quantity > 0 ? ("OUT" as const) : ("IN" as const),
     quantity: Math.abs(quantity),
     reason: `${quantity > 0 ? "Vente" : "Annulation"} #${after.displayOrderNumber}`,
-    createdAt: now.toISOString(),
+    createdAt: soldAt ?? now.toISOString(),
     createdBy: desk.actor?.name ?? null,
     orderId: after.id,
   });
@@ -98,7 +101,8 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     const product = kinds.products.find(restaurantId, id);
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
-    const left = stock.quantity - quantity;
+    // Who counted the shelf after that sale did not find the dish there any more.
+    const left = soldAt !== undefined && isCountedSince(kinds, restaurantId, id, soldAt) ? stock.quantity : stock.quantity - quantity;
     sellableChanged ||= left > 0 !== stock.quantity > 0;
     countsChanged = true;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });

@@ -56,6 +56,25 @@ it("makes a movement once, whoever sends it again, and finds it in the journal",
   expect((await owner("GET", "/api/admin/stock/risotto/movements")).body.data.filter(({ id }: { id: string }) => id === delivery.id)).toMatchObject([{ reason: "Livraison du mardi", createdBy: "Claire" }]);
 });
 
+it("takes a count for the moment when somebody stood at the shelf, whatever was sold and told since", async () => {
+  const sell = (more = {}) => owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "tartare", quantity: 1 }], ...more });
+  const sellOffline = (offlineCreatedAt: string) => sell({ offlineCreatedAt, idempotencyKey: `tartare-${offlineCreatedAt}` });
+  const count = async (quantity: number, minutesAgo: number) => {
+    const late = demoClient(server, "claire", undefined, { "x-waited-ms": String(minutesAgo * 60_000) });
+    return (await late("POST", "/api/admin/stock/tartare/movements", { type: "ADJUSTMENT", quantity })).body.stock.quantity;
+  };
+  const left = () => kinds(server.context.store).products.get(COMPTOIR.id, "tartare").stock?.quantity;
+  await owner("PUT", "/api/admin/stock/tartare", { quantity: 30 });
+  await sell();
+  expect(await count(24, 30)).toBe(23);
+  await sellOffline("2026-03-03T08:20:00.000Z");
+  expect(left()).toBe(23);
+  await sellOffline("2026-03-03T08:40:00.000Z");
+  expect(left()).toBe(22);
+  // A colleague's count of before arrives after it.
+  expect(await count(50, 50)).toBe(22);
+});
+
 it("links a product to its supplier until that one is deleted", async () => {
   const { data: supplier } = (await owner("POST", "/api/admin/stock/suppliers", { name: "Rizerie du Port" })).body;
   await owner("PUT", "/api/admin/stock/risotto/supplier", { supplierId: supplier.id });

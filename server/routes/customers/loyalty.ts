@@ -4,7 +4,7 @@ import type { LoyaltyAccount } from "@/customers/loyaltyService";
 import { startLoyaltyExpiry } from "../../customers/loyaltyExpiry";
 import { convertedBy, creditPastOrders, findPastOrders } from "../../customers/loyaltyHistory";
 import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "../../customers/loyaltySettings";
-import type { Call, RouteFamily } from "../../kernel/api";
+import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type LoyaltyAccountRecord } from "../../model";
 import { Desk } from "../../orders/desk";
@@ -17,7 +17,7 @@ const adjustment = z.object({ points: z.number().int().min(-100_000).max(100_000
 export const loyaltyRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
   api.atStart(() => startLoyaltyExpiry(context, shared));
-  const deskOf = (call: Call) => Desk.of(call, context, shared);
+  const deskOf = (call: Parameters<typeof Desk.of>[0]) => Desk.of(call, context, shared);
 
   /** An account with what its program offers now: products that left the menu cannot be given. */
   function shown(desk: Desk, { id, points, totalEarned, totalRedeemed }: LoyaltyAccountRecord): LoyaltyAccount {
@@ -69,7 +69,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
   });
 
   // The customers list shows balances as money by it.
-  api.get("/api/admin/settings/loyalty", { permission: ["view_customers", "manage_loyalty"] }, (call) => ({ data: loyaltySettings(deskOf(call)) }));
+  api.longGet("/api/admin/settings/loyalty", { permission: ["view_customers", "manage_loyalty"] }, (call) => ({ data: loyaltySettings(deskOf(call)) }));
 
   api.put("/api/admin/settings/loyalty", { permission: "manage_loyalty", body: loyaltySettingsChanges }, (call) => ({ data: saveLoyaltySettings(deskOf(call), call.body) }));
 

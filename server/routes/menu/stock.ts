@@ -1,13 +1,15 @@
 import { z } from "zod";
+import { WAITED_HEADER } from "@/core/adminQueue/waitedHeader";
 import { editedStock, isAtThreshold, MOVEMENT_TYPES, movedStock } from "@/core/menu/stockRules";
-import type { RouteFamily } from "../../kernel/api";
+import type { Call, RouteFamily } from "../../kernel/api";
 import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
 import { kinds, type ProductRecord, type StockState } from "../../model";
 import { Desk } from "../../orders/desk";
-import { movementsOf, searchMovements } from "../../stock/journal";
+import { isCountedSince, leftOfCount, movementsOf, searchMovements } from "../../stock/journal";
 import { stockList } from "../../stock/products";
 
+const LONGEST_WAIT_MS = 30 * 86_400_000;
 const count = z.number().int().min(-100_000).max(1_000_000).nullable();
 const stockUpdate = z
   .object({
@@ -33,6 +35,12 @@ const newMovement = z
     userId: id.optional(),
   })
   .refine(({ type, quantity }) => quantity > 0 || type === "ADJUSTMENT", { path: ["quantity"] });
+
+/** When somebody stood at the shelf: a till without a network sends it later, and says how long it has waited. */
+function madeAt({ request, now }: Pick<Call, "request" | "now">): Date {
+  const waited = Number(request.headers[WAITED_HEADER]);
+  return new Date(now.getTime() - (waited > 0 && waited < LONGEST_WAIT_MS ? waited : 0));
+}
 
 const UNCOUNTED: StockState = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null };
 
@@ -69,16 +77,20 @@ export const stockRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/stock/:id/movements", COUNTS, ({ restaurantId, params, query }) => movementsOf(shared, restaurantId, products.get(restaurantId, params.id ?? "").id, query));
 
   api.post("/api/admin/stock/:id/movements", { ...COUNTS, body: newMovement }, (call) => {
-    const { restaurantId, params, body, now, emit } = call;
+    const { restaurantId, params, body, emit } = call;
     const product = products.get(restaurantId, params.id ?? "");
     const known = body.id === undefined ? undefined : stockMovements.find(restaurantId, body.id);
     if (known && known.productId !== product.id) throw keyAlreadyUsed();
     if (known) return { data: known, stock: { ...UNCOUNTED, ...product.stock } };
     const { userId, ...movement } = body;
+    const createdAt = madeAt(call).toISOString();
     const desk = Desk.of(call, context, shared);
     const by = (userId ? desk.colleagueHere(userId) : undefined) ?? desk.actor;
-    const stock = save(restaurantId, product, movedStock({ ...UNCOUNTED, ...product.stock }, movement, now.toISOString()));
-    const data = stockMovements.create(restaurantId, { ...movement, productId: product.id, productName: product.name, createdAt: now.toISOString(), createdBy: by?.name ?? null });
+    const before: StockState = { ...UNCOUNTED, ...product.stock };
+    const counted = movement.type === "ADJUSTMENT" ? leftOfCount(shared, restaurantId, product.id, movement.quantity, createdAt) : movement.quantity;
+    // Somebody counted after it: the shelf that they saw had it already.
+    const stock = isCountedSince(shared, restaurantId, product.id, createdAt) ? before : save(restaurantId, product, movedStock(before, { ...movement, quantity: counted }, createdAt));
+    const data = stockMovements.create(restaurantId, { ...movement, productId: product.id, productName: product.name, createdAt, createdBy: by?.name ?? null });
     emit("stock:updated", { productId: product.id });
     return { data, stock };
   });

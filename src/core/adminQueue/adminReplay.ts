@@ -23,6 +23,7 @@ import { offlineLineId } from "@/core/orders/offlineOrder";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
+import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
 const RETRY_DELAY_MS = 30_000;
@@ -133,12 +134,13 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>,
     mutation.data = data;
     await saveAdminMutation(mutation);
   }
-  const answer = await sendMutation(client, {
+  const write = {
     method: mutation.method,
     path: resolveOfflineTempPath(mutation.path, serverIds),
     data: resolveOfflineTempBody(data, serverIds),
     idempotencyKey: mutation.idempotencyKey ?? `offline-edit-${mutation.createdAt}-${mutation.id}`,
-  });
+  };
+  const answer = await sendMutation(client, write, { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } });
   await rememberCreatedId(mutation, answer);
   await deleteAdminMutation(mutation.id);
   return true;

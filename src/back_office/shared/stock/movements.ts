@@ -5,6 +5,7 @@ import { asRecord } from "@/core/lib/json";
 import { uuid } from "@/core/lib/ids";
 import { movedStock } from "@/core/menu/stockRules";
 import { authStore } from "@/core/session/authStore";
+import { currentTime } from "@/core/time/clock";
 import { sameRestaurant } from "../catalogue/adminCache";
 import { type MovementPage, movementPage, type MovementQuery, readMovementPage } from "./movementPages";
 import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./products";
@@ -18,7 +19,7 @@ const unconfirmed = new Map<string, string>();
 export const addStockMovement = (productId: string, movement: NewStockMovement): Promise<{ data: StockMovement; stock: StockRecord }> =>
   inStockTurn(productId, async () => {
     const isOurs = sameRestaurant();
-    const createdAt = new Date().toISOString();
+    const createdAt = currentTime().toISOString();
     const write = JSON.stringify([productId, movement]);
     const id = unconfirmed.get(write) ?? uuid();
     const tempId = `${OFFLINE_TEMP_PREFIX}stock-movement:${id}`;
