@@ -132,7 +132,8 @@ export class Catalogue {
       id: product.id,
       name: product.name,
       description: product.description,
-      price: reduction?.price ?? product.price,
+      // Kept to fractions of a cent by an earlier version, out of a spreadsheet.
+      price: round2(reduction?.price ?? product.price),
       takeawayPrice: product.takeawayPrice,
       vatRate: product.vatRate,
       ...(product.barcode ? { barcode: product.barcode } : {}),

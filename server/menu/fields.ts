@@ -1,10 +1,12 @@
 import { z } from "zod";
+import { round2 } from "@/core/lib/money";
 
 /** Fields that the records of the menu share in the bodies of its endpoints. */
 export const id = z.string().min(1).max(200);
 export const ids = z.array(id).max(5000);
 export const text = (max: number) => z.string().trim().max(max);
-export const price = z.number().min(0).max(1_000_000);
+/** In whole cents: a spreadsheet works prices out more exactly, and three at 9,994 € would be asked at 29,98 € and booked at 29,97 €. */
+export const price = z.number().min(0).max(1_000_000).overwrite(round2);
 export const clock = z
   .string()
   .regex(/^([01]\d|2[0-3]):[0-5]\d$/)

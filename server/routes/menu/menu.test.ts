@@ -29,6 +29,10 @@ it("creates, changes and deletes a product as the tills then sell it", async () 
   await owner("PUT", `/api/admin/products/${created.id}`, { isPromo: true, promoPrice: 12, id: "other", createdAt: "1999" });
   expect(await sold(created.id)).toMatchObject({ price: 12, originalPrice: 17.5, priceSource: "promo" });
   expect((await owner("PUT", `/api/admin/products/${created.id}`, { price: -1 })).status).toBe(400);
+  // Worked out in a spreadsheet. Tills ask for whole cents, of one as of three.
+  const { id } = (await owner("POST", "/api/admin/products", { name: "Noix", price: 9.994, categoryId: "entrees" })).body.product;
+  expect(await sold(id)).toMatchObject({ price: 9.99 });
+  await owner("DELETE", `/api/admin/products/${id}`);
   expect((await owner("POST", "/api/admin/products/bulk", { action: "toggle", productIds: [created.id, "gone"], active: false })).body.affected).toBe(1);
   expect(await sold(created.id)).toBeUndefined();
   for (let repeat = 0; repeat < 2; repeat++) expect((await owner("DELETE", `/api/admin/products/${created.id}`)).status).toBe(200);
