@@ -168,6 +168,14 @@ it("creates, changes and removes employees, and keeps a member to the tills they
   expect((await login("till-1")).status).toBe(403);
   const { token } = (await login("till-2")).body;
 
+  // An owner is kept nowhere, as nobody could lift that; and no disabled account becomes one.
+  const promote = () => call(owner.token, "PUT", `/api/admin/team/members/${lea.id}/permissions`, { granted: [], revoked: [], role: "ADMIN" });
+  await call(owner.token, "PUT", path, { active: false });
+  expect((await promote()).status).toBe(409);
+  await call(owner.token, "PUT", path, { active: true });
+  expect([(await promote()).status, (await login("till-1")).status]).toEqual([200, 200]);
+  await call(owner.token, "PUT", `/api/admin/team/members/${lea.id}/permissions`, { granted: [], revoked: [], role: "CASHIER" });
+
   expect((await call(owner.token, "DELETE", `/api/admin/employees/${owner.id}`)).status).toBe(404);
   expect((await call(owner.token, "DELETE", path)).status).toBe(200);
   expect((await call(token, "GET", "/api/auth/staff")).status).toBe(401);

@@ -6,7 +6,7 @@ import { digestInBackground, matchesInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
-import { effectivePermissions, isAllowedDevice, pin, requireAllowedDevice, userAnswer } from "../../team/members";
+import { effectivePermissions, isAllowedDevice, pin, pinMark, requireAllowedDevice, userAnswer } from "../../team/members";
 import { Giver } from "../../team/rights";
 import { staffNotes } from "../../team/staffNotes";
 
@@ -47,6 +47,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
           name: account.name || account.email,
           role: account.role,
           pinSet: Boolean(account.pinDigest),
+          pinMark: pinMark(account),
           // A till without the server opens for those it knows: it must forget who may not use it any more.
           isAllowedHere: !session.deviceId || isAllowedDevice(account, session.deviceId),
           canResetPins: mayResetPins(restaurantId, account),
@@ -62,7 +63,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     // No repeat gets this answer again: it holds a session.
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
-      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
+      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId), pinMark: pinMark(account) };
     });
   });
 

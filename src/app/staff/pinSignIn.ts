@@ -40,12 +40,12 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
   // Whoever waits for it hears of a failure; after a wrong PIN nobody does.
   digest.catch(() => undefined);
   try {
-    const { token, user } = await pinLogin(member.id, pin);
+    const { token, user, pinMark } = await pinLogin(member.id, pin);
     const { token: current, apiUrl, setAuth } = authStore.getState();
     // Signed out while the server was thinking: the answer must not bring the session back.
     if (!current) return undefined;
     setAuth(token, user, apiUrl);
-    keepPinCheck(user, token, digest).catch((error: unknown) => reportError("staffLock:digest", error));
+    keepPinCheck({ user, token, pinMark }, digest).catch((error: unknown) => reportError("staffLock:digest", error));
     permissionsStore.getState().setMine(null);
     void permissionsStore.getState().load();
     open(member.name);

@@ -158,7 +158,7 @@ it("changes the person at the till without the server, each into a session of th
   expect([await open(/Léo/, "2222"), person()]).toEqual([token, "Léo"]);
 });
 
-it("forgets who was kept to other tills, before the server is gone", async () => {
+it("forgets who was kept to other tills, and a PIN that was changed, before the server is gone", async () => {
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
@@ -175,6 +175,10 @@ it("forgets who was kept to other tills, before the server is gone", async () =>
   accounts.patch(restaurantId, leo?.id ?? "", { allowedDeviceIds: ["another-till"] });
   lock();
   await waitFor(() => expect(known()).toHaveLength(1));
+  accounts.patch(restaurantId, people.get("Ana") ?? "", { pinDigest: digestSecret("1112") });
+  cleanup();
+  lock();
+  await waitFor(() => expect(known()).toHaveLength(0));
 });
 
 it("does not take an ended session for a dead server", async () => {

@@ -44,7 +44,7 @@ export function useStaffList(): StaffList {
           notifStore.getState().addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
           return;
         }
-        keepPinChecksOf(restaurantOf(), new Set(staff.filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false).map(({ id }) => id)));
+        keepPinChecksOf(restaurantOf(), new Map(staff.filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false).map(({ id, pinMark }) => [id, pinMark])));
         lastSeen = { restaurantId: restaurantOf(), staff };
         setList({ staff, isOffline: false });
       } catch (error) {

@@ -26,6 +26,8 @@ interface PinCheck {
   digest: string;
   cost: number;
   user: User;
+  /** The server's mark of this PIN. */
+  mark?: string | undefined;
   /** The member's token, until a logout. */
   sealed?: string;
 }
@@ -72,20 +74,20 @@ export const digestPin = (pin: string): Promise<PinDigest> => inBackground(() =>
 const usedNow = new Set<string>();
 
 /** To be called only for a PIN that the server has just accepted, with the session that it gave. */
-export async function keepPinCheck(user: User, token: string, digesting: Promise<PinDigest>): Promise<void> {
+export async function keepPinCheck({ user, token, pinMark: mark }: { user: User; token: string; pinMark: string | undefined }, digesting: Promise<PinDigest>): Promise<void> {
   const { id, restaurantId } = user;
   usedNow.add(restaurantId);
   const { salt, cost, known, key } = await digesting;
   const sealed = bytesToHex(seal(key, new TextEncoder().encode(token)));
-  keepChecks(restaurantId, { ...checksOf(restaurantId), [id]: { salt, cost, digest: known, user, sealed } });
+  keepChecks(restaurantId, { ...checksOf(restaurantId), [id]: { salt, cost, digest: known, user, mark, sealed } });
   tries.reset();
 }
 
-/** Who has left the team, or has no PIN any more, opens nothing. */
-export function keepPinChecksOf(restaurantId: string | undefined, memberIds: ReadonlySet<string>): void {
+/** Who has left the team, or has no PIN any more, opens nothing; nor does a PIN that was changed since. `marks`: of the present PINs, by member. */
+export function keepPinChecksOf(restaurantId: string | undefined, marks: ReadonlyMap<string, string | undefined>): void {
   if (!restaurantId) return;
   const checks = Object.entries(checksOf(restaurantId));
-  const kept = checks.filter(([id]) => memberIds.has(id));
+  const kept = checks.filter(([id, { mark }]) => marks.has(id) && (!mark || mark === marks.get(id)));
   if (kept.length < checks.length) keepChecks(restaurantId, Object.fromEntries(kept));
 }
 

@@ -12,6 +12,8 @@ export interface StaffMember {
   role: UserRole;
   /** The member has a PIN. */
   pinSet: boolean;
+  /** Another one with each new PIN. */
+  pinMark?: string;
   /** False for a member who is kept to other tills. */
   isAllowedHere?: boolean;
   /** The member may approve somebody else's new PIN. */
@@ -38,11 +40,11 @@ export async function fetchStaff(): Promise<StaffMember[]> {
   return asList(asRecord(asRecord(data).data).staff) as StaffMember[];
 }
 
-export async function pinLogin(userId: string, pin: string): Promise<{ token: string; user: User }> {
+export async function pinLogin(userId: string, pin: string): Promise<{ token: string; user: User; pinMark: string | undefined }> {
   const { data } = await getClient().post("/api/auth/pin-login", { userId, pin, clientApp: "caisse-app", deviceId: getDeviceId() });
-  const { token, user } = asRecord(data);
+  const { token, user, pinMark } = asRecord(data);
   if (!asText(token)) throw new Error("PIN sign-in: the answer holds no token");
-  return { token: String(token), user: parseUser(user) };
+  return { token: String(token), user: parseUser(user), pinMark: asText(pinMark) };
 }
 
 /** A new PIN, approved by another member with their own. */
