@@ -127,6 +127,8 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   // The turnover comes from the payment methods, and every share on these tabs is a part of it.
   const hasTurnover = active === "overview" || active === "products" || active === "payments" || active === "hours";
   const isUnread = stats.unread.includes("paymentMethods");
+  // The other tabs read figures of their own, and say themselves when these could not be read.
+  const isIncomplete = (hasTurnover || active === "operations") && stats.unread.length > 0 && !isLoading;
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
@@ -138,7 +140,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
             {hasPeriod && ` · ${[...new Set([from, to])].map(dayShortYear).join(" → ")}`}
           </p>
-          {hasPeriod && stats.unread.length > 0 && !isLoading && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
+          {isIncomplete && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {/* Zeros would pass for figures. */}
           {hasTurnover && isUnread ? isLoading && <PlaceholderRows count={5} /> : body()}
         </div>
