@@ -4,7 +4,7 @@ import { exchangedWith, isAdvance, orderAsOf, type SoldOrder, withoutTip } from 
 import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
-import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "../model";
+import { kinds, type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 
 // A year of takings in narrow rows: reading a hundred thousand orders for one figure would stop every till for seconds.
 // Amounts are whole cents, so that a sum of any length agrees with the cash reports.
@@ -121,14 +121,27 @@ function portionsOf({ order, paid, itemIds }: SoldOrder, eaten?: number): Portio
   return lines.map((line) => ({ line, quantity: line.quantity * (eaten ?? moved), cents: line.subtotal * rate * moved * 100 }));
 }
 
+/** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
+const isGesture = ({ kind, method, creditNoteCode, itemIds, amount }: PaymentRecord, { total }: OrderRecord): boolean =>
+  kind === "REFUND" && method === "CREDIT_NOTE" && creditNoteCode === undefined && itemIds === undefined && -amount < total;
+
+/** How much of each dish left the kitchen, or came back, with this money. Undefined: as much as it paid for. */
+function eatenWith(store: Store, restaurantId: string, leg: PaymentRecord, sold: OrderRecord, paid: number, opensOrder: boolean): number | undefined {
+  // An order that costs nothing is sold all the same, once.
+  if (sold.total <= 0 && opensOrder) return 1;
+  if ((leg.kind === "ADJUSTMENT" && leg.version !== undefined) || isGesture(leg, sold)) return 0;
+  if (leg.kind !== "REFUND" || leg.itemIds) return undefined;
+  // All dishes come back with what is left after a gesture.
+  const given = kinds(store).payments.list(restaurantId, { state: leg.orderId }).reduce((sum, other) => (isGesture(other, sold) ? sum - other.amount : sum), 0);
+  return given > 0 && given < sold.total ? paid / (sold.total - given) : undefined;
+}
+
 /** The dishes that a movement of money stands for. When a paid order was changed, the old dishes are taken out and the new ones put in, whatever was paid or given back for the difference. */
-function portionsFor(leg: PaymentRecord, order: OrderRecord, paid: number, opensOrder: boolean): Portion[] {
+function portionsFor(store: Store, restaurantId: string, leg: PaymentRecord, order: OrderRecord, paid: number, opensOrder: boolean): Portion[] {
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
-  // An order that costs nothing is sold all the same, once.
-  const eaten = sold.total <= 0 && opensOrder ? 1 : leg.kind === "ADJUSTMENT" && leg.version !== undefined ? 0 : undefined;
-  return portionsOf({ order: sold, paid, ...(leg.itemIds ? { itemIds: leg.itemIds } : {}) }, eaten);
+  return portionsOf({ order: sold, paid, ...(leg.itemIds ? { itemIds: leg.itemIds } : {}) }, eatenWith(store, restaurantId, leg, sold, paid, opensOrder));
 }
 
 /** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */
@@ -151,7 +164,7 @@ export function recordSale(store: Store, restaurantId: string, leg: PaymentRecor
   recordPerson(store, restaurantId, at, orderAsOf(order, leg.version), leg.tip, opensOrder);
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
   const addToDay = db.prepare("INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents");
-  portionsFor(leg, order, paid, opensOrder).forEach(({ line, quantity, cents }, position) => {
+  portionsFor(store, restaurantId, leg, order, paid, opensOrder).forEach(({ line, quantity, cents }, position) => {
     const productId = line.productId ?? `free:${line.productName}`;
     insert.run(restaurantId, at, leg.id, position, productId, line.productName, line.categoryId, quantity, cents);
     addToDay.run(restaurantId, Math.floor(at / DAY_MS), productId, line.productName, line.categoryId ?? "", order.userId, quantity, cents);

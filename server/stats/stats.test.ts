@@ -105,6 +105,17 @@ it("shows the dishes that were eaten, under the name that they have now", async 
   expect(await eaten()).toEqual([["Tarte fine", 3, 12], ["steak-maison", 1, 20]]);
 });
 
+it("keeps a dish as sold for which the customer got a credit note as a gesture", async () => {
+  const sold = async () => (await stats<Array<{ name: string; quantity: number; revenue: number }>>(`top-products?from=${today}&to=${today}&limit=1000`)).find(({ name }) => name === "Côte de veau");
+  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Côte de veau", price: 20, quantity: 1 }] })).body;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+  await call("POST", "/api/admin/credit-notes", { orderId: order.id, amount: 12, reason: "Trop cuite" });
+  expect(await sold()).toMatchObject({ quantity: 1, revenue: 8 });
+  await call("POST", `/api/admin/orders/${order.id}/refund`, {});
+  expect(await sold()).toBeUndefined();
+});
+
 it("gave nothing to a customer who has all the money back", async () => {
   const at = `/api/admin/stats/offers?from=${today}&to=${today}`;
   const given = async () => {
