@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { getGrowthVsYesterday, getPaymentTotals, getPeakHour, getPresetRange, isTodayOrLater } from "@/core/time";
+import { getAnalysedWindow, getGrowthVsYesterday, getPaymentTotals, getPeakHour, getPresetRange, isTodayOrLater } from "@/core/time";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { FiscalPanel } from "@/payments/fiscal/FiscalPanel";
@@ -60,6 +60,13 @@ function useAutoRefresh({ preset, range, setRange, to, fromTime, toTime }: Perio
     }, STATS_REFRESH_MS);
     return () => clearInterval(timer);
   }, [preset, first, last, setRange, to, fromTime, toTime, timeZone, dayStart, reload]);
+}
+
+/** For paper, which has no period bar: the turnover of an evening must not pass for that of its day. */
+function periodText({ from, to, fromTime, toTime, dayStartMinutes }: Period): string {
+  if (!fromTime && !toTime) return [...new Set([from, to])].map(dayShortYear).join(" → ");
+  const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
+  return tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", { p0: dayShortYear(startDate), p1: startTime, p2: dayShortYear(endDate), p3: endTime });
 }
 
 /** The restaurant's figures. `reports` fills the tab of the X and Z reports. */
@@ -138,7 +145,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
         <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <p aria-hidden className="hidden font-display text-lg font-bold print:block">
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
-            {hasPeriod && ` · ${[...new Set([from, to])].map(dayShortYear).join(" → ")}`}
+            {(hasTurnover || active === "operations" || active === "offers") && ` · ${periodText(period)}`}
           </p>
           {isIncomplete && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {/* Zeros would pass for figures. */}

@@ -95,6 +95,21 @@ it("shows no turnover of 0 € when the turnover could not be read", async () =>
   expect(await screen.findByText("CA période")).toBeTruthy();
 });
 
+it("names on paper the hours that the figures are of, and no period over the customers of thirty days", async () => {
+  render(
+    <MemoryRouter initialEntries={["/stats"]}>
+      <StatsPage />
+    </MemoryRouter>,
+  );
+  const heading = () => screen.getByText(/^Statistiques · /).textContent;
+  fireEvent.click(screen.getByRole("button", { name: "Heure de début" }));
+  fireEvent.click(screen.getByRole("button", { name: "18" }));
+  fireEvent.click(screen.getByRole("button", { name: ":30" }));
+  expect(heading()).toMatch(/^Statistiques · Vue d'ensemble · .* 18:30 au .* 00:00$/);
+  fireEvent.click(screen.getByRole("tab", { name: "Clients" }));
+  expect(heading()).toBe("Statistiques · Clients");
+});
+
 it("offers the accountant's files to those who may have them", async () => {
   const open = () =>
     render(
