@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -231,4 +232,14 @@ it("adds nothing twice when an import or a template is repeated", async () => {
   await applyTemplate(bakery, () => undefined);
   expect(records().products.count(R) - before).toBe(9);
   expect((await fetchAdminProducts()).filter(({ name }) => name === "Croissant")).toHaveLength(1);
+});
+
+it("proposes the restaurant's own VAT rate for a new article, also when its settings cannot be read", async () => {
+  const settings = { vatRates: [6, 12, 21], defaultVatRate: 12 };
+  await saveMenuSettings(settings);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/settings/menu");
+  open("/menu?section=articles");
+  await press("Nouveau produit");
+  fireEvent.click(await screen.findByRole("tab", { name: /^Prix/ }));
+  expect(screen.getByLabelText<HTMLSelectElement>("TVA : Sur place").value).toBe("12");
 });

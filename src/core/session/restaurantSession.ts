@@ -19,6 +19,7 @@ export const SESSION_RESET_KEYS = [
   "caisse_admin_categories_cache",
   "caisse_admin_products_cache",
   "caisse_admin_menus_cache",
+  "caisse_admin_menu_settings_cache",
   "caisse_admin_options_cache",
   "caisse_admin_option_catalog_cache",
   "caisse_admin_daily_specials_cache",

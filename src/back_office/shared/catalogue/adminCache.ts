@@ -11,6 +11,7 @@ export const ADMIN_CACHES = {
   optionCatalog: "caisse_admin_option_catalog_cache",
   dailySpecials: "caisse_admin_daily_specials_cache",
   menus: "caisse_admin_menus_cache",
+  menuSettings: "caisse_admin_menu_settings_cache",
   stockProducts: "caisse_stock_products_cache",
   stockAlerts: "caisse_stock_alerts_cache",
   stockMovements: "caisse_stock_movements_cache",

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { getClient } from "@/core/http/client";
+import { ADMIN_CACHES, readAdminCache, sameRestaurant, writeAdminCache } from "./adminCache";
 
 export interface MenuSettings {
   /** The VAT percentages that the editors offer. */
@@ -14,18 +15,25 @@ export const DEFAULT_MENU_SETTINGS: MenuSettings = { vatRates: [5.5, 10, 20], de
 
 const PATH = "/api/admin/settings/menu";
 
-export const fetchMenuSettings = async (): Promise<MenuSettings> => (await getClient().get<MenuSettings>(PATH)).data;
+async function remembered(answer: Promise<{ data: MenuSettings }>): Promise<MenuSettings> {
+  const isOurs = sameRestaurant();
+  const { data } = await answer;
+  if (isOurs()) writeAdminCache(ADMIN_CACHES.menuSettings, data);
+  return data;
+}
 
-export const saveMenuSettings = async (settings: Partial<MenuSettings>): Promise<MenuSettings> => (await getClient().put<MenuSettings>(PATH, settings)).data;
+export const fetchMenuSettings = (): Promise<MenuSettings> => remembered(getClient().get<MenuSettings>(PATH));
 
-/** The restaurant's rates; undefined until they are known, or while they cannot be read. */
+export const saveMenuSettings = (settings: Partial<MenuSettings>): Promise<MenuSettings> => remembered(getClient().put<MenuSettings>(PATH, settings));
+
+/** The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of another country. Undefined where they were never read. */
 export function useMenuVatSettings(): MenuSettings | undefined {
-  const [settings, setSettings] = useState<MenuSettings>();
+  const [settings, setSettings] = useState(() => readAdminCache<MenuSettings | undefined>(ADMIN_CACHES.menuSettings, undefined));
   useEffect(() => {
     let isGone = false;
     fetchMenuSettings().then(
       (loaded) => void (isGone || setSettings(loaded)),
-      // The usual rates serve as well.
+      // Those of the last time serve as well.
       () => undefined,
     );
     return () => {
