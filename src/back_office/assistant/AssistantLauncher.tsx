@@ -34,7 +34,7 @@ function Launcher() {
     return () => clearTimeout(timer);
   }, []);
   // A dialog or a full column needs the room: what was said stays until the panel is closed.
-  const isHidden = place?.isFull || isOverDialog || isTyping;
+  const isHidden = place?.isFull || isOverDialog;
   const name = tr("VARNO Assistant IA");
   const style = {
     "--assistant-corner": `calc(${place?.end ?? "0px"} + 16px)`,
@@ -44,13 +44,15 @@ function Launcher() {
   return (
     <div style={style} hidden={Boolean(isHidden)}>
       {isOpen && <AssistantPanel onClose={() => setOpen(false)} pageLabel={pageLabel} greeting={greeting} />}
-      {isTooltipShown && !isOpen && (
+      {isTooltipShown && !isOpen && !isTyping && (
         <span role="tooltip" className="pointer-events-none fixed end-(--assistant-corner) bottom-[calc(var(--floating-bottom)+var(--floating-size)+8px)] z-39 max-md:hidden animate-fade-in rounded-md bg-main px-3 py-1.5 text-sm whitespace-nowrap text-surface">
           {name}
         </span>
       )}
       <button
         type="button"
+        // The till's own keyboard lies over it. Questions are typed on that keyboard too, so the panel stays.
+        hidden={isTyping}
         aria-label={isOpen ? tr("Fermer l'assistant") : tr("Ouvrir l'assistant VARNO IA")}
         aria-expanded={isOpen}
         title={isOpen || isTooltipShown ? undefined : name}

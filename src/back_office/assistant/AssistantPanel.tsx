@@ -51,7 +51,8 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
       <button type="button" tabIndex={-1} aria-hidden onClick={onClose} className="fixed inset-0 z-40 bg-black/50 sm:hidden" />
       <section
         aria-label={tr("Assistant VARNO")}
-        className="fixed z-41 flex flex-col overflow-hidden border border-border bg-background text-main shadow-float max-sm:inset-x-0 max-sm:bottom-0 max-sm:max-h-[85dvh] max-sm:animate-sheet-in max-sm:rounded-t-lg sm:end-(--assistant-corner) sm:bottom-[calc(var(--floating-bottom)+var(--floating-size)+12px)] sm:max-h-[min(560px,calc(100dvh-var(--floating-bottom)-var(--floating-size)-28px))] sm:w-[380px] sm:animate-scale-in sm:rounded-lg"
+        // Above the round buttons, or above the till's own keyboard.
+        className="fixed bottom-(--foot) z-41 flex flex-col overflow-hidden border border-border bg-background text-main shadow-float [--foot:var(--virtual-keyboard-height,0px)] max-sm:inset-x-0 max-sm:max-h-[min(85dvh,calc(100dvh-var(--foot)))] max-sm:animate-sheet-in max-sm:rounded-t-lg sm:end-(--assistant-corner) sm:max-h-[min(560px,calc(100dvh-var(--foot)-16px))] sm:w-[380px] sm:animate-scale-in sm:rounded-lg sm:[--foot:max(calc(var(--floating-bottom)+var(--floating-size)+12px),calc(var(--virtual-keyboard-height,0px)+8px))]"
       >
         <header className="flex shrink-0 items-center justify-between border-b border-border bg-surface py-1 ps-4 pe-1">
           <h2 className={ds.text.dialogTitle}>{tr("Assistant VARNO")}</h2>

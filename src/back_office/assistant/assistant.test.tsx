@@ -1,13 +1,16 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { getClient } from "@/core/http/client";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { virtualKeyboardStore } from "@/ui/keyboard";
 import { withTargets } from "../../../server/assistant/menu";
+import { AssistantLauncher } from "./AssistantLauncher";
 import { AssistantMessage } from "./AssistantMessage";
 import { AssistantPanel } from "./AssistantPanel";
 import { assistantSwitch } from "./assistantSwitch";
@@ -50,6 +53,14 @@ it("answers from the restaurant's figures without a language model, and changes 
   expect(await screen.findByRole("button", { name: "Appliqué" })).toBeTruthy();
   expect(backEnd.context.store.kind<{ id: string; price: number }>("product").get("bistro", soupId).price).toBe(11.5);
   await getClient().put(`/api/admin/products/${soupId}`, { price: 10 });
+});
+
+it("can be asked on the till's own keyboard", () => {
+  render(<AssistantLauncher />, { wrapper: MemoryRouter });
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir l'assistant VARNO IA" }));
+  act(() => virtualKeyboardStore.getState().setVisible(true));
+  expect(screen.getByPlaceholderText("Votre question...").closest("[hidden]")).toBeNull();
+  act(() => virtualKeyboardStore.getState().setVisible(false));
 });
 
 it("waits for a slow language model, and does not take it for a dead server", async () => {
