@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { editOf, overCurrent } from "../../menu/edits";
 import { ids } from "../../menu/fields";
 import { type CustomerGroupRecord, kinds } from "../../model";
 
@@ -39,10 +40,10 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
     return { data: shown(restaurantId, customerGroups.create(restaurantId, { ...body, createdAt: now.toISOString() })) };
   });
 
-  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: group.partial() }, ({ restaurantId, params, body, emit }) => {
+  api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: editOf(group) }, ({ restaurantId, params, body, emit }) => {
     if (body.name !== undefined) refuseTwin(restaurantId, body.name, params.id);
     emit("menu:updated", {});
-    return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", body)) };
+    return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", overCurrent(body, customerGroups.get(restaurantId, params.id ?? "")))) };
   });
 
   api.delete("/api/admin/customer-groups/:id", { permission: "manage_customer_groups" }, ({ restaurantId, params, emit }) => {

@@ -93,6 +93,20 @@ it("sends a campaign once, however often its answer is lost", async () => {
   expect(await screen.findByRole("cell", { name: "Rentrée" })).toBeTruthy();
 });
 
+it("saves what was edited of the program, and not what a colleague has changed since", async () => {
+  const { store } = backEnd.context;
+  const program = () => store.setting<object>("bistro", "loyalty", {});
+  const before = program();
+  open("/customers?tab=loyalty");
+  await screen.findByRole("button", { name: /^Visites/ });
+  store.saveSetting("bistro", "loyalty", { ...before, mode: "REWARDS", rewards: [{ id: "r", productId: "expresso", pointsCost: 50 }], expiryMonths: 24 });
+  fireEvent.click(screen.getByRole("switch", { name: "Demander le numéro à la borne, même sans programme" }));
+  press("Enregistrer");
+  await waitFor(() => expect(said()).toContain("Programme de fidélité enregistré"));
+  expect(program()).toMatchObject({ mode: "REWARDS", rewards: [{ id: "r" }], expiryMonths: 24, collectPhone: true });
+  store.saveSetting("bistro", "loyalty", before);
+});
+
 it("asks before balances are lost, keeps what is typed meanwhile, and switches every till", async () => {
   open("/customers?tab=loyalty");
   fireEvent.click(await screen.findByRole("button", { name: /^Visites/ }));

@@ -5,6 +5,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { Field } from "../../shared/Field";
 import {
@@ -90,6 +91,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
         <Field
           label={tr("Destinataires")}
           htmlFor={`${id}-segment`}
+          error={Boolean(preview.error) && loadFailureText(preview.error)}
           hint={
             recipients === null
               ? tr("Calcul du nombre de clients…")

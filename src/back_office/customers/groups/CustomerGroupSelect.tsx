@@ -4,7 +4,8 @@ import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/cust
 import { listCustomerGroups, updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer } from "@/customers/records";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, ErrorRetry } from "@/ui/kit";
+import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 
 /** The group that a customer belongs to. Inactive groups are offered to nobody, but a customer's own shows. */
@@ -17,6 +18,7 @@ export function CustomerGroupSelect({ customer, onUpdated }: { customer: Custome
   const own = customer.customerGroupId;
   const known = groups.value ?? [];
   const offered = known.filter(({ id, active }) => active || id === own);
+  if (groups.error && !groups.value && !own) return <ErrorRetry message={loadFailureText(groups.error)} onRetry={groups.reload} isRetrying={groups.isLoading} />;
   if (known.length === 0 && !own) return null;
 
   const choose = async (customerGroupId: string | null) => {

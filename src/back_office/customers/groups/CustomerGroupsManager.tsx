@@ -2,6 +2,7 @@ import { Pencil, Plus, Trash2, UsersRound } from "lucide-react";
 import { useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
 import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
+import { withStart } from "@/core/lib/edits";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { createCustomerGroup, deleteCustomerGroup, listCustomerGroups, listMenuCategories, updateCustomerGroup } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
@@ -33,7 +34,7 @@ export function CustomerGroupsManager() {
   const save = async (input: CustomerGroupInput) => {
     setBusy(true);
     try {
-      await (edited === "new" || !edited ? createCustomerGroup(client, input) : updateCustomerGroup(client, edited.id, changedFields(edited, input)));
+      await (edited === "new" || !edited ? createCustomerGroup(client, input) : updateCustomerGroup(client, edited.id, withStart(changedFields(edited, input), edited)));
       notify(customerTranslate("Groupe enregistre"), "success");
       setEdited(null);
       groups.reload();

@@ -1,3 +1,4 @@
+import { changedFields } from "@/ui/settings";
 import { customerTranslate } from "@/customers/i18n";
 import type { LoyaltyMode } from "@/customers/loyaltyService";
 import type { LoyaltySettings, LoyaltySettingsInput, SavedReward } from "./loyaltySettings";
@@ -129,6 +130,16 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
 export function prepareLoyaltySave(form: LoyaltyForm, saved: LoyaltySettings): Checked<LoyaltySettingsInput> {
   const input = buildLoyaltySettingsInput(form, saved);
   return input.isValid || form.enabled ? input : { isValid: true, value: { enabled: false, collectPhone: form.collectPhone } };
+}
+
+/** What was edited. A colleague may have changed the rest meanwhile: even the kind of program, at which balances start anew. */
+export function loyaltyEdits(input: LoyaltySettingsInput, saved: LoyaltySettings): Partial<LoyaltySettingsInput> {
+  const { enabled, mode, expiryMonths, kioskRedeem, collectPhone, pointsPerEuro, stampsRequired, rewardProduct, rewards } = saved;
+  const common = { enabled, mode, expiryMonths, kioskRedeem, collectPhone };
+  // Another kind of program needs all of its rules.
+  if (input.mode !== mode) return changedFields<LoyaltySettingsInput>(common, input);
+  const rules = { pointsPerEuro, ...(stampsRequired === null ? {} : { stampsRequired }), ...(rewardProduct ? { rewardProductId: rewardProduct.id } : {}), rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost })) };
+  return changedFields<LoyaltySettingsInput>({ ...common, ...rules }, input);
 }
 
 /** Cashback and rewards both count points; stamps are something else. */

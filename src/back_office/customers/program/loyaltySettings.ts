@@ -88,5 +88,5 @@ export function normalizeLoyaltySettings(value: unknown): LoyaltySettings {
 
 export const getLoyaltySettings = async (client: CustomerApiClient): Promise<LoyaltySettings> => normalizeLoyaltySettings(asRecord((await client.get(SETTINGS)).data).data);
 
-export const saveLoyaltySettings = async (client: CustomerApiClient, input: LoyaltySettingsInput): Promise<LoyaltySettings> =>
+export const saveLoyaltySettings = async (client: CustomerApiClient, input: Partial<LoyaltySettingsInput>): Promise<LoyaltySettings> =>
   normalizeLoyaltySettings(asRecord((await client.put(SETTINGS, input)).data).data);
