@@ -1,26 +1,44 @@
+import { randomUUID } from "node:crypto";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
 let backEnd: BackEnd;
-/** What a waiter does just before the server hears of a payment. */
-let beforeBooking: (() => Promise<void>) | undefined;
+/** What a waiter does just before the server hears something of the till. */
+let interruption: { url: string; act: () => Promise<unknown> } | undefined;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
-        if (url !== "/api/payments/counter/confirm") return;
-        const act = beforeBooking;
-        beforeBooking = undefined;
-        await act?.();
+        if (url !== interruption?.url) return;
+        const { act } = interruption;
+        interruption = undefined;
+        await act();
       });
     },
   });
 });
 beforeEach(() => localStorage.clear());
 afterAll(() => backEnd.dispose());
+
+/** A table that a waiter serves with the app, on this till. */
+async function serveTable(discount: object | null) {
+  const page = await openTillPage(backEnd);
+  const [{ reconcileTableBills, adoptExternalBill }, { fetchActiveTableBills }] = await Promise.all([import("@/tables/sync/tableStatusSync"), import("@/tables/sync/tableBills")]);
+  const waiter = demoClient(backEnd, "lea");
+  const { bill } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data;
+  const order = async (productId: string, quantity: number) => (await waiter("POST", `/api/waiter/bills/${bill.id}/orders`, { items: [{ productId, quantity }], idempotencyKey: randomUUID() })).body.order;
+  const takeOver = async () => {
+    const [found] = await fetchActiveTableBills();
+    if (found) adoptExternalBill(TABLE, found);
+  };
+  await order("risotto", 2);
+  if (discount) await waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount });
+  const cancel = ({ id, items }: { id: string; items: Array<{ id: string }> }) => waiter("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 });
+  return { page, order, cancel, takeOver, reconcileTableBills, payAll: () => page.payUnits(TABLE, () => true, "COUNTER") };
+}
 
 const percent = { type: "percent", value: 10 };
 const amount = { type: "amount", value: 2 };
@@ -31,26 +49,24 @@ it.each([
   { what: "does not have the waiter's two euros once more", discount: amount, isSeen: true, paid: 33, late: 4.2 },
   { what: "does not have the waiter's two euros once more, on a table that was free already", discount: amount, isSeen: false, paid: 33, late: 4.2 },
 ])("asks for a dish that was ordered as the guests paid: it $what", async ({ discount, isSeen, paid, late }) => {
-  const page = await openTillPage(backEnd);
-  const [{ reconcileTableBills, adoptExternalBill }, { fetchActiveTableBills }] = await Promise.all([import("@/tables/sync/tableStatusSync"), import("@/tables/sync/tableBills")]);
-  const waiter = demoClient(backEnd, "lea");
-  const { bill } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data;
-  const order = (productId: string, quantity: number) => waiter("POST", `/api/waiter/bills/${bill.id}/orders`, { items: [{ productId, quantity }], idempotencyKey: `${discount.type}-${productId}-${isSeen}` });
-  await order("risotto", 2);
-  await waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount });
-  const takeOver = async () => {
-    const [found] = await fetchActiveTableBills();
-    if (found) adoptExternalBill(TABLE, found);
-  };
+  const { page, order, takeOver, reconcileTableBills, payAll } = await serveTable(discount);
   await takeOver();
-
-  beforeBooking = async () => {
+  const act = async () => {
     await order("cola", 1);
     if (isSeen) await reconcileTableBills();
   };
-  expect(await page.payUnits(TABLE, () => true, "COUNTER")).toEqual({ outcome: isSeen ? "part" : "closed", amount: paid });
+  interruption = { url: "/api/payments/counter/confirm", act };
+  expect(await payAll()).toEqual({ outcome: isSeen ? "part" : "closed", amount: paid });
   if (!isSeen) await takeOver();
   expect(await page.left()).toBe(late);
   await reconcileTableBills();
-  expect(await page.payUnits(TABLE, () => true, "COUNTER")).toEqual({ outcome: "closed", amount: late });
+  expect(await payAll()).toEqual({ outcome: "closed", amount: late });
+});
+
+it("reads the bill once more when a waiter takes a dish off it meanwhile", async () => {
+  const { order, cancel, takeOver, payAll } = await serveTable(percent);
+  const late = await order("cola", 1);
+  await takeOver();
+  interruption = { url: `/api/orders/${late.id}/discount`, act: () => cancel(late) };
+  expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
 });

@@ -13,7 +13,7 @@ import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/syn
 import { fetchBillRequestedTableBills, registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
-import { reapplyTablePricing } from "../settlement/service/tablePricing";
+import { readUnsettled, reapplyTablePricing } from "../settlement/service/tablePricing";
 
 interface PricedBill {
   /** What is still to be paid, with its deals and the discount. */
@@ -23,16 +23,20 @@ interface PricedBill {
 
 const isPaid = ({ paymentStatus }: Order): boolean => paymentStatus === "SUCCEEDED";
 
+async function pricedBill(shown: TableBill): Promise<PricedBill> {
+  // A dish that the waiter has sent since the list was read would be on nobody's bill.
+  const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
+  const orders = (await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)))).filter(({ status }) => status !== "CANCELLED");
+  const unpaid = orders.filter((order) => !isPaid(order));
+  if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid, orders.filter(isPaid));
+  const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
+  return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
+}
+
 /** Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Null when it could not, which was told. */
 export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | null> {
   try {
-    // A dish that the waiter has sent since the list was read would be on nobody's bill.
-    const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
-    const orders = await Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)));
-    const unpaid = orders.filter((order) => !isPaid(order));
-    if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid, orders.filter(isPaid));
-    const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
-    return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
+    return await readUnsettled(() => pricedBill(shown));
   } catch (error) {
     reportError("TableBillsPage:price", error);
     toast(apiErrorMessage(error, tr("Serveur injoignable : l’addition ne peut pas être encaissée.")), "error");

@@ -11,7 +11,7 @@ import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import type { ChargedOrder } from "../rules/billFigures";
-import { reapplyTablePricing } from "./tablePricing";
+import { readUnsettled, reapplyTablePricing } from "./tablePricing";
 
 interface ReadBill {
   /** The bill that was read: the table may have ordered since. */
@@ -79,7 +79,7 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
     if (session && billKey(session) === bill.key) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: bill } }));
   };
   try {
-    const bill = await chargedBill(tableId);
+    const bill = await readUnsettled(() => chargedBill(tableId));
     if (bill) keep(bill);
     return bill?.orders ?? [];
   } catch (error) {

@@ -1,10 +1,18 @@
+import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
+import { retry } from "@/core/lib/retry";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, reapplyFormulas, setOrderDiscount } from "@/core/orders/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
 import { spreadTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
+
+const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
+
+/** Reads a bill, and once more as it is then when an order of it was paid or cancelled elsewhere before it was priced. */
+export const readUnsettled = <T>(read: () => Promise<T>): Promise<T> =>
+  retry(read, { attempts: 3, delayMs: () => 200, isWorthIt: (error) => SETTLED_MEANWHILE.includes(readFailure(error).code ?? "") });
 
 /** What the guests have had of an amount already: an order that was booked earlier keeps its share. */
 async function givenTo({ confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">, paidOrders: readonly Order[]): Promise<number> {
