@@ -89,8 +89,10 @@ export class TableBills {
     this.kind = tableBills(desk.store);
   }
 
+  /** None once all of them are cancelled: tills would take the table for served, and close it under whoever serves it next. */
   private ordersOf(bill: TableBillRecord): OrderRecord[] {
-    return bill.orderIds.flatMap((orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId) ?? []);
+    const orders = bill.orderIds.flatMap((orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId) ?? []);
+    return orders.some(({ status }) => status !== "CANCELLED") ? orders : [];
   }
 
   answer(bill: TableBillRecord) {
@@ -124,7 +126,7 @@ export class TableBills {
 
   list(status: TableBillRecord["status"] | undefined, includeEmpty: boolean) {
     const bills = this.kind.list(this.desk.restaurantId, { state: status ?? ["OPEN", "BILL_REQUESTED"] });
-    return bills.filter((bill) => includeEmpty || bill.orderIds.length > 0).map((bill) => this.answer(bill));
+    return bills.map((bill) => this.answer(bill)).filter(({ orders }) => includeEmpty || orders.length > 0);
   }
 
   get(billId: string | undefined): TableBillRecord {

@@ -102,6 +102,22 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
   expect(messages().at(-1)).toBe("T2 : tout a été annulé, table libérée");
 });
 
+it("serves a table again of which the waiters have cancelled everything", async () => {
+  const billId = await openBill(T1);
+  const order = await takeOrder(billId, frites());
+  await waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${order.items[0].id}/cancel`, { quantity: 1 });
+  // On the floor plan it is free.
+  expect(await fetchActiveTableBills()).toEqual([]);
+  store().openSession(T1, 2);
+  await reconcileTableBills();
+  expect(session()).toMatchObject({ couverts: 2 });
+  // What is ordered now goes onto the waiters' bill as well.
+  const [sent] = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }]);
+  const mine = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: sent ? [sent] : [] });
+  await reconcileTableBills();
+  expect((await billOf(billId)).orders).toMatchObject([{ status: "CANCELLED" }, { id: mine?.id }]);
+});
+
 it("asks nobody again for what was paid elsewhere", async () => {
   const billId = await openBill(T1);
   const paid = await takeOrder(billId, frites());
