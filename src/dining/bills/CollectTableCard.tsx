@@ -22,7 +22,7 @@ export function CollectTableCard({ table, view, onCollect }: CollectTableCardPro
         <p className="mt-0.5 text-sm text-muted tabular-nums">{tr("{{p0}} couvert(s) · {{p1}} article(s) · depuis {{p2}}", { p0: covers, p1: itemCount, p2: formatTime(openedAt) })}</p>
       </div>
       <p className={cn("font-display font-bold tabular-nums", isGrid ? "text-3xl" : "text-xl")}>{formatMoney(remaining)}</p>
-      <POSButton variant="action" onClick={onCollect} className={cn("h-12 px-5", isGrid && "w-full")}>
+      <POSButton variant="action" onClick={onCollect} className={cn("h-12 px-5 max-sm:w-full", isGrid && "w-full")}>
         {tr("Encaisser")}
       </POSButton>
     </article>

@@ -23,7 +23,7 @@ export interface WaiterBillCardProps {
 export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onCollect, onPay, onCancel }: WaiterBillCardProps) {
   const isCompact = view === "list" && !isOpen;
   const collect = mayCollect && (
-    <POSButton variant="action" disabled={isBusy} onClick={onCollect} className={cn("h-12 px-5", !isCompact && "w-full")}>
+    <POSButton variant="action" disabled={isBusy} onClick={onCollect} className={cn("h-12 px-5 max-sm:w-full", !isCompact && "w-full")}>
       {tr("Encaisser")}
     </POSButton>
   );

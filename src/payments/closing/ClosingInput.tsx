@@ -29,7 +29,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
           </p>
         )}
         <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
-        <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums" dir="ltr">
+        <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums sideways:order-first sideways:my-0" dir="ltr">
           {floatText} <span className="text-muted">{currencySymbol()}</span>
         </output>
         <FloatPresets amount={Number(floatText) || 0} onChoose={setFloatText} />

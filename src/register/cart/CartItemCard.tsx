@@ -56,10 +56,10 @@ export function CartItemCard(props: CartItemCardProps) {
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">
           <p className={cn("min-w-0 flex-1 leading-snug font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
-            {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px text-muted" />}
+            {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
             {name}
             {addedByCustomer && (
-              <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs bg-info/10 px-1 align-middle text-xs font-semibold text-info">
+              <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs rtl:mx-1.5 bg-info/10 px-1 align-middle text-xs font-semibold text-info">
                 <UserRound aria-hidden size={12} />
                 {tr("Client")}
               </span>

@@ -15,7 +15,8 @@ export interface SelectionSummaryProps {
 export function SelectionSummary({ selected, redeem, showPrices }: SelectionSummaryProps) {
   return (
     <div className="mt-2 border-t border-border pt-2 text-sm">
-      <ul className="flex flex-col gap-1">
+      {/* Somebody who pays for the whole table must not have to look for the ways of paying under a long list. */}
+      <ul className="flex max-h-32 flex-col gap-1 overflow-y-auto *:shrink-0">
         {selected.map(({ line, quantity }) => (
           <li key={line.id} className="flex items-baseline gap-2">
             <span className="w-7 shrink-0 text-muted tabular-nums">{quantity}×</span>
