@@ -28,8 +28,8 @@ export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; is
     ["FEC", () => void run((signal) => downloadFecExport({ from, to }, signal), tr("FEC telecharge"), tr("Erreur export FEC"))],
   ];
   return (
-    // It would take half of a phone's screen if it stayed there.
-    <div className="z-10 flex flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sm:top-0 md:px-6 print:hidden">
+    // It would take half of a phone's screen if it stayed there, and all of it on one that is held sideways.
+    <div className="z-10 flex flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sideways:static sm:top-0 md:px-6 print:hidden">
       <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
       <div className="flex flex-wrap gap-2">
         <DownloadStatus download={file} />
