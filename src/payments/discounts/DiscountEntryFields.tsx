@@ -37,7 +37,7 @@ export function DiscountEntryFields({ entry, onChange, types, presets, isPerItem
           ))}
         </SegmentedControl>
       )}
-      {type === "percent" && (
+      {type === "percent" && types.length > 0 && (
         <div className="grid auto-cols-fr grid-flow-col gap-2">
           {presets.map((preset) => (
             <button

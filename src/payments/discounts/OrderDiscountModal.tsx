@@ -32,8 +32,8 @@ const TYPES: readonly DiscountType[] = ["percent", "amount"];
 
 export function OrderDiscountModal(props: OrderDiscountModalProps) {
   const { current, total, onApply, onClose, items = [], itemsBusy = false, onApplyItems, title = tr("Remise sur la table"), wholeLabel = tr("Toute la table") } = props;
-  const { discount: canDiscount, offer } = useLineDiscountRights();
-  const hasItems = items.length > 0 && onApplyItems !== undefined;
+  const { discount: canDiscount, offer, anyLine } = useLineDiscountRights();
+  const hasItems = anyLine && items.length > 0 && onApplyItems !== undefined;
   // Who may only give items away has nothing to choose for the whole order, but may still take its discount off.
   const hasWhole = canDiscount || Boolean(current) || !hasItems;
   const [scope, setScope] = useState<"whole" | "items">(canDiscount ? "whole" : "items");
@@ -76,7 +76,7 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
           </SegmentedControl>
         )}
         {isWhole ? (
-          <DiscountEntryFields entry={entry} onChange={setEntry} types={canDiscount ? TYPES : []} presets={canDiscount ? PRESETS : []} percentPlaceholder="10" focusOnOpening />
+          <DiscountEntryFields entry={entry} onChange={setEntry} types={canDiscount ? TYPES : []} presets={PRESETS} percentPlaceholder="10" focusOnOpening />
         ) : (
           onApplyItems && <ItemsDiscountPanel items={items} busy={itemsBusy} onApply={onApplyItems} />
         )}

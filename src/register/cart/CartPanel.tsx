@@ -63,10 +63,11 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const [editingNoteId, setEditingNoteId] = useState<string | null>(null);
 
   const { items, customer, customerGroup, discount, kitchenNote } = cart;
+  const mayDiscount = anyLine || discount !== null;
   const isEmpty = items.length === 0;
   const isDelivery = mode === "DELIVERY";
   const hasGroups = customerGroup !== null || Boolean(groups?.some((group) => group.active));
-  const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? anyLine && !isEmpty : hasGroups), [anyLine, isEmpty, hasGroups]);
+  const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? mayDiscount && !isEmpty : hasGroups), [mayDiscount, isEmpty, hasGroups]);
   const { dialog, open, close } = useCartPanelDialogs(mayOpen);
 
   // The lines of an order under edit are an order already: on a table they would be made and paid twice.

@@ -130,6 +130,26 @@ it("holds the payment back while two discounts exclude each other, for the butto
   expect([button(/^Encaisser/).disabled, button("Envoyer à une table").disabled, currentPaymentStep()]).toEqual([true, false, "none"]);
 });
 
+it("lets a discount be taken off by whoever may give none any more", async () => {
+  await openPanel();
+  sell("curry", 10);
+  const [line] = cart().items;
+  act(() => {
+    cart().setDiscount({ type: "percent", value: 10 });
+    cart().setLineDiscount(line?.cartId ?? "", { type: "percent", value: 20 });
+    authStore.setState((state) => ({ user: state.user && { ...state.user, role: "CASHIER" } }));
+    salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS, discountRoles: "OWNER" } });
+  });
+  for (const title of ["Remise sur cet article", "Remise"]) {
+    await userEvent.click(screen.getByTitle(title));
+    const dialog = await screen.findByRole("dialog");
+    expect(within(dialog).queryByRole("button", { name: "10 %" })).toBeNull();
+    await userEvent.click(within(dialog).getByRole("button", { name: "Retirer" }));
+    await waitFor(() => expect(screen.queryByTitle(title)).toBeNull());
+  }
+  expect(cartTotals()).toMatchObject({ total: 10 });
+});
+
 it("sends to a table when the restaurant or the member cannot take the payment here", async () => {
   await openPanel();
   sell("frites", 4.9);

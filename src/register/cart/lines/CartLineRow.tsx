@@ -113,7 +113,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
         >
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
-        {anyLine && (
+        {(anyLine || lineDiscount) && (
           <button
             type="button"
             title={tr("Remise sur cet article")}

@@ -30,7 +30,8 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
   const discountLabel = discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
   return (
     <>
-      {anyLine && <QuickAction title={tr("Remise")} icon={Percent} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
+      {/* Whoever may give none any more can take it off, or the order could not be paid. */}
+      {(anyLine || discount) && <QuickAction title={tr("Remise")} icon={Percent} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
       {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
         <QuickAction title={tr("Utiliser ou creer un avoir")} icon={TicketPercent} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
       )}

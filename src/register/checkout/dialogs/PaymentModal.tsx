@@ -48,7 +48,8 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const rights = useLineDiscountRights();
   const isEditing = useIsEditing();
   const hasGroups = (useCustomerGroups()?.some(({ active }) => active) || group !== null) && !isEditing;
-  if (!rights.discount && !hasGroups) return null;
+  const mayDiscount = rights.discount || discount !== null;
+  if (!mayDiscount && !hasGroups) return null;
   const open = (kind: CartPanelRequest) => () => {
     onLeave();
     cartPanelRequestStore.getState().request(kind);
@@ -57,7 +58,7 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const value = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value));
   return (
     <div className="flex gap-2">
-      {rights.discount && (
+      {mayDiscount && (
         <button type="button" onClick={open("discount")} className={button}>
           <Percent aria-hidden size={18} className="shrink-0" />
           <span className="truncate">{value ? tr("Remise {{p0}}", { p0: value }) : tr("Remise")}</span>
