@@ -1,7 +1,9 @@
-/** Ends of a sale stop that people choose with one tap. */
-export const inHours = (hours: number, now = new Date()): Date => new Date(now.getTime() + hours * 3_600_000);
+import { currentTime } from "@/core/time/clock";
 
-export function tomorrowMorning(now = new Date()): Date {
+/** Ends of a sale stop that people choose with one tap. */
+export const inHours = (hours: number, now = currentTime()): Date => new Date(now.getTime() + hours * 3_600_000);
+
+export function tomorrowMorning(now = currentTime()): Date {
   const morning = new Date(now);
   morning.setDate(now.getDate() + 1);
   morning.setHours(8, 0, 0, 0);
@@ -9,4 +11,4 @@ export function tomorrowMorning(now = new Date()): Date {
 }
 
 /** A stop that ends before it begins would stop nothing. */
-export const isReturnPast = (until: Date | string, now = new Date()): boolean => new Date(until) <= now;
+export const isReturnPast = (until: Date | string, now = currentTime()): boolean => new Date(until) <= now;

@@ -2,6 +2,7 @@ import { Check, X } from "lucide-react";
 import { useId, useState } from "react";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { currentTime } from "@/core/time/clock";
 import { tr, trPlural } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { dayLetters, isCategoryActiveAt, isMenuActiveAt, WEEK } from "./availability";
@@ -48,7 +49,7 @@ function Group({ label, entries }: { label: string; entries: ReadonlyArray<{ id:
 /** What would be on sale on another day, at another time. */
 export function AvailabilitySimulator({ menus, categories, onClose }: AvailabilitySimulatorProps) {
   const id = useId();
-  const [opened] = useState(() => new Date());
+  const [opened] = useState(currentTime);
   const start = { day: opened.getDay(), minutes: opened.getHours() * 60 + opened.getMinutes() };
   const [{ day, minutes }, setMoment] = useState(start);
   const moment = momentAt(day, minutes, opened);

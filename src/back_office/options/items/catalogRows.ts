@@ -1,6 +1,7 @@
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { type AvailabilityStatus, getAvailabilityStatus } from "@/core/menu/availability";
+import { currentTime } from "@/core/time/clock";
 
 export type CatalogSortKey = "photo" | "name" | "groups" | "price";
 /** None: as the server lists them. */
@@ -40,7 +41,7 @@ export function buildGroupFilterChips(items: readonly FlatOptionItem[]): GroupFi
   return [...chips.values()].sort((a, b) => inFrench.compare(a.name, b.name));
 }
 
-export const catalogItemStatus = ({ isAvailable = true, temporaryUnavailableUntil = null }: FlatOptionItem, entry: OptionCatalogEntry | undefined, now = new Date()): AvailabilityStatus =>
+export const catalogItemStatus = ({ isAvailable = true, temporaryUnavailableUntil = null }: FlatOptionItem, entry: OptionCatalogEntry | undefined, now = currentTime()): AvailabilityStatus =>
   getAvailabilityStatus({ active: true, stock: { quantity: entry?.stock ?? null, isAvailable, temporaryUnavailableUntil } }, now);
 
 const entryKey = ({ name, price }: { name: string; price: number }) => `${name}:${price.toFixed(2)}`;

@@ -3,9 +3,11 @@ import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
 import { authStore } from "@/core/session/authStore";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { compareClocks } from "@/core/time/clock";
 import { kinds } from "../../../../server/model";
 import { createCategory } from "../catalogue/categories";
 import { createProduct } from "../catalogue/products";
+import { inHours, isReturnPast } from "../saleStop";
 import { addStockMovement, fetchProductStockMovements } from "./movements";
 import { fetchStockAlerts, fetchStockProducts, lookupStockBarcode, updateStockQuantity } from "./products";
 import { normalizeStockProducts } from "./records";
@@ -71,4 +73,13 @@ it("reads the records of a server that sends its products as they are", () => {
     { isAvailable: false },
   ]);
   expect(() => normalizeStockProducts("<html>")).toThrow();
+});
+
+it("takes a dish off sale for an hour on a tablet whose clock is hours behind", () => {
+  const now = Date.now() + 3 * 3_600_000;
+  compareClocks(new Date(now).toUTCString(), Date.now());
+  const end = inHours(1);
+  expect(Math.round((end.getTime() - now) / 60_000)).toBe(60);
+  expect([isReturnPast(end), isReturnPast(new Date(now - 60_000))]).toEqual([false, true]);
+  compareClocks(new Date().toUTCString(), Date.now());
 });
