@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -17,6 +16,7 @@ import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/pay
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";

@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { sessionOpenedAt } from "@/core/cash/openedAt";
@@ -16,6 +15,7 @@ import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { HEALTH_PATH, wasSilent } from "../http/health";
 import {

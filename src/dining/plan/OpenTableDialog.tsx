@@ -1,6 +1,6 @@
-import { currentTime } from "@/core/time/clock";
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
+import { currentTime } from "@/core/time/clock";
 import { coversWord } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";

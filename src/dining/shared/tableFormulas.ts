@@ -1,7 +1,7 @@
-import { currentTime } from "@/core/time/clock";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { currentTime } from "@/core/time/clock";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";

@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
@@ -10,6 +9,7 @@ import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 
 /** The open cash session of this device. */

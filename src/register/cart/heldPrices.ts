@@ -1,5 +1,5 @@
-import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
+import { currentTime } from "@/core/time/clock";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";
 

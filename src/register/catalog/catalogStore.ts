@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { createStore } from "zustand/vanilla";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
@@ -8,6 +7,7 @@ import { fetchCombos, fetchMenu } from "@/core/menu/menuService";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { setCategoryIndex, setFormulaExcludedProducts, setGroupCategoryIndex } from "../formulas/catalogIndexes";
 import { indexCatalogProducts } from "../options/catalogProducts";

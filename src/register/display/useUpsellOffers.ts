@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -6,6 +5,7 @@ import { sendDisplayUpsell } from "@/core/display/displayTransport";
 import { getClient } from "@/core/http/client";
 import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
+import { currentTime } from "@/core/time/clock";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";

@@ -1,5 +1,5 @@
-import { currentTime } from "@/core/time/clock";
 import { useEffect, useState } from "react";
+import { currentTime } from "@/core/time/clock";
 
 /** The time, brought up to date at this interval while it is wanted. */
 export function useNow(intervalMs: number, isWanted = true): Date {

@@ -1,8 +1,8 @@
-import { currentTime } from "@/core/time/clock";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { type DayRange, getPresetRange, openingHoursFor, orderDateRange, type PeriodPreset } from "@/core/time";
+import { currentTime } from "@/core/time/clock";
 
 const REFRESH_MS = 60_000;
 

@@ -1,6 +1,6 @@
-import { currentTime } from "@/core/time/clock";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
+import { currentTime } from "@/core/time/clock";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { TablePaymentRecord } from "@/tables/store/tableData";
