@@ -5,6 +5,7 @@ import { ApiError } from "../../kernel/errors";
 import { BLANK_CATEGORY, BLANK_PRODUCT } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { id, text } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
 import { analysisOf, createdBy, type ImportPlan, type PlannedCategory, type PlannedGroup, planImport } from "../../menu/importPlan";
 import { menuSettings } from "../../menu/settings";
 import { kinds } from "../../model";
@@ -41,10 +42,13 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
     );
 
   /** What was sold keeps its name and its price: the old menu is archived with the products. The timed menus were made of them alone. */
-  const archiveMenu = (restaurantId: string) => {
+  const archiveMenu = (restaurantId: string, now: Date) => {
     for (const { id: productId, isSystem } of products.list(restaurantId)) if (!isSystem) removeProduct(shared, restaurantId, productId);
     for (const category of categories.list(restaurantId)) categories.remove(restaurantId, category.id);
-    for (const menu of menus.list(restaurantId)) menus.remove(restaurantId, menu.id);
+    for (const menu of menus.list(restaurantId)) {
+      keepFormerPrice(store, restaurantId, "menu", menu, now);
+      menus.remove(restaurantId, menu.id);
+    }
   };
 
   const apply = (restaurantId: string, plan: ImportPlan, createdAt: string) => {
@@ -92,7 +96,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
     const analysis = analysisOf(plan);
     if (!body.dryRun) {
       if (!analysis.ok) throw new ApiError(400, "IMPORT_BLOCKED", "Ce fichier a des points à corriger : vérifiez-le avant de l'importer.");
-      if (body.mode === "replace") archiveMenu(restaurantId);
+      if (body.mode === "replace") archiveMenu(restaurantId, now);
       apply(restaurantId, plan, now.toISOString());
       emit("menu:updated", {});
     }
