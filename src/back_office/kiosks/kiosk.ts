@@ -1,4 +1,5 @@
 import { asRecord, isRecord } from "@/core/lib/json";
+import { serverTime } from "@/core/time/clock";
 import { formatDayAndTime, formatTime, tr } from "@/i18n";
 
 /** A self-order kiosk as the server lists it. */
@@ -21,9 +22,9 @@ export type KioskStatus = "online" | "paused" | "offline";
 
 const ONLINE_WINDOW_MS = 180_000;
 
-export const isKioskOnline = ({ lastHeartbeat }: Kiosk, now: number = Date.now()): boolean => lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= ONLINE_WINDOW_MS;
+export const isKioskOnline = ({ lastHeartbeat }: Kiosk, now: number = serverTime()): boolean => lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= ONLINE_WINDOW_MS;
 
-export function kioskStatus(kiosk: Kiosk, now: number = Date.now()): KioskStatus {
+export function kioskStatus(kiosk: Kiosk, now: number = serverTime()): KioskStatus {
   if (!isKioskOnline(kiosk, now)) return "offline";
   return kiosk.locked ? "paused" : "online";
 }
@@ -48,7 +49,7 @@ export function formatLastHeartbeat(value: string | null | undefined, now: Date 
 
 export const kioskTerminalLabel = ({ terminalConfig }: Kiosk): string => (terminalConfig ? tr("Configuré") : tr("Non configuré"));
 
-export const kioskFleetSummary = (kiosks: readonly Kiosk[], now: number = Date.now()): string =>
+export const kioskFleetSummary = (kiosks: readonly Kiosk[], now: number = serverTime()): string =>
   tr("{{p0}} borne{{p1}} · {{p2}} en ligne", { p0: kiosks.length, p1: kiosks.length > 1 ? "s" : "", p2: kiosks.filter((kiosk) => isKioskOnline(kiosk, now)).length });
 
 /** Allowed unless somebody switched it off. */

@@ -4,6 +4,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { deviceStatus } from "@/core/device/devices";
+import { compareClocks } from "@/core/time/clock";
 import { classifyOrders } from "@/core/orders/classifyOrders";
 import { kinds } from "../../../server/model";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
@@ -47,6 +49,13 @@ it("tells a silent kiosk from a paused one", () => {
   const kiosk = (locked: boolean, lastHeartbeat: string | null) => ({ locked, lastHeartbeat }) as Kiosk;
   expect([kiosk(false, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:56:59.999Z"), kiosk(false, null), kiosk(false, "?")].map((one) => kioskStatus(one, now))).toEqual(["online", "paused", "offline", "offline", "offline"]);
   expect(formatLastHeartbeat(null)).toBe("Jamais");
+  // A tablet whose clock is five minutes ahead takes neither a kiosk nor a till for switched off.
+  const lastHeartbeat = new Date(Date.now() - 5 * 60_000).toISOString();
+  const statuses = () => [kioskStatus(kiosk(false, lastHeartbeat)), deviceStatus({ active: true, lastHeartbeat })];
+  expect(statuses()).toEqual(["offline", "offline"]);
+  compareClocks(new Date(lastHeartbeat).toUTCString(), Date.now());
+  expect(statuses()).toEqual(["online", "online"]);
+  compareClocks(new Date().toUTCString(), Date.now());
   expect([undefined, "", "{}", "noise", '{"cardPayment":null}', '{"cardPayment":false}', { cardPayment: false }].map((featureFlags) => isKioskCardPaymentEnabled({ featureFlags } as Kiosk))).toEqual([true, true, true, true, true, false, false]);
 });
 

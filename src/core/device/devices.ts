@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { serverTime } from "@/core/time/clock";
 
 /** A till or screen of the restaurant. */
 export interface Device {
@@ -21,10 +22,10 @@ export async function fetchDevices(): Promise<Device[]> {
   return data.devices;
 }
 
-export function deviceStatus({ active, lastHeartbeat }: Pick<Device, "active" | "lastHeartbeat">, now = Date.now()): "disabled" | "online" | "offline" {
+export function deviceStatus({ active, lastHeartbeat }: Pick<Device, "active" | "lastHeartbeat">, now = serverTime()): "disabled" | "online" | "offline" {
   if (!active) return "disabled";
   return lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= SILENT_AFTER_MS ? "online" : "offline";
 }
 
-export const countOfflineDevices = (devices: ReadonlyArray<Pick<Device, "active" | "lastHeartbeat">>, now = Date.now()): number =>
+export const countOfflineDevices = (devices: ReadonlyArray<Pick<Device, "active" | "lastHeartbeat">>, now = serverTime()): number =>
   devices.filter((device) => deviceStatus(device, now) === "offline").length;

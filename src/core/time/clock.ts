@@ -3,7 +3,8 @@ const HARMLESS_MS = 10 * 60_000;
 /** Nobody knows when an answer was dated that took longer, nor who set the clock meanwhile. */
 const QUICK_ANSWER_MS = 30_000;
 
-let correction = 0;
+/** By how much the server's clock is ahead of this device's. */
+let difference = 0;
 
 /**
  * Compares this device's clock with the server's, by the `date` of an answer. A tablet whose battery was empty may be
@@ -13,8 +14,11 @@ export function compareClocks(date: unknown, askedAt: number | undefined): void 
   const here = Date.now();
   const ahead = typeof date === "string" ? Date.parse(date) - here : Number.NaN;
   if (Number.isNaN(ahead) || askedAt === undefined || Math.abs(here - askedAt) > QUICK_ANSWER_MS) return;
-  correction = Math.abs(ahead) > HARMLESS_MS ? ahead : 0;
+  difference = ahead;
 }
 
 /** The time by the server's clock, as far as this page has heard of it: for prices, for what is dated here, and beside what the server has dated. */
-export const currentTime = (): Date => new Date(Date.now() + correction);
+export const currentTime = (): Date => new Date(Date.now() + (Math.abs(difference) > HARMLESS_MS ? difference : 0));
+
+/** The same to the second, for how long ago the server has heard of something: a tablet some minutes ahead would take every other till for switched off. */
+export const serverTime = (): number => Date.now() + difference;

@@ -6,6 +6,7 @@ import { fetchKiosks } from "@/back_office/kiosks/kioskService";
 import { fetchDevices } from "@/core/device/devices";
 import { reportError } from "@/core/errors/reportError";
 import { getDeviceId, getDeviceName } from "@/core/session/device";
+import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DRAWER_MODE_LABELS } from "@/settings/device/preferenceOptions";
@@ -18,7 +19,7 @@ import { DeviceGroup, DeviceStatusRow } from "./DeviceGroup";
 async function loadDevices() {
   try {
     const [devices, kiosks] = await Promise.all([fetchDevices(), fetchKiosks().catch(() => [])]);
-    return { devices, kiosks, now: Date.now() };
+    return { devices, kiosks, now: serverTime() };
   } catch (error) {
     reportError("DevicesSection:load", error);
     throw error;

@@ -12,17 +12,15 @@ interface TableEditRowProps {
   onRemove: (id: string) => void;
 }
 
-const formOf = ({ name, seats }: FloorTable): TableForm => ({ name, seats: String(seats) });
-
 export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEditRowProps) {
-  const [form, setForm] = useState<TableForm>();
-  if (!form) {
+  const [typed, setTyped] = useState<Partial<TableForm>>();
+  if (!typed) {
     return (
       <div className="flex min-h-[50px] items-center gap-3 px-4 py-1">
         <span className="min-w-0 flex-1 truncate text-[15px] font-medium text-main">{table.name}</span>
         {hasSession && <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("En cours")}</span>}
         <span className="text-sm text-muted">{trPlural(table.seats, "{{n}} place", "{{n}} places")}</span>
-        <button type="button" title={tr("Renommer")} aria-label={tr("Renommer {{p0}}", { p0: table.name })} onClick={() => setForm(formOf(table))} className={ds.iconButton}>
+        <button type="button" title={tr("Renommer")} aria-label={tr("Renommer {{p0}}", { p0: table.name })} onClick={() => setTyped({})} className={ds.iconButton}>
           <Pencil aria-hidden size={18} />
         </button>
         <button type="button" title={tr("Supprimer")} aria-label={tr("Supprimer {{p0}}", { p0: table.name })} onClick={() => onRemove(table.id)} className={cn(ds.iconButton, "text-error")}>
@@ -31,11 +29,13 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
       </div>
     );
   }
+  // What is not typed here follows the table: a colleague may change it meanwhile.
+  const form = { name: table.name, seats: String(table.seats), ...typed };
   const confirm = () => {
     onUpdate(table.id, resolveTableEdit(form, table));
-    setForm(undefined);
+    setTyped(undefined);
   };
-  const cancelOnEscape = (event: KeyboardEvent) => event.key === "Escape" && setForm(undefined);
+  const cancelOnEscape = (event: KeyboardEvent) => event.key === "Escape" && setTyped(undefined);
   return (
     <form
       noValidate
@@ -52,7 +52,7 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
         placeholder={tr("Nom")}
         value={form.name}
         onKeyDown={cancelOnEscape}
-        onChange={(event) => setForm({ ...form, name: event.target.value })}
+        onChange={(event) => setTyped({ ...typed, name: event.target.value })}
         className={cn(ds.input, "min-w-28 flex-1")}
       />
       <input
@@ -63,13 +63,13 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
         placeholder={tr("Places")}
         value={form.seats}
         onKeyDown={cancelOnEscape}
-        onChange={(event) => setForm({ ...form, seats: event.target.value })}
+        onChange={(event) => setTyped({ ...typed, seats: event.target.value })}
         className={cn(ds.input, "w-20")}
       />
       <button type="submit" aria-label={tr("Valider")} className={cn(ds.iconButton, "text-success")}>
         <Check aria-hidden size={20} />
       </button>
-      <button type="button" aria-label={tr("Annuler")} onClick={() => setForm(undefined)} className={ds.iconButton}>
+      <button type="button" aria-label={tr("Annuler")} onClick={() => setTyped(undefined)} className={ds.iconButton}>
         <X aria-hidden size={20} />
       </button>
     </form>

@@ -1,3 +1,4 @@
+import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import type { Device } from "@/core/device/devices";
 
@@ -8,7 +9,7 @@ const SHOWN_MS = 30 * 86_400_000;
 export const dayLabels = () => [tr("Lun"), tr("Mar"), tr("Mer"), tr("Jeu"), tr("Ven"), tr("Sam"), tr("Dim")];
 
 /** A till that was not seen for a month is forgotten, unless the member may use it. */
-export const visibleTills = (tills: readonly Device[], selected: readonly string[], now = Date.now()): Device[] =>
+export const visibleTills = (tills: readonly Device[], selected: readonly string[], now = serverTime()): Device[] =>
   tills.filter(({ identifier, active, lastHeartbeat }) => selected.includes(identifier) || (active && lastHeartbeat !== null && Date.parse(lastHeartbeat) >= now - SHOWN_MS));
 
 /** An empty list is no restriction. */
