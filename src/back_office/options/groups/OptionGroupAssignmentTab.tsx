@@ -136,7 +136,7 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
       </div>
       <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={searchLabel} className="h-11" />
       <div>{mode === "category" ? <ByCategory {...choice} /> : <ByProduct {...choice} products={products} />}</div>
-      <div className="sticky -bottom-4 -mx-4 -mb-4 border-t border-border bg-background p-4">
+      <div className="sticky bottom-[calc(-1*var(--foot-room,1rem))] -mx-4 mb-[calc(-1*var(--foot-room,1rem))] border-t border-border bg-background px-4 pt-4 pb-[var(--foot-room,1rem)]">
         <POSButton className="w-full" disabled={isSaving} onClick={() => void save()}>
           {isSaving ? tr("Enregistrement...") : tr("Enregistrer les assignations")}
         </POSButton>
