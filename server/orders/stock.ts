@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
-import { isCountedSince } from "../stock/journal";
+import { isCountedSince } from "../stock/lateCounts";
 import type { Desk } from "./desk";
 
 const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
@@ -102,7 +102,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
     // Who counted the shelf after that sale did not find the dish there any more.
-    const left = soldAt !== undefined && isCountedSince(kinds, restaurantId, id, soldAt) ? stock.quantity : stock.quantity - quantity;
+    const left = soldAt !== undefined && isCountedSince(kinds.stockMovements, restaurantId, id, soldAt) ? stock.quantity : stock.quantity - quantity;
     sellableChanged ||= left > 0 !== stock.quantity > 0;
     countsChanged = true;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
@@ -111,7 +111,7 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   for (const [id, quantity] of use.ingredients) {
     const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
-    const left = entry.stock - quantity;
+    const left = soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt) ? entry.stock : entry.stock - quantity;
     sellableChanged ||= left > 0 !== entry.stock > 0;
     countsChanged = true;
     kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });

@@ -10,23 +10,6 @@ function pageOfMovements<T extends { id: string }>(movements: Kind<T>, restauran
   return { data: movements.list(restaurantId, { ...which, order: "newest", limit, offset }), ...pageCount(movements.count(restaurantId, which), page) };
 }
 
-/** What moved after a moment, by when it happened: a till without a network tells it later. */
-const movedAfter = ({ stockMovements }: Pick<Kinds, "stockMovements">, restaurantId: string, productId: string, at: string) =>
-  stockMovements.list(restaurantId, { state: productId, from: at }).filter(({ createdAt }) => createdAt > at);
-
-/** What one till sends in a row does not all take equally long: a delivery right after a count comes on top of it. */
-const SAME_TIME_MS = 30_000;
-
-/** Whether somebody has counted since: what was sold or delivered before is in their count. */
-export const isCountedSince = (kinds: Pick<Kinds, "stockMovements">, restaurantId: string, productId: string, at: string): boolean =>
-  movedAfter(kinds, restaurantId, productId, new Date(Date.parse(at) + SAME_TIME_MS).toISOString()).some(({ type }) => type === "ADJUSTMENT");
-
-/** What is left of so many that were counted at a moment: others went on selling. */
-export const leftOfCount = (kinds: Pick<Kinds, "stockMovements">, restaurantId: string, productId: string, counted: number, at: string): number =>
-  movedAfter(kinds, restaurantId, productId, at)
-    .filter(({ type }) => type !== "ADJUSTMENT")
-    .reduce((left, { type, quantity }) => (type === "IN" ? left + quantity : left - quantity), counted);
-
 /** What happened to one product. */
 export const movementsOf = ({ stockMovements }: Kinds, restaurantId: string, productId: string, query: PageQuery) => pageOfMovements(stockMovements, restaurantId, { state: productId }, query);
 

@@ -73,6 +73,13 @@ it("takes a count for the moment when somebody stood at the shelf, whatever was 
   expect(left()).toBe(22);
   // A colleague's count of before arrives after it.
   expect(await count(50, 50)).toBe(22);
+
+  // An ingredient is counted by its own form.
+  const { entry } = (await owner("POST", "/api/admin/option-catalog", { name: "Câpres", stock: 9 })).body;
+  const { optionMovements } = kinds(server.context.store);
+  optionMovements.put(COMPTOIR.id, { id: "capres-vendues", catalogId: entry.id, itemName: "Câpres", type: "OUT", quantity: 2, reason: "", createdAt: "2026-03-03T08:50:00.000Z", createdBy: null });
+  const late = demoClient(server, "claire", undefined, { "x-waited-ms": String(30 * 60_000) });
+  expect((await late("PUT", `/api/admin/option-catalog/${entry.id}`, { stock: 20 })).body.entry.stock).toBe(18);
 });
 
 it("links a product to its supplier until that one is deleted", async () => {

@@ -9,6 +9,7 @@ import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionCatalogRecord } from "../../model";
 import { searchMovements } from "../../stock/journal";
+import { leftOfCount, madeAt } from "../../stock/lateCounts";
 
 const stock = z.number().int().min(-100_000).max(1_000_000).nullable();
 const entryFields = z
@@ -83,13 +84,17 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
   });
 
-  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments, startedFrom: z.object({ groupAssignments }).optional() }) }, ({ restaurantId, params, body: { groupAssignments: assignments, startedFrom, ...body }, session, require, now, emit }) => {
+  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments, startedFrom: z.object({ groupAssignments }).optional() }) }, (call) => {
+    const { restaurantId, params, session, require, now, emit } = call;
+    const { groupAssignments: assignments, startedFrom, ...body } = call.body;
     if (assignments) require("manage_menu");
     const before = optionCatalog.get(restaurantId, params.id ?? "");
-    const at = now.toISOString();
-    const entry = optionCatalog.put(restaurantId, { ...before, ...body, ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }), updatedAt: at });
-    if (typeof entry.stock === "number" && entry.stock !== before.stock) {
-      optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: entry.stock, reason: "", createdAt: at, createdBy: session.account.name });
+    const countedAt = madeAt(call);
+    const counted = body.stock;
+    const left = typeof counted === "number" ? { stock: leftOfCount(optionMovements, restaurantId, before.id, counted, countedAt) } : {};
+    const entry = optionCatalog.put(restaurantId, { ...before, ...body, ...left, ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }), updatedAt: now.toISOString() });
+    if (typeof counted === "number" && entry.stock !== before.stock) {
+      optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: counted, reason: "", createdAt: countedAt, createdBy: session.account.name });
     }
     carryOver({ restaurantId, session, now }, before, entry, assignments, startedFrom?.groupAssignments);
     emit("stock:updated", {});

@@ -1,15 +1,14 @@
 import { z } from "zod";
-import { WAITED_HEADER } from "@/core/adminQueue/waitedHeader";
 import { editedStock, isAtThreshold, MOVEMENT_TYPES, movedStock } from "@/core/menu/stockRules";
-import type { Call, RouteFamily } from "../../kernel/api";
+import type { RouteFamily } from "../../kernel/api";
 import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
 import { kinds, type ProductRecord, type StockState } from "../../model";
 import { Desk } from "../../orders/desk";
-import { isCountedSince, leftOfCount, movementsOf, searchMovements } from "../../stock/journal";
+import { movementsOf, searchMovements } from "../../stock/journal";
+import { isCountedSince, leftOfCount, madeAt } from "../../stock/lateCounts";
 import { stockList } from "../../stock/products";
 
-const LONGEST_WAIT_MS = 30 * 86_400_000;
 const count = z.number().int().min(-100_000).max(1_000_000).nullable();
 const stockUpdate = z
   .object({
@@ -36,12 +35,6 @@ const newMovement = z
   })
   .refine(({ type, quantity }) => quantity > 0 || type === "ADJUSTMENT", { path: ["quantity"] });
 
-/** When somebody stood at the shelf: a till without a network sends it later, and says how long it has waited. */
-function madeAt({ request, now }: Pick<Call, "request" | "now">): Date {
-  const waited = Number(request.headers[WAITED_HEADER]);
-  return new Date(now.getTime() - (waited > 0 && waited < LONGEST_WAIT_MS ? waited : 0));
-}
-
 const UNCOUNTED: StockState = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null };
 
 const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
@@ -61,9 +54,11 @@ export const stockRoutes: RouteFamily = (api, context) => {
   }));
 
   /** Only the fields that are named change: what was sold since the screen was read stays counted. */
-  api.put("/api/admin/stock/:id", { ...COUNTS, body: stockUpdate }, ({ restaurantId, params, body, now, emit }) => {
+  api.put("/api/admin/stock/:id", { ...COUNTS, body: stockUpdate }, (call) => {
+    const { restaurantId, params, now, emit } = call;
     const product = products.get(restaurantId, params.id ?? "");
-    const { lowStockThreshold, ...changes } = body;
+    const { lowStockThreshold, ...changes } = call.body;
+    if (typeof changes.quantity === "number") changes.quantity = leftOfCount(stockMovements, restaurantId, product.id, changes.quantity, madeAt(call));
     const stock: StockState = editedStock({ ...UNCOUNTED, ...product.stock }, changes, now.toISOString());
     if (lowStockThreshold === null) delete stock.lowStockThreshold;
     else if (lowStockThreshold !== undefined) stock.lowStockThreshold = lowStockThreshold;
@@ -83,13 +78,13 @@ export const stockRoutes: RouteFamily = (api, context) => {
     if (known && known.productId !== product.id) throw keyAlreadyUsed();
     if (known) return { data: known, stock: { ...UNCOUNTED, ...product.stock } };
     const { userId, ...movement } = body;
-    const createdAt = madeAt(call).toISOString();
+    const createdAt = madeAt(call);
     const desk = Desk.of(call, context, shared);
     const by = (userId ? desk.colleagueHere(userId) : undefined) ?? desk.actor;
     const before: StockState = { ...UNCOUNTED, ...product.stock };
-    const counted = movement.type === "ADJUSTMENT" ? leftOfCount(shared, restaurantId, product.id, movement.quantity, createdAt) : movement.quantity;
+    const counted = movement.type === "ADJUSTMENT" ? leftOfCount(stockMovements, restaurantId, product.id, movement.quantity, createdAt) : movement.quantity;
     // Somebody counted after it: the shelf that they saw had it already.
-    const stock = isCountedSince(shared, restaurantId, product.id, createdAt) ? before : save(restaurantId, product, movedStock(before, { ...movement, quantity: counted }, createdAt));
+    const stock = isCountedSince(stockMovements, restaurantId, product.id, createdAt) ? before : save(restaurantId, product, movedStock(before, { ...movement, quantity: counted }, createdAt));
     const data = stockMovements.create(restaurantId, { ...movement, productId: product.id, productName: product.name, createdAt, createdBy: by?.name ?? null });
     emit("stock:updated", { productId: product.id });
     return { data, stock };

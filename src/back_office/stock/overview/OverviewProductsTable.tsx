@@ -78,7 +78,8 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
       </AdminToolbar>
       <StockAlertBanner alerts={lists.alerts} onShow={summary.out + summary.low > 0 ? () => setStatus(summary.out > 0 ? "out" : "low") : undefined} />
       {suggestions.length > 0 && (
-        <p className={cn(notice, "bg-info-solid/10")}>
+        // With many of them the table still begins on the first screen.
+        <p className={cn(notice, "max-h-28 overflow-y-auto bg-info-solid/10")}>
           <strong>{trPlural(suggestions.length, "{{n}} suggestion de réassort", "{{n}} suggestions de réassort")}</strong>
           <span className="text-muted">{suggestions.map(({ product, suggestedQuantity }) => `${product.name} (+${suggestedQuantity})`).join(", ")}</span>
         </p>
