@@ -14,7 +14,7 @@ import { passageProblems } from "./passages";
 import { checkReports } from "./reports";
 import { stockProblems } from "./stock";
 import { tableProblems } from "./tables";
-import { checkTickets, type Tickets } from "./tickets";
+import { checkTickets, cookedProblems, type Tickets } from "./tickets";
 
 /** What an order costs that was not paid after all: without the credit note, and by the server's prices where the till had old ones. */
 function unpaidTotal({ said, due }: Sale): number {
@@ -43,10 +43,10 @@ async function problemsAfter(dataDir: string, evenings: readonly Evening[], tick
     checkOrders(evenings, orders, legs, problems);
     for (const evening of evenings) {
       checkTickets(evening, tickets, orders, problems);
-      problems.push(...passageProblems(evening.passages, evening.kitchenTickets, orders, legs));
+      problems.push(...cookedProblems(evening), ...passageProblems(evening.passages, evening.kitchenTickets, orders, legs));
     }
     await checkReports(demoClient(server), evenings, orders, legs, problems);
-    return [...problems, ...loyaltyProblems(shared, program, orders, parties), ...tableProblems(parties, orders), ...stockProblems(shared, orders), ...reservationProblems(shared)];
+    return [...problems, ...loyaltyProblems(shared, program, orders, parties), ...tableProblems(parties, orders), ...stockProblems(shared, orders), ...creditNoteProblems(shared, legs), ...reservationProblems(shared)];
   } finally {
     await server.close();
   }
@@ -83,6 +83,13 @@ function checkOrders(evenings: readonly Evening[], orders: readonly OrderRecord[
     if (isSold(sale) && sum(paid, (leg) => leg.amount) !== cents(order.total + order.tip)) problems.push(`${name}: its payments are not its total`);
   }
 }
+
+/** What is left of a credit note is what nobody has paid with. */
+const creditNoteProblems = (shared: Kinds, legs: readonly PaymentRecord[]): string[] =>
+  shared.creditNotes.list(COMPTOIR.id).flatMap(({ code, amount, remainingAmount }) => {
+    const spent = sum(legs.filter(({ creditNoteCode }) => creditNoteCode === code), (leg) => leg.amount);
+    return cents(amount - remainingAmount) === spent ? [] : [`${money(cents(remainingAmount))} of ${code} are left, ${money(spent)} of ${money(cents(amount))} were spent`];
+  });
 
 /** Whoever reserved came, and was seated. */
 const reservationProblems = (shared: Kinds): string[] =>

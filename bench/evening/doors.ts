@@ -63,6 +63,8 @@ interface Deed {
   last: readonly Touch[];
   /** What is pressed when no answer came. Without it, the same again. */
   again?: readonly Touch[];
+  /** The till may lose its power with the answer: whoever starts it again begins anew. */
+  mayRestart?: boolean;
   isDone: (order: ListedOrder) => boolean;
 }
 
@@ -88,13 +90,13 @@ export async function openListed(page: Page, number: string, mark: string): Prom
   throw new Error(`${mark} is not among the orders #${number}: ${await page.locator("body").innerText()}`);
 }
 
-/** One of the till's next changes of an order is made, and its answer does not come back. */
-export async function loseAnswer({ device }: Cashier, spared: number): Promise<() => Promise<void>> {
+/** One of the till's next changes of an order is made, and its answer does not come back. Neither does the till, when it loses its power. */
+export async function loseAnswer({ device, page }: Cashier, spared: number, isOut = false): Promise<() => Promise<void>> {
   let left = spared;
   await device.route(CHANGES, async (route) => {
     if (route.request().method() === "GET" || left-- !== 0) return route.fallback();
     await route.fetch().catch(() => undefined);
-    await route.abort("connectionreset");
+    await (isOut ? page.reload() : route.abort("connectionreset")).catch(() => undefined);
   });
   return () => device.unroute(CHANGES);
 }
@@ -156,21 +158,30 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   };
 
   /** Does it, presses again where no answer came, and waits until it is so. Gives what was read on the way. */
-  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, again = last, isDone }: Deed): Promise<string[]> => {
+  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, again = last, mayRestart = false, isDone }: Deed): Promise<string[]> => {
     const { page, till, heard } = cashier;
     const from = heard.length;
     const isLost = chance(0.3);
-    passage.steps.push(`${name} (${till} ${door}${isLost ? ", answer lost" : ""})`);
+    const isOut = isLost && mayRestart && chance(0.5);
+    passage.steps.push(`${name} (${till} ${door}${isOut ? ", power lost" : isLost ? ", answer lost" : ""})`);
     try {
       if (door !== "here") await enter(cashier, door);
       const read = await touch(page, first);
-      const restore = isLost ? await loseAnswer(cashier, chance(0.3) ? 1 : 0) : undefined;
-      read.push(...(await touch(page, last)));
+      if (chance(0.15)) await manager.serve(mark);
+      const restore = isLost ? await loseAnswer(cashier, chance(0.3) ? 1 : 0, isOut) : undefined;
+      const press = touch(page, last);
+      // The page may be gone before it has said that it was pressed.
+      read.push(...(await (isOut ? press.catch(() => []) : press)));
       if (restore) {
         await wait(1500);
         await restore();
-        // Whoever got no answer presses again, if there is still something to press.
-        await touch(page, again, 1000).catch(() => undefined);
+        if (!isOut) {
+          // Whoever got no answer presses again, if there is still something to press.
+          await touch(page, again, 1000).catch(() => undefined);
+        } else if (door !== "here" && !isDone(await see())) {
+          await enter(cashier, door);
+          await touch(page, [...first, ...last]);
+        }
       }
       for (let looks = LOOKS; !isDone(await see()); looks -= 1) {
         if (looks === 0) throw new Error("It is never done");
@@ -221,7 +232,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const wanted = deposit + euros * 100;
     const first = [{ write: "Montant de l'acompte", text: String(euros) }];
-    await act(cashier, "/sales?tab=unpaid", { name: `deposit ${euros}`, first, last: [{ tap: "^Encaisser$", at: "^Acompte" }], isDone: ({ due }) => Math.round(due.deposit * 100) === wanted });
+    await act(cashier, "/sales?tab=unpaid", { name: `deposit ${euros}`, mayRestart: true, first, last: [{ tap: "^Encaisser$", at: "^Acompte" }], isDone: ({ due }) => Math.round(due.deposit * 100) === wanted });
     passage.given += euros * 100;
     deposit = wanted;
     await leave(cashier);
@@ -230,7 +241,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const returnDeposit = async () => {
     if (deposit === 0) return;
     const cashier = someone();
-    await act(cashier, "/sales?tab=unpaid", { name: "deposit back", last: [tap("^Rendre l'acompte")], isDone: ({ due }) => due.deposit === 0 });
+    await act(cashier, "/sales?tab=unpaid", { name: "deposit back", mayRestart: true, last: [tap("^Rendre l'acompte")], isDone: ({ due }) => due.deposit === 0 });
     passage.given -= deposit;
     deposit = 0;
     await leave(cashier);
@@ -280,7 +291,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const customer = pick(random, CUSTOMERS.filter((each) => each !== passage.customer));
     const cashier = someone();
     const first = [inPanel("^(Attribuer un client|Changer)$"), { write: "Nom ou telephone", text: customer, at: panel() }];
-    await act(cashier, anyDoor(), { name: customer, first, last: [inPanel(`^${customer}`)], isDone: ({ customerName }) => customerName === customer });
+    await act(cashier, anyDoor(), { name: customer, mayRestart: true, first, last: [inPanel(`^${customer}`)], isDone: ({ customerName }) => customerName === customer });
     passage.customer = customer;
     await leave(cashier);
   };
@@ -291,7 +302,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const due = owed() - deposit;
     const isQuick = !isDeferred && chance(0.4);
     let asked = due;
-    if (isQuick) await act(cashier, "/", { name: "pay quickly", last: [{ tap: "^Espèces$", at: card() }], isDone });
+    if (isQuick) await act(cashier, "/", { name: "pay quickly", mayRestart: true, last: [{ tap: "^Espèces$", at: card() }], isDone });
     else if (chance(0.3)) {
       const first = [...toRegister(), tap("^Encaisser"), { read: `À payer ?${AMOUNT}` }, tap("^Espèces")];
       const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }], isDone });
@@ -302,7 +313,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
       // Where points have paid for all of it, no money has to be counted.
       const [first, last] = due <= 0 ? [[sum], [inPanel("^Espèces")]] : [[sum, inPanel("^Espèces")], [inPanel("^Confirmer — rendu")]];
       const deed = isCash ? { first, last } : { first: [sum], last: [inPanel("^Encaissement hors logiciel")] };
-      const [read] = await act(cashier, anyDoor(), { name: isCash ? "pay in cash" : "pay at the counter", ...deed, isDone });
+      const [read] = await act(cashier, anyDoor(), { name: isCash ? "pay in cash" : "pay at the counter", mayRestart: true, ...deed, isDone });
       asked = due < 0 ? -centsOf(read) : centsOf(read);
     }
     expect("Asked", asked, due);
@@ -364,7 +375,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const before = refunded.size;
     const first = [inPanel(`^\\d+× ${CARD[dish].name}`), { read: `Rembourser la selection \\(${AMOUNT}`, at: panel() }];
-    const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
+    const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, mayRestart: true, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
     refunded.add(dish);
     passage.given -= centsOf(sum);
     passage.papers += 1;
@@ -378,7 +389,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const { items } = await see();
     if (!items.some((item) => item.isHeld)) return;
-    await act(cashier, "/", { name: "send the held dish", last: [{ tap: "^Envoyer$", at: card() }], isDone: (order) => !order.items.some((item) => item.isHeld) });
+    await act(cashier, "/", { name: "send the held dish", mayRestart: true, last: [{ tap: "^Envoyer$", at: card() }], isDone: (order) => !order.items.some((item) => item.isHeld) });
     passage.papers += 1;
     await leave(cashier);
   };
@@ -405,18 +416,28 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
 
   const refundAll = async () => {
     const cashier = someone();
-    await act(cashier, "/history", { name: "refund", last: [inPanel("^Rembourser la commande"), tap("^Confirmer$")], isDone: ({ paymentStatus }) => paymentStatus === "REFUNDED" });
+    const isDone = ({ paymentStatus }: ListedOrder) => paymentStatus === "REFUNDED";
+    const [ask, confirm] = [inPanel("^Rembourser la commande"), tap("^Confirmer$")];
+    if (chance(0.3)) {
+      // The guest has complained to both of them.
+      for (const each of cashiers) {
+        await enter(each, "/history");
+        await touch(each.page, [ask]);
+      }
+      const others = cashiers.filter((each) => each !== cashier);
+      await Promise.all([act(cashier, "here", { name: "refund at both tills at once", last: [{ try: "^Confirmer$" }], isDone }), ...others.map(({ page }) => touch(page, [confirm]).catch(() => undefined))]);
+    } else await act(cashier, "/history", { name: "refund", mayRestart: true, last: [ask, confirm], isDone });
     // What is left of the money: the guest keeps the credit notes.
     passage.given = passage.credited;
     passage.state = "refunded";
     passage.papers += 1;
-    await leave(cashier);
+    for (const each of cashiers) await leave(each);
   };
 
   const cancel = async () => {
     const cashier = someone();
     await returnDeposit();
-    await act(cashier, "/history", { name: "cancel", last: [inPanel("^Annuler la commande"), tap("^Supprimer$")], isDone: ({ status }) => status === "CANCELLED" });
+    await act(cashier, "/history", { name: "cancel", mayRestart: true, last: [inPanel("^Annuler la commande"), tap("^Supprimer$")], isDone: ({ status }) => status === "CANCELLED" });
     passage.state = "cancelled";
     if (isDeferred) passage.papers += 1;
     await leave(cashier);

@@ -9,6 +9,7 @@ import { money } from "./money";
 import { changeTills, dine, type Party } from "./parties";
 import { type Closing, closeTill, deviceIdOf, finishWork } from "./till";
 import { dineOutside } from "./terrace";
+import { dineTogether } from "./together";
 import { type Trouble, TROUBLES } from "./troubles";
 import type { Visitors } from "./visitors";
 
@@ -138,6 +139,10 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
     const terrace = await dineOutside({ backEnd, cashiers, manager }, random, markOf("T", day * passages + count), count + 1, CORNERS[1]?.[0] ?? "");
     log(`${terrace.mark} dined outside, ${terrace.way}: ${terrace.paid}`);
     evening.parties.push(terrace);
+    if (count % 2 === 0) await manager.apologize(terrace.mark);
+    const shared = await dineTogether({ backEnd, cashiers, manager }, random, markOf("S", day * passages + count), CORNERS[1]?.[1] ?? "", kitchenTickets().length - ticketsBefore);
+    log(`${shared.mark} was served by two, ${shared.way}: ${shared.paid}`);
+    evening.parties.push(shared);
     if (count % 2 === 1) evening.parties.push(await changeTills(cashiers, manager, random, markOf("E", day * passages + count), CORNERS[0]?.[0] ?? ""));
   }
 

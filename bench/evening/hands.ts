@@ -7,6 +7,8 @@ import type { BrowserContext, Page } from "playwright-core";
 export type Touch = (
   /** Touches a control, as soon as it can be touched. */
   | { tap: string; times?: number }
+  /** Touches a control that says an amount, and notes it: the first group of its name. */
+  | { press: string }
   /** Touches a control if it can be touched now: a dish may be sold out. */
   | { try: string }
   /** Writes into a field, found by its label or its hint. */
@@ -53,6 +55,12 @@ function growHands(): void {
       const control = find("button", touch.tap, touch.at);
       control?.click();
       return control !== undefined;
+    }
+    if ("press" in touch) {
+      const control = find("button", touch.press, touch.at);
+      const amount = control && new RegExp(touch.press, "i").exec(nameOf(control))?.[1];
+      control?.click();
+      return amount ?? false;
     }
     if ("try" in touch) {
       find("button", touch.try, touch.at)?.click();

@@ -69,6 +69,12 @@ export class Manager {
     return orders.find(({ kitchenNote }) => kitchenNote === mark);
   }
 
+  /** The kitchen has it ready, whatever is being done with it at a till. */
+  async serve(mark: string): Promise<void> {
+    const order = await this.find(mark);
+    if (order?.status === "PREPARING") await this.ask(`/api/admin/kds/${order.id}/status`, { status: "READY" }, "PUT");
+  }
+
   /** The guests of a table pay what it ordered. False as long as the order has not arrived. */
   async collectAtTable(mark: string, deviceId: string): Promise<boolean> {
     const order = await this.find(mark);
@@ -81,16 +87,22 @@ export class Manager {
     return true;
   }
 
+  /** Owes a guest a part of what they have paid. */
+  async apologize(mark: string): Promise<void> {
+    const order = await this.find(mark);
+    if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
+    const { creditNote } = await this.ask<{ creditNote: { code: string } }>("/api/admin/credit-notes", { orderId: order.id, amount: 1.5, reason: "Trop cuit" });
+    this.creditNotes.push(creditNote.code);
+  }
+
   /** Gives money back for an order, or for one of its dishes, or owes the guest a part of it. */
   async settleComplaint(mark: string, deviceId: string, random: Random): Promise<void> {
     const order = await this.find(mark);
     if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
     const [dish] = order.items;
     const way = random();
-    if (way < 0.5) {
-      const { creditNote } = await this.ask<{ creditNote: { code: string } }>("/api/admin/credit-notes", { orderId: order.id, amount: 1.5, reason: "Trop cuit" });
-      this.creditNotes.push(creditNote.code);
-    } else await this.ask(`/api/admin/orders/${order.id}/refund`, { deviceId, ...(way < 0.75 && dish ? { itemIds: [dish.id] } : {}) });
+    if (way < 0.5) await this.apologize(mark);
+    else await this.ask(`/api/admin/orders/${order.id}/refund`, { deviceId, ...(way < 0.75 && dish ? { itemIds: [dish.id] } : {}) });
   }
 
   /** What a till says of its open drawer, and how to get its closing afterwards. */

@@ -13,6 +13,8 @@ export interface Party {
   paid: number;
   /** How often the kitchen heard of them. */
   sends: number;
+  /** Where several people order and cancel at once, changes share a ticket: from here on the table's tickets are counted dish by dish instead. */
+  ticketsBefore?: number;
   /** Where they sat: the till calls their tickets by it. */
   tables: readonly string[];
   /** Who was named at the table, and has the points. */

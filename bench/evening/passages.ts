@@ -26,7 +26,9 @@ export function passageProblems(passages: readonly Passage[], kitchenTickets: re
     const stateNow = order.paymentStatus === "REFUNDED" ? "refunded" : order.status === "CANCELLED" ? "cancelled" : order.isFinalized ? "paid" : "unpaid";
     if (stateNow !== state) problems.push(`It is ${stateNow} in place of ${state}`);
     if (order.customerName !== customer) problems.push(`It is of ${order.customerName} in place of ${customer}`);
-    const printed = kitchenTickets.slice(passage.papersBefore).filter((ticket) => ticket.includes(mark) || new RegExp(`N° ?#?${number}\\b`).test(ticket));
+    // After midnight somebody else has its number. A ticket of changes names the number only.
+    const isOfOthers = (ticket: string) => /\b[A-Z]{1,2}\d{4}\b/.test(ticket);
+    const printed = kitchenTickets.slice(passage.papersBefore).filter((ticket) => ticket.includes(mark) || (new RegExp(`N° ?#?${number}\\b`).test(ticket) && !isOfOthers(ticket)));
     if (printed.length !== papers) problems.push(`The kitchen has ${printed.length} tickets in place of ${papers}:\n${printed.join("\n")}`);
     return problems.length === 0 ? [] : [`${mark} (#${number}): ${problems.join("; ")}. What was done: ${passage.steps.join(", ")}`];
   });

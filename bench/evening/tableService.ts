@@ -8,6 +8,8 @@ const SEND = "^Envoyer en cuisine \\(";
 const BILL = "^Appeler l'addition";
 const TRIES = 12;
 const A_MOMENT_MS = 5000;
+/** Nothing was taken: the guest is asked again. */
+const IS_REFUSED = /rien n.a été encaissé|injoignable|est annulée|est déjà encaissée|la table reste ouverte/i;
 
 /** "T3", not "T30". */
 const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);
@@ -85,10 +87,31 @@ export class TableService {
     await this.cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${table}`);
   }
 
-  async order(table: string): Promise<void> {
-    const dishes = [...pick(this.random, DISHES), ...pick(this.random, DISHES)];
+  async order(table: string, dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)]): Promise<void> {
     await this.touch([...dishes, { write: "Note pour toute la commande", text: this.mark }]);
     await this.untilSaid(new RegExp(`${table} : envoyé en cuisine`), [tap(SEND)]);
+  }
+
+  /** One of a dish that the kitchen has. */
+  async cancelDish(name: string): Promise<void> {
+    const { heard } = this.cashier;
+    const from = heard.length;
+    await this.touch([{ tap: "^Annuler un article$", at: `^${name}` }, tap("^Annuler 1 article")]);
+    await this.untilSaid(new RegExp(`1 × ${name}.* annulé|${name}.* un collègue l.a modifié`), [tap("^Envoyer.* modifications")]);
+    // They have looked at what the colleague did, and still want it.
+    if (heard.slice(from).some((said) => said.includes("un collègue l"))) await this.cancelDish(name);
+  }
+
+  /** Everything was cancelled, and nobody sits there any more. */
+  async free(table: string): Promise<void> {
+    await this.touch([{ try: "^Libérer la table" }]);
+    await this.look(table, "Libre");
+    await this.touch([tap("^(Annuler|Fermer)$")]);
+    await this.leave();
+  }
+
+  async useCreditNote(code: string): Promise<void> {
+    await this.touch([tap("avoir$"), { write: "Code avoir", text: code }, tap("^Verifier"), tap("^Utiliser l'avoir$"), { read: `Avoir ${code}` }]);
   }
 
   async nameCustomer(name: string): Promise<void> {
@@ -171,6 +194,41 @@ export class TableService {
     }
     await this.isAt(table);
     await this.leave();
+  }
+
+  /** One person pays all of it. Where it has changed, or more was ordered meanwhile, they are asked again. */
+  async payAll(table: string, meanwhile: () => void = () => undefined): Promise<number> {
+    const { page, heard } = this.cashier;
+    const pay = page.getByRole("button", { name: /^TPE externe/, disabled: false });
+    const nothingLeft = page.getByRole("button", { name: "Solder la table à 0", disabled: false });
+    const isFree = () => page.url().endsWith("#/tables");
+    await this.openBill(table);
+    meanwhile();
+    let paid = 0;
+    for (let left = TRIES; left > 0; left -= 1) {
+      // What they held out for another sum is given back.
+      await this.touch([{ try: "^Réessayer" }, { try: "^Annuler cette part" }, { try: "^Tout sélectionner" }]);
+      await pay.or(nothingLeft).first().waitFor();
+      const from = heard.length;
+      const isRefused = () => heard.slice(from).some((said) => IS_REFUSED.test(said));
+      let asked = 0;
+      if (await nothingLeft.isVisible()) {
+        // A dish was cancelled as they paid for it.
+        const [tooMuch] = await this.touch([{ read: "((?:[\\d\\s]+,\\d\\d)?) ?€ de trop|Solder la table" }, tap("^Solder la table à 0")]);
+        asked = -centsOf(tooMuch);
+      } else asked = centsOf((await this.touch([{ press: "^TPE externe ?([\\d\\s]+,\\d\\d)" }]))[0]);
+      const isNextGuest = () => page.getByText("Touchez les articles à gauche").isVisible();
+      for (let looks = 600; !isFree() && !isRefused() && !(await isNextGuest()); looks -= 1) {
+        if (looks === 0) throw new Error(`${this.mark}: nothing is said of the payment: ${heard.slice(from).join(" / ")}`);
+        await page.waitForTimeout(50);
+      }
+      if (!isRefused()) paid += asked;
+      if (isFree()) {
+        await this.leave();
+        return paid;
+      }
+    }
+    throw new Error(`${this.mark} cannot pay: ${heard.slice(-6).join(" / ")}`);
   }
 
   /** Takes the money of a table, from two guests where there are so many. */

@@ -62,7 +62,8 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
   for (let count = 2 + Math.floor(random() * 3); count > 0; count -= 1) await serve(pick(random, ROUNDS));
   const [first, second] = orders;
   if (!first || !second) throw new Error("They order at least twice");
-  if (random() < 0.3) {
+  // With its only dish the whole order would be gone.
+  if (random() < 0.3 && first.dishes.length > 1) {
     const dish = first.items.at(-1);
     await call("POST", `/api/waiter/bills/${bill}/orders/${first.id}/items/${dish?.id}/cancel`, { quantity: 1, reason: "Erreur de saisie" });
     first.dishes.splice(first.dishes.indexOf(dish?.productId ?? ""), 1);
@@ -192,6 +193,8 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
     case "joined by friends": {
       const friends = await open(`${name} bis`);
       await call("POST", `/api/admin/table-bills/${friends}/attach-orders`, { orderIds: [second.id] });
+      // A discount stays with its table: what the friends are given off is noted on their bill.
+      if (served.percentOff > 0) await call("PATCH", `/api/waiter/bills/${friends}`, { discount: { type: "percent", value: served.percentOff } });
       await ask(friends);
       await collect(someone(), name);
       await collect(someone(), `${name} bis`);

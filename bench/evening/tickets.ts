@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { OrderRecord } from "../../server/model";
 import { isSold, type Sale } from "./cashier";
+import { CARD, CARD_DISHES } from "./doors";
 import type { Evening } from "./evening";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money } from "./money";
@@ -66,7 +67,7 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
   };
   const kitchen = tickets.of("cuisine");
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
-  const expected = [...cooked.map(({ mark }) => ({ mark, sends: 1 })), ...parties, ...outside.map((mark) => ({ mark, sends: 1 }))];
+  const expected = [...cooked.map(({ mark }) => ({ mark, sends: 1 })), ...parties.filter(({ ticketsBefore }) => ticketsBefore === undefined), ...outside.map((mark) => ({ mark, sends: 1 }))];
   for (const { mark, sends } of expected) {
     const heardOf = new RegExp(`(?<![A-Z])${mark}`, "g");
     // Dishes that are taken off at one moment stand on one ticket, each with its mark.
@@ -92,5 +93,22 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
     const count = receipts.filter((receipt) => receipt.includes(mark) && receipt.includes(`N° ${tables[0]}`)).length;
     if (expectedCount !== undefined && count !== expectedCount) problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
   }
+  for (const ticket of [...kitchen, ...receipts]) if (ticket.includes("FORMATION")) problems.push(`Somebody practised, and it was printed:\n${ticket}`);
   for (const text of heard) if (text.startsWith("PAGE ERROR")) problems.push(text);
+}
+
+/** Where two people served a table, the kitchen cooked what its guests got, dish by dish. */
+export function cookedProblems({ parties, kitchenTickets }: Evening): string[] {
+  const served = parties.filter(({ ticketsBefore }) => ticketsBefore !== undefined);
+  return [...new Set(served.map(({ tables }) => tables[0] ?? ""))].flatMap((table) => {
+    const own = served.filter(({ tables }) => tables[0] === table);
+    const tickets = kitchenTickets.slice(own[0]?.ticketsBefore).filter((ticket) => new RegExp(`TABLE ${table}\\b`).test(ticket));
+    const said = tickets.join("\n").replace(/\s+/g, " ");
+    return CARD_DISHES.flatMap((dish) => {
+      const lines = [...said.matchAll(new RegExp(`(\\d+)x (RETIRE: )?(?:AJOUT: )?${CARD[dish].name}`, "g"))];
+      const heard = lines.reduce((total, [, quantity, isRemoved]) => total + Number(quantity) * (isRemoved ? -1 : 1), 0);
+      const wanted = own.reduce((total, party) => total + (party.served?.dishes[dish] ?? 0), 0);
+      return heard === wanted ? [] : [`The kitchen made ${heard} ${dish} for ${own.map(({ mark, way }) => `${mark} (${way})`).join(", ")} in place of ${wanted}:\n${tickets.join("\n")}`];
+    });
+  });
 }

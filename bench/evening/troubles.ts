@@ -3,7 +3,8 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
-import { type Guest, randomOf } from "./guests";
+import { type Guest, randomOf, tap } from "./guests";
+import { touch } from "./hands";
 import { markOf } from "./marks";
 
 interface Situation {
@@ -68,6 +69,21 @@ export const TROUBLES = {
     cashier.page = first;
     return sale;
   },
+  /** Somebody new practises on the till before: nothing of that is sold, printed or in the drawer. */
+  practice: async ({ cashier, guest }: Situation) => {
+    const { page, register } = cashier;
+    const toggle = async () => {
+      await page.evaluate(() => void (location.hash = "/settings?section=caisse"));
+      await touch(page, [tap("^Mode formation")]);
+      await page.evaluate(() => void (location.hash = "/manual"));
+      await register.waitFor();
+    };
+    await toggle();
+    await cashier.ringUp({ ...guest, payment: "exact", order: [tap("^Sur place"), tap("^Desserts"), tap("^Fondant", 3), { write: "Note pour toute la commande", text: "FORMATION" }] });
+    await page.getByText("Panier vide").waitFor();
+    await toggle();
+    return cashier.serve(guest, true);
+  },
 } satisfies Record<string, (situation: Situation) => Promise<Pick<Sale, "due" | "said"> & Partial<Sale>>>;
 export type Trouble = keyof typeof TROUBLES;
 
@@ -84,5 +100,5 @@ async function withKitchen(state: string, { backEnd, cashier, guest }: Situation
 export function troublesOf(seed: number, guests: number): Record<string, Trouble> {
   const random = randomOf(seed);
   const kinds = Object.keys(TROUBLES) as Trouble[];
-  return Object.fromEntries(Array.from({ length: Math.floor(guests / 8) }, (_, index) => [markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)), kinds[index % kinds.length] ?? "reload"]));
+  return Object.fromEntries(Array.from({ length: Math.floor(guests / 8) }, (_, index) => [markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)), kinds[(seed + index) % kinds.length] ?? "reload"]));
 }
