@@ -154,7 +154,7 @@ it("copies what code declares that is loaded later, and another restaurant's par
  * work or money is declared with `keptKey`, or kept by `storedRecords`, and does not belong here.
  */
 const MAY_BE_LOST = `
-  caisse_active_orders_cache caisse_admin_categories_cache caisse_admin_daily_specials_cache caisse_admin_menus_cache
+  caisse_active_orders_cache caisse_admin_categories_cache caisse_admin_daily_specials_cache caisse_admin_menu_settings_cache caisse_admin_menus_cache
   caisse_admin_option_catalog_cache caisse_admin_options_cache caisse_admin_products_cache caisse_assistant_button
   caisse_cart_taken caisse_cash_movements_cache caisse_cash_period_report_cache caisse_catalog_layout caisse_collect_view
   caisse_combos_cache caisse_customer_display_mode caisse_customer_display_tip caisse_customers_cache caisse_customers_cache_meta caisse_device_heartbeat_conflict_identifier
