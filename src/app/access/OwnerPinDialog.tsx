@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
+import { ForgottenOwnerCode } from "./ForgottenOwnerCode";
 
 interface OwnerPinDialogProps {
   title: string;
@@ -88,6 +89,7 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
             {isBusy ? "..." : "OK"}
           </button>
         </div>
+        <ForgottenOwnerCode onDone={onSuccess} />
       </DialogBody>
     </DialogFrame>
   );
