@@ -142,9 +142,10 @@ it("lets a discount be taken off by whoever may give none any more", async () =>
   });
   for (const title of ["Remise sur cet article", "Remise"]) {
     await userEvent.click(screen.getByTitle(title));
-    const dialog = await screen.findByRole("dialog");
-    expect(within(dialog).queryByRole("button", { name: "10 %" })).toBeNull();
-    await userEvent.click(within(dialog).getByRole("button", { name: "Retirer" }));
+    // The dialog stands there before what is in it has been fetched, and is another one then.
+    const takeOff = await screen.findByRole("button", { name: "Retirer" });
+    expect(within(screen.getByRole("dialog")).queryByRole("button", { name: "10 %" })).toBeNull();
+    await userEvent.click(takeOff);
     await waitFor(() => expect(screen.queryByTitle(title)).toBeNull());
   }
   expect(cartTotals()).toMatchObject({ total: 10 });
