@@ -32,7 +32,7 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
       <div className="shrink-0 border-b border-border bg-surface">
         <div className="flex items-center gap-2 py-2 ps-4 pe-2">
           <div className="min-w-0 flex-1">
-            <h2 id={titleId} className={cn(ds.text.dialogTitle, "truncate")}>
+            <h2 id={titleId} className={cn(ds.text.dialogTitle, "line-clamp-2 leading-tight break-words")}>
               {title}
             </h2>
             {subtitle && <div className="text-xs text-muted">{subtitle}</div>}

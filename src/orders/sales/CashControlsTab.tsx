@@ -55,7 +55,7 @@ function EntryRow({ entry }: { entry: CashControlEntry }) {
       <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>
       <span className={cn(ds.badge.base, KIND_COLOURS[entry.kind])}>{tr(entry.kind)}</span>
       <span className="min-w-0 flex-1 basis-40 break-words">{text}</span>
-      <span className="font-semibold tabular-nums">{formatMoney(entry.amount && -entry.amount)}</span>
+      <span className="ms-auto font-semibold tabular-nums">{formatMoney(entry.amount && -entry.amount)}</span>
     </li>
   );
 }

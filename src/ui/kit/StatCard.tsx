@@ -34,10 +34,10 @@ export function StatCard({ label, value, subvalue, icon, tone = "neutral", compa
           {icon}
         </span>
       )}
-      {/* As wide as the value needs: the label is cut to it, and an amount never breaks in two. */}
+      {/* As wide as the value needs: the label breaks to it, and an amount never does. */}
       <div className={cn("min-w-0", icon && "flex-1 basis-auto")}>
-        <p className={cn("w-0 min-w-full truncate font-semibold uppercase tracking-wider text-muted", compact ? "text-[11px]" : "text-[13px]")}>{label}</p>
-        <p className={cn("whitespace-nowrap font-bold tabular-nums leading-tight", compact ? "text-lg md:text-xl" : "text-2xl", colours.value)}>{value}</p>
+        <p className={cn("w-0 min-w-full font-semibold break-words uppercase tracking-wider text-muted", compact ? "text-[11px]" : "text-[13px]")}>{label}</p>
+        <p className={cn("whitespace-nowrap font-bold tabular-nums leading-tight", compact ? "text-lg md:text-xl" : "text-xl sm:text-2xl", colours.value)}>{value}</p>
         {subvalue && <p className="mt-1 w-0 min-w-full text-[13px] text-muted">{subvalue}</p>}
       </div>
     </Panel>

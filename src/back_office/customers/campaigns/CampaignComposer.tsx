@@ -79,7 +79,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
           <input id={`${id}-name`} maxLength={80} autoComplete="off" value={form.name} placeholder={tr("Ex. Offre de rentrée")} onChange={({ target }) => change({ name: target.value })} className={ds.form.input} />
         </Field>
         <Field label={tr("Canal")} error={!isAvailable && (channel === "SMS" ? tr("Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.") : tr("L’e-mail demande un serveur SMTP configuré sur le serveur."))}>
-          <SegmentedControl role="group" aria-label={tr("Canal")}>
+          <SegmentedControl role="group" aria-label={tr("Canal")} className="flex-wrap">
             {CHANNELS.map(([choice, name]) => (
               <SegmentButton key={choice} active={choice === channel} onClick={() => change({ channel: choice })} className={cn("h-11 flex-1 px-3 text-sm", !channels[name] && "dimmed")}>
                 {CAMPAIGN_CHANNEL_LABELS[choice]()}
