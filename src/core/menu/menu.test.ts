@@ -79,6 +79,17 @@ it("sells from the last menu, and from newer edits of the back office with their
   await backEnd.restart();
 });
 
+it("keeps every dish in its place when the server goes away, and puts a new one among them by its name", async () => {
+  const dish = (id: string) => ({ id, name: id, categoryId: "tartes", price: 5, optionGroups: [] });
+  const category = { id: "tartes", name: "Tartes", parentId: null, image: null };
+  localStorage.setItem("caisse_menu_cache", JSON.stringify({ restaurantId: "fournil", categories: [{ ...category, items: ["poire", "citron", "pomme"].map(dish) }] }));
+  localStorage.setItem("caisse_admin_categories_cache", JSON.stringify([category]));
+  localStorage.setItem("caisse_admin_products_cache", JSON.stringify(["citron", "figue", "poire", "pomme"].map(dish)));
+  await backEnd.stop();
+  expect(outline(await fetchMenu("fournil"))).toEqual([["tartes", ["figue", "poire", "citron", "pomme"], []]]);
+  await backEnd.restart();
+});
+
 it("reads what the server says of a product in whatever form it comes", () => {
   const product = normalizeProduct({ id: "p", price: "4.5", vatRate: "5.5", optionGroups: [{ optionGroup: { id: "g", type: "WHEEL", items: [{ id: "i", name: "I" }] } }] });
   expect(product).toMatchObject({ price: 4.5, vatRate: 5.5, takeawayPrice: null, allergens: [], optionGroups: [{ id: "g", name: "", type: "SINGLE", items: [{ price: 0, isAvailable: true }] }] });

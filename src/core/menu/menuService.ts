@@ -39,8 +39,16 @@ class Shelves {
     return [...products].sort((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
   }
 
-  byName(categoryId: string): Product[] {
-    return [...(this.products.get(categoryId) ?? [])].sort((a, b) => a.name.localeCompare(b.name));
+  /** Those of `known` in that order: nobody looks for a dish where it was not a moment ago. New ones come in by their name. */
+  asKnown(categoryId: string, known: readonly string[]): Product[] {
+    const byName = [...(this.products.get(categoryId) ?? [])].sort((a, b) => a.name.localeCompare(b.name));
+    const shelf = byName.filter(({ id }) => known.includes(id)).sort((a, b) => known.indexOf(a.id) - known.indexOf(b.id));
+    for (const product of byName) {
+      if (known.includes(product.id)) continue;
+      const next = shelf.findIndex(({ name }) => name.localeCompare(product.name) > 0);
+      shelf.splice(next < 0 ? shelf.length : next, 0, product);
+    }
+    return shelf;
   }
 }
 
@@ -106,7 +114,8 @@ function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] |
     );
   }
   const sorted = categories.sort((a, b) => toNumber(a.order) - toNumber(b.order));
-  return toTree(sorted.map((category) => toMenuCategory(category, shelves.byName(category.id as string))));
+  const known = new Map(flattenCategories(lastMenu).map(({ id, items }) => [id, items.map((item) => item.id)]));
+  return toTree(sorted.map((category) => toMenuCategory(category, shelves.asKnown(category.id as string, known.get(category.id as string) ?? []))));
 }
 
 /** The last answer as it came, with what was made of it. */

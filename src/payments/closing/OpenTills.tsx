@@ -26,8 +26,8 @@ export function OpenTills({ of, onCount, className }: { of: ReturnType<typeof us
   const { can } = usePermissions();
   if (!of.error && !of.value?.length) return null;
   return (
-    <section className={cn("rounded-lg border border-warning/40 bg-warning/10 p-4 pb-1", className)}>
-      <h3 className={ds.text.sectionTitle}>{tr("Autres caisses encore ouvertes")}</h3>
+    <section className={cn(of.value && "rounded-lg border border-warning/40 bg-warning/10 p-4 pb-1", className)}>
+      {of.value && <h3 className={ds.text.sectionTitle}>{tr("Autres caisses encore ouvertes")}</h3>}
       <LoadedList of={of} empty={null} failure={tr("Impossible de savoir quelles caisses sont encore ouvertes")}>
         {(tills) => (
           <ul className="divide-y divide-border">
