@@ -51,7 +51,7 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
   const pad = useRef<HTMLDivElement>(null);
   const { digits, isBusy, problem, type, erase, submit } = usePinEntry(onSubmit, pad);
   return (
-    <div ref={pad} className="mx-auto flex w-full max-w-[340px] flex-col items-center">
+    <div ref={pad} className="mx-auto flex w-full max-w-[340px] flex-col items-center sideways:contents">
       <div role="img" aria-label={tr("{{p0}} chiffres saisis", { p0: digits.length })} className="flex gap-5 py-2">
         {Array.from({ length: PIN_LENGTH }, (_, index) => (
           <span key={index} className={cn("size-4 rounded-full border-2 transition-colors duration-75", index < digits.length ? "border-action-text bg-action-text" : "border-light", isBusy && "animate-pulse")} />
@@ -61,7 +61,7 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
         {problem}
       </p>
       {/* A keypad reads the same way in every language. */}
-      <div dir="ltr" className="grid w-full grid-cols-3 gap-2.5">
+      <div dir="ltr" className="grid w-full grid-cols-3 gap-2.5 sideways:col-start-2 sideways:row-span-4 sideways:row-start-1">
         {["1", "2", "3", "4", "5", "6", "7", "8", "9"].map((digit) => (
           <PadKey key={digit} onPress={() => type(digit)} className={DIGIT}>
             {digit}

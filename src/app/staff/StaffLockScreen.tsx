@@ -16,15 +16,16 @@ import { useStaffList } from "./useStaffList";
 
 const LINK = cn("min-h-11 rounded-md px-4 text-base font-medium text-action-text can-hover:underline", ds.focusRing);
 
-function Step({ title, subtitle, children }: { title: string; subtitle: string; children: ReactNode }) {
+/** On a phone held sideways there is no height for a keypad under the name: `hasPad` puts it beside. */
+function Step({ title, subtitle, hasPad = false, children }: { title: string; subtitle: string; hasPad?: boolean; children: ReactNode }) {
   return (
-    <>
+    <div className={cn("flex w-full flex-col items-center", hasPad && "sideways:grid sideways:max-w-3xl sideways:grid-cols-2 sideways:gap-x-8 sideways:justify-items-center")}>
       <header className="mb-[clamp(8px,3dvh,32px)] text-center">
         <h1 dir="auto" className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">{title}</h1>
         <p dir="auto" className="mt-1 text-base text-muted">{subtitle}</p>
       </header>
       {children}
-    </>
+    </div>
   );
 }
 
@@ -128,7 +129,7 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
   switch (view.name) {
     case "pin":
       return (
-        <Step title={member.name} subtitle={tr("Tapez votre code PIN")}>
+        <Step title={member.name} subtitle={tr("Tapez votre code PIN")} hasPad>
           <PinPad key={`pin ${member.id}`} onSubmit={(pin) => (isOffline ? continueOffline(member, pin) : signInWithPin(member, pin))} />
           <button type="button" disabled={isOffline} onClick={() => setView({ name: "approver", member })} className={cn(LINK, "mt-2 disabled:invisible")}>
             {tr("Code oublié ?")}
@@ -169,14 +170,14 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
       const { approver } = view;
       const next = (pin: string) => setView({ name: "newPin", member, approval: { by: "colleague", approver, pin } });
       return (
-        <Step title={approver.name} subtitle={tr("Code PIN de {{p0}} pour valider", { p0: approver.name })}>
+        <Step title={approver.name} subtitle={tr("Code PIN de {{p0}} pour valider", { p0: approver.name })} hasPad>
           <PinPad key={`approver ${approver.id}`} onSubmit={(pin) => void next(pin)} submitLabel={tr("Valider")} />
         </Step>
       );
     }
     case "newPin":
       return (
-        <Step title={member.name} subtitle={tr("Choisissez votre nouveau code (4 chiffres)")}>
+        <Step title={member.name} subtitle={tr("Choisissez votre nouveau code (4 chiffres)")} hasPad>
           <PinPad key="new" onSubmit={(newPin) => void setView({ ...view, name: "confirmPin", newPin })} submitLabel={tr("Suivant")} />
         </Step>
       );
@@ -188,7 +189,7 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
         return failure ? failure.problem : signInWithPin(member, pin);
       };
       return (
-        <Step title={member.name} subtitle={tr("Tapez à nouveau le nouveau code")}>
+        <Step title={member.name} subtitle={tr("Tapez à nouveau le nouveau code")} hasPad>
           <PinPad key="confirm" onSubmit={save} submitLabel={tr("Enregistrer")} />
         </Step>
       );
