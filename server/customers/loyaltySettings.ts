@@ -94,9 +94,10 @@ function resetBalances(desk: Desk, isConfirmed: boolean): void {
   const count = balances(desk).withBalance;
   if (count > 0 && !isConfirmed) throw new ApiError(409, "LOYALTY_MODE_HAS_BALANCES", "Des clients ont encore un solde. Confirmez sa remise à zéro.", { count });
   for (const account of kinds.loyaltyAccounts.list(restaurantId)) {
-    const emptied = account.points === 0 ? account : moveLoyaltyPoints(desk, account, "ADJUST", -account.points, { note: REASON });
     // What was earned and used counted the other thing too.
-    if (emptied.totalEarned !== 0 || emptied.totalRedeemed !== 0) kinds.loyaltyAccounts.put(restaurantId, { ...emptied, totalEarned: 0, totalRedeemed: 0 });
+    const anew = { ...account, totalEarned: 0, totalRedeemed: 0 };
+    if (account.points !== 0) moveLoyaltyPoints(desk, anew, "ADJUST", -account.points, { note: REASON });
+    else if (account.totalEarned !== 0 || account.totalRedeemed !== 0) kinds.loyaltyAccounts.put(restaurantId, anew);
   }
 }
 
