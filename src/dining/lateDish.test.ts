@@ -37,7 +37,8 @@ async function serveTable(discount: object | null) {
   await order("risotto", 2);
   if (discount) await waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount });
   const cancel = ({ id, items }: { id: string; items: Array<{ id: string }> }) => waiter("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 });
-  return { page, order, cancel, takeOver, reconcileTableBills, payAll: () => page.payUnits(TABLE, () => true, "COUNTER") };
+  const giveOff = () => waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount: percent });
+  return { page, order, cancel, giveOff, takeOver, reconcileTableBills, payAll: () => page.payUnits(TABLE, () => true, "COUNTER") };
 }
 
 const percent = { type: "percent", value: 10 };
@@ -68,5 +69,12 @@ it("reads the bill once more when a waiter takes a dish off it meanwhile", async
   const late = await order("cola", 1);
   await takeOver();
   interruption = { url: `/api/orders/${late.id}/discount`, act: () => cancel(late) };
+  expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
+});
+
+it("leaves the guests a discount that a waiter gives just before the bill is opened", async () => {
+  const { giveOff, takeOver, payAll } = await serveTable(null);
+  await takeOver();
+  await giveOff();
   expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
 });

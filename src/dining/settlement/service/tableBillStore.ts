@@ -10,6 +10,7 @@ import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
+import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import type { ChargedOrder } from "../rules/billFigures";
 import { readUnsettled, reapplyTablePricing } from "./tablePricing";
 
@@ -47,6 +48,8 @@ const sessionOf = (tableId: string): TableSession | undefined => tableStore.getS
 /** Null for a table that is closed. */
 async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const { markOrderPaid, releaseOrder } = tableStore.getState();
+  // What a waiter has just given the table off would be taken from its orders again.
+  if (sessionOf(tableId)?.externalBillIds?.length) await reconcileTableBills();
   const before = sessionOf(tableId);
   if (!before) return null;
   const orders = await Promise.all(unconfirmedOrderIds(before).map(fetchOrder));
