@@ -10,6 +10,7 @@ const PERCENT_OFF = 10;
 /** What each credit note of the manager is worth, in cents. */
 const CREDIT = 150;
 const LAST_SECOND_MS = 300;
+const MENU_READ_MS = 3000;
 
 /** Two people serve one table at the same second: a cashier, whose till has it open, and a waiter with the app. */
 export async function dineTogether({ backEnd, cashiers, manager }: House, random: Random, mark: string, table: string, ticketsBefore: number): Promise<Party> {
@@ -100,7 +101,11 @@ export async function dineTogether({ backEnd, cashiers, manager }: House, random
     lateWork = late && last ? wait(delay).then(() => late(last)) : undefined;
   });
   await lateWork;
-  if (isDearer) await manager.changePrice(last, CARD[last].price / 100);
+  if (isDearer) {
+    await manager.changePrice(last, CARD[last].price / 100);
+    // The tills read the menu anew: whoever is served in that moment is told of another total.
+    await wait(MENU_READ_MS);
+  }
   const { data } = await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills");
   if (data.bills.some(({ tableName, remainingAmount }) => tableName === table && remainingAmount > 0)) paid += await service.payAll(table);
 
