@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { isValidCustomerEmail } from "@/core/lib/emailAddress";
+import { editOf, overCurrent } from "../kernel/edits";
 import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
-import { editOf, overCurrent } from "../menu/edits";
 import { id } from "../menu/fields";
 import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 import { joinAccounts } from "../orders/money/loyalty";

@@ -1,10 +1,10 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
+import { editOf, overCurrent } from "../kernel/edits";
 import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, startKioskClock, steerByHand } from "../kiosks/fleet";
 import { mergedSlides } from "../kiosks/slides";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
-import { editOf, overCurrent } from "../menu/edits";
 import { clock, id, ids, image, text } from "../menu/fields";
 import { kioskConfig, saveKioskConfig } from "../settings/kioskConfig";
 

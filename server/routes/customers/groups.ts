@@ -2,8 +2,8 @@ import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
-import { editOf, overCurrent } from "../../menu/edits";
 import { ids } from "../../menu/fields";
 import { type CustomerGroupRecord, kinds } from "../../model";
 

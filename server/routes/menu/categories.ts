@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_CATEGORY } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
-import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, text } from "../../menu/fields";
 import { type CategoryRecord, kinds } from "../../model";
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
-import { editOf, overCurrent } from "../../menu/edits";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { BLANK_OFFER } from "../../menu/blankRecords";
-import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, ids, image } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { kinds } from "../../model";

@@ -1,13 +1,13 @@
 import { z } from "zod";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_PRODUCT } from "../../menu/blankRecords";
 import { Catalogue } from "../../menu/catalogue";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { nextOrder, removeProduct } from "../../menu/changes";
-import { editOf, overCurrent } from "../../menu/edits";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
 import { menuSettings } from "../../menu/settings";
 import { kinds, type ProductRecord } from "../../model";

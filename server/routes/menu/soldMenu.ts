@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { editOf, overCurrent } from "../../kernel/edits";
 import { Catalogue } from "../../menu/catalogue";
-import { editOf, overCurrent } from "../../menu/edits";
 import { id, ids } from "../../menu/fields";
 import { kinds, type UpsellRuleRecord } from "../../model";
 import { kioskConfig } from "../../settings/kioskConfig";
