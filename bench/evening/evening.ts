@@ -131,6 +131,8 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
   };
   await Promise.all(cashiers.map(work));
   await manager.endHappyHour();
+  // Later on they are no longer among the latest orders, by which the manager finds them.
+  await collect();
   const random = randomOf(seed + 50 + 100 * day);
   for (let count = 0; count < passages; count += 1) {
     const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count), kitchenTickets().length - ticketsBefore);
