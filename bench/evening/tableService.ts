@@ -10,6 +10,8 @@ const TRIES = 12;
 const A_MOMENT_MS = 5000;
 /** Nothing was taken: the guest is asked again. */
 const IS_REFUSED = /rien n.a été encaissé|injoignable|est annulée|est déjà encaissée|la table reste ouverte/i;
+/** It was taken, though an order changed before it was booked: the till goes on from there. */
+const IS_KEPT = /Confirmation backend echouee/;
 
 /** "T3", not "T30". */
 const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);
@@ -210,7 +212,8 @@ export class TableService {
       await this.touch([{ try: "^Réessayer" }, { try: "^Annuler cette part" }, { try: "^Tout sélectionner" }]);
       await pay.or(nothingLeft).first().waitFor();
       const from = heard.length;
-      const isRefused = () => heard.slice(from).some((said) => IS_REFUSED.test(said));
+      const isRefused = () => heard.slice(from).some((said) => IS_REFUSED.test(said) && !IS_KEPT.test(said));
+      const isKept = async () => heard.slice(from).some((said) => IS_KEPT.test(said)) && ((await nothingLeft.isVisible()) || (await pay.isVisible()));
       let asked = 0;
       if (await nothingLeft.isVisible()) {
         // A dish was cancelled as they paid for it.
@@ -218,7 +221,7 @@ export class TableService {
         asked = -centsOf(tooMuch);
       } else asked = centsOf((await this.touch([{ press: "^TPE externe ?([\\d\\s]+,\\d\\d)" }]))[0]);
       const isNextGuest = () => page.getByText("Touchez les articles à gauche").isVisible();
-      for (let looks = 600; !isFree() && !isRefused() && !(await isNextGuest()); looks -= 1) {
+      for (let looks = 600; !isFree() && !isRefused() && !(await isKept()) && !(await isNextGuest()); looks -= 1) {
         if (looks === 0) throw new Error(`${this.mark}: nothing is said of the payment: ${heard.slice(from).join(" / ")}`);
         await page.waitForTimeout(50);
       }
