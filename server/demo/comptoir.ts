@@ -1,3 +1,4 @@
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import { BLANK_PRODUCT } from "../menu/blankRecords";
 import type { ComboRecord, CustomerGroupRecord, FormulaRecord, OptionGroupRecord, ProductRecord } from "../model";
 import { type Drawing, picture } from "./pictures";
@@ -253,20 +254,8 @@ export const combosOf = (createdAt: string): ComboRecord[] => [
 
 export const formula = (id: string, createdAt: string, order: number, fields: Partial<FormulaRecord> & Pick<FormulaRecord, "name" | "kind" | "groups">): FormulaRecord => ({
   id,
-  description: null,
-  image: null,
-  price: null,
-  buyQuantity: null,
-  getQuantity: null,
-  getPercent: null,
-  percent: null,
+  ...BLANK_FORMULA,
   stackable: true,
-  autoApply: true,
-  active: true,
-  availableFrom: null,
-  availableTo: null,
-  availableDays: [],
-  categoryId: null,
   order,
   createdAt,
   ...fields,

@@ -1,4 +1,4 @@
-import type { CategoryRecord, DailySpecialRecord, FormulaRecord, OfferRecord, ProductRecord } from "../model";
+import type { CategoryRecord, DailySpecialRecord, OfferRecord, ProductRecord } from "../model";
 
 /** What the records of a menu say wherever nothing was chosen. */
 export const BLANK_CATEGORY = {
@@ -38,24 +38,6 @@ export const BLANK_OFFER = {
   active: true,
   priority: 0,
 } satisfies Partial<OfferRecord>;
-
-export const BLANK_FORMULA = {
-  description: null,
-  image: null,
-  price: null,
-  buyQuantity: null,
-  getQuantity: null,
-  getPercent: null,
-  percent: null,
-  stackable: false,
-  autoApply: true,
-  active: true,
-  availableFrom: null,
-  availableTo: null,
-  availableDays: [],
-  categoryId: null,
-  order: 0,
-} satisfies Partial<FormulaRecord>;
 
 export const BLANK_DAILY_SPECIAL = {
   productId: null,

@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
-import { editOf, overCurrent } from "../kernel/edits";
+import { editOf, patchOver } from "../kernel/edits";
 import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, startKioskClock, steerByHand } from "../kiosks/fleet";
 import { mergedSlides } from "../kiosks/slides";
 import type { RouteFamily } from "../kernel/api";
@@ -119,11 +119,11 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   }));
 
   api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: editOf(profileFields) }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", overCurrent(body, profiles.get(restaurantId, params.id ?? "")))),
+    profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
   }));
 
   api.put("/api/admin/kiosk-profiles/:id/kiosks", { ...STEERS, body: editOf(z.object({ kioskIds: ids })) }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, profiles.patch(restaurantId, params.id ?? "", overCurrent(body, profiles.get(restaurantId, params.id ?? "")))),
+    profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
   }));
 
   api.delete("/api/admin/kiosk-profiles/:id", STEERS, ({ restaurantId, params }) => {

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { foldText } from "@/core/lib/text";
 import type { RouteFamily } from "../../kernel/api";
-import { editOf, overCurrent } from "../../kernel/edits";
+import { editOf, patchOver } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
 import { ids } from "../../menu/fields";
 import { type CustomerGroupRecord, kinds } from "../../model";
@@ -43,7 +43,7 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
   api.put("/api/admin/customer-groups/:id", { permission: "manage_customer_groups", body: editOf(group) }, ({ restaurantId, params, body, emit }) => {
     if (body.name !== undefined) refuseTwin(restaurantId, body.name, params.id);
     emit("menu:updated", {});
-    return { data: shown(restaurantId, customerGroups.patch(restaurantId, params.id ?? "", overCurrent(body, customerGroups.get(restaurantId, params.id ?? "")))) };
+    return { data: shown(restaurantId, patchOver(customerGroups, restaurantId, params.id, body)) };
   });
 
   api.delete("/api/admin/customer-groups/:id", { permission: "manage_customer_groups" }, ({ restaurantId, params, emit }) => {

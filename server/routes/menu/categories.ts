@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
-import { editOf, overCurrent } from "../../kernel/edits";
+import { editOf, patchOver } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_CATEGORY } from "../../menu/blankRecords";
 import { nextOrder, removeProduct } from "../../menu/changes";
@@ -80,8 +80,7 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
 
   api.put("/api/admin/categories/:id", { ...MANAGES, body: editOf(categoryFields) }, ({ restaurantId, params, body, emit }) => {
     requireParent(restaurantId, params.id ?? "", body.parentId);
-    const before = categories.get(restaurantId, params.id ?? "");
-    const category = categories.patch(restaurantId, before.id, overCurrent(body, before));
+    const category = patchOver(categories, restaurantId, params.id, body);
     emit("menu:updated", {});
     return { category: categoryAnswer(category, categories.list(restaurantId)) };
   });

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { isSameJson } from "@/core/lib/json";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import type { RouteFamily } from "../../kernel/api";
 import { editOf, overCurrent } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
-import { BLANK_FORMULA } from "../../menu/blankRecords";
 import { clock, days, id, ids, image, price } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
-import { editOf, overCurrent } from "../../kernel/edits";
+import { editOf, patchOver } from "../../kernel/edits";
 import { Catalogue } from "../../menu/catalogue";
 import { id, ids } from "../../menu/fields";
 import { kinds, type UpsellRuleRecord } from "../../model";
@@ -67,9 +67,8 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { triggerProductId: null, triggerCategoryIds: [], message: null, priority: 0, ...body, createdAt: at.toISOString() })) };
   });
   api.put("/api/admin/upsell/:id", { ...offers, body: editOf(upsellRule) }, ({ restaurantId, params, body, emit }) => {
-    const before = shared.upsellRules.get(restaurantId, params.id ?? "");
     emit("menu:updated", {});
-    return { rule: ruleAnswer(restaurantId, shared.upsellRules.patch(restaurantId, before.id, overCurrent(body, before))) };
+    return { rule: ruleAnswer(restaurantId, patchOver(shared.upsellRules, restaurantId, params.id, body)) };
   });
   api.delete("/api/admin/upsell/:id", offers, ({ restaurantId, params, emit }) => {
     shared.upsellRules.remove(restaurantId, params.id ?? "");

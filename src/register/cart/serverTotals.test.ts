@@ -15,6 +15,7 @@ import { categoryRecord, productRecord } from "../../../server/testing/menuRecor
 import { saveBusinessSettings } from "../../../server/settings/business";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -61,21 +62,8 @@ function fillMenu() {
     records.formulas.put(RESTAURANT, {
       id,
       name: id,
-      description: null,
-      image: null,
-      price: null,
-      buyQuantity: null,
-      getQuantity: null,
-      getPercent: null,
-      percent: null,
+      ...BLANK_FORMULA,
       stackable: true,
-      autoApply: true,
-      active: true,
-      availableFrom: null,
-      availableTo: null,
-      availableDays: [],
-      categoryId: null,
-      order: 0,
       createdAt,
       ...fields,
     } as never);

@@ -1,4 +1,5 @@
 import { currencySymbol, tr } from "@/i18n";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import type { Formula, FormulaGroup, FormulaKind } from "@/pricing/formulaEngine";
 
 export interface FormulaPartProps {
@@ -20,22 +21,8 @@ export const newGroup = (role: FormulaGroup["role"], name: string): FormulaGroup
 export function FORMULA_DEFAULTS(kind: FormulaKind): FormulaDraft {
   const draft: FormulaDraft = {
     name: "",
-    description: null,
-    image: null,
+    ...BLANK_FORMULA,
     kind,
-    price: null,
-    buyQuantity: null,
-    getQuantity: null,
-    getPercent: null,
-    percent: null,
-    stackable: false,
-    autoApply: true,
-    active: true,
-    availableFrom: null,
-    availableTo: null,
-    availableDays: [],
-    categoryId: null,
-    order: 0,
     groups: [],
   };
   if (kind === "BUY_X_GET_Y") return { ...draft, buyQuantity: 1, getQuantity: 1, getPercent: 100, groups: [newGroup("COMPONENT", tr("Articles concernés"))] };
