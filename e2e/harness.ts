@@ -1,8 +1,7 @@
 import { fileURLToPath } from "node:url";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { COMPTOIR, type DemoMember, type DemoRestaurant, demoPassword } from "../server/demo/signIn";
-import type { ServerOptions } from "../server/server";
-import { startTestServer, type TestServer } from "../server/testing/testServer";
+import { startTestServer, type TestServer, type TestServerOptions } from "../server/testing/testServer";
 
 export interface Till {
   server: TestServer;
@@ -23,7 +22,7 @@ export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR",
 export const openProfile = (folder: string): Promise<BrowserContext> => chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE });
 
 /** The built till on a real back end with the demo restaurants, and a real browser to use it with. */
-export async function startTill(options: Partial<ServerOptions> = {}): Promise<Till> {
+export async function startTill(options: TestServerOptions = {}): Promise<Till> {
   const server = await startTestServer({ webDir: fileURLToPath(new URL("../dist", import.meta.url)), ...options });
   const browser = await chromium.launch(BROWSER);
   return {

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import type { PermissionKey } from "@/core/permissions/catalogue";
+import { onlyEdited } from "./edits";
 import { ApiError, keyAlreadyUsed } from "./errors";
 import type { LongWork, LongWorks } from "./longWork";
 import type { Reader, SentFile } from "./reader";
@@ -86,7 +87,7 @@ const bearer = (request: FastifyRequest): string | undefined => /^Bearer (.+)$/.
 
 function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: unknown): z.infer<Schema> {
   if (!schema) return body as z.infer<Schema>;
-  const result = schema.safeParse(body ?? {});
+  const result = schema.safeParse(onlyEdited(body ?? {}));
   if (result.success) return result.data as z.infer<Schema>;
   // A message that we wrote in the schema is shown to the person. The library's own messages are English and only help a developer.
   const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);

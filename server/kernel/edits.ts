@@ -1,15 +1,29 @@
-import type { z } from "zod";
+import { z } from "zod";
 import { overOthers } from "@/core/lib/edits";
-import type { JsonRecord } from "@/core/lib/json";
+import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
 import type { Kind, StoredRecord } from "./store";
 
-/** The body of an edit: any of the fields, and what the lists among them were when the person began. */
-export const editOf = <Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<Shape>) => fields.partial().extend({ startedFrom: fields.partial().optional() });
+/**
+ * A till sends the whole record, and beside it what the person started from. What they left as it was is taken out
+ * before the body is checked: it undoes no colleague's change, and needs no right.
+ */
+export function onlyEdited(body: unknown): unknown {
+  if (!isRecord(body) || !isRecord(body.startedFrom)) return body;
+  const { startedFrom } = body;
+  return Object.fromEntries(Object.entries(body).filter(([field, value]) => !(Object.hasOwn(startedFrom, field) && isSameJson(startedFrom[field], value))));
+}
+
+/** The body of an edit: any of the fields, and what they were when the person began. A start that would not be accepted today is none. */
+export function editOf<Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<Shape>) {
+  const partial = fields.partial();
+  const starts = z.object(Object.fromEntries(Object.entries<z.ZodType>(partial.shape).map(([field, schema]) => [field, schema.catch(undefined)])));
+  return partial.extend({ startedFrom: (starts as unknown as typeof partial).optional() });
+}
 
 /** The edited fields as they are saved. What others have put into a list, or taken out of it, since the person read it stays so. */
 export function overCurrent<Fields extends { startedFrom?: object | undefined }>({ startedFrom, ...changes }: Fields, current: object): Omit<Fields, "startedFrom"> {
   const merged = Object.entries(startedFrom ?? {})
-    .filter(([field]) => field in changes)
+    .filter(([field, before]) => before !== undefined && field in changes)
     .map(([field, before]) => [field, overOthers(before, (changes as JsonRecord)[field], (current as JsonRecord)[field])]);
   return { ...changes, ...Object.fromEntries(merged) };
 }

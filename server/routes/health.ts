@@ -18,6 +18,6 @@ export const healthRoutes: RouteFamily = (api, context) => {
     store.db.prepare("SELECT 1").get();
     const db = { ok: true, latencyMs: Math.round(performance.now() - start) };
     const checks = { db, disk: disk(), ...(context.isDamaged ? { data: { ok: false } } : {}) };
-    return { status: checks.disk.ok ? "ok" : "disk-full", db: "connected", checks };
+    return { status: checks.disk.ok ? "ok" : "disk-full", db: "connected", checks, additions: true };
   });
 };

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "@/core/lib/json";
 
 type Schema = z.core.JSONSchema.BaseSchema;
 type Path = ReadonlyArray<string | number>;
@@ -18,6 +19,13 @@ function sampleText(name: string, { pattern, format, minLength = 1 }: Schema): s
   return pattern?.includes("[0-5]") ? "10:00" : "x".repeat(Math.max(1, minLength));
 }
 
+/** A field that is as it started is no edit, and would not reach the endpoint. */
+function otherThan(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(otherThan);
+  if (isRecord(value)) return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, otherThan(inner)]));
+  return typeof value === "number" ? value + 1 : typeof value === "boolean" ? !value : `${String(value)}y`;
+}
+
 function sample(schema: Schema, name: string): unknown {
   if (schema.const !== undefined) return schema.const;
   if (schema.enum) return schema.enum[0];
@@ -25,7 +33,7 @@ function sample(schema: Schema, name: string): unknown {
   if (choices) return sample(choices.find(({ type }) => type !== "null") ?? {}, name);
   switch (schema.type) {
     case "object":
-      return Object.fromEntries(Object.entries(schema.properties ?? {}).map(([key, field]) => [key, sample(field as Schema, key)]));
+      return Object.fromEntries(Object.entries(schema.properties ?? {}).map(([key, field]) => [key, key === "startedFrom" ? otherThan(sample(field as Schema, key)) : sample(field as Schema, key)]));
     case "array":
       return [sample((schema.items ?? {}) as Schema, name)];
     case "boolean":

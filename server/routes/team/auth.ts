@@ -31,7 +31,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
     requireAllowedDevice(account, body.deviceId);
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
-      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId) };
+      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId), additions: true };
     });
   });
 

@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { sessionOpenedAt } from "@/core/cash/openedAt";
 import { reportError } from "@/core/errors/reportError";
-import { onServerAnswer } from "@/core/http/client";
+import { HEALTH_PATH, onServerAnswer } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { storage } from "@/core/lib/storage";
 import { runsSessionTasks } from "@/core/lib/windowRole";
@@ -17,7 +17,7 @@ import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { HEALTH_PATH, wasSilent } from "../http/health";
+import { wasSilent } from "../http/health";
 import {
   loadSaleQueues,
   markSaleSynced,

@@ -1,4 +1,4 @@
-import axios, { AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
+import axios, { AxiosError, AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
 import { asList, asRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
@@ -6,6 +6,7 @@ import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
+import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
 import { createNativeHttpAdapter } from "./nativeTransport";
 import { translateServerMessages } from "./serverMessages";
 
@@ -18,6 +19,11 @@ const MIN_TOKEN_LENGTH = 20;
 
 /** A wrong password must not end the session that asks for it. */
 const SIGN_IN_PATHS = /\/api\/auth\/(?:login|forgot-password|reset-password|magic|impersonate|verify-totp)\b/;
+
+export const HEALTH_PATH = "/health";
+
+/** A plain server allows none of these from another address, and the browser then makes no call at all. */
+const ADDED_HEADERS = ["x-kitchen-changes", "idempotency-key", "x-table", "x-seen-line", "x-waited-ms"];
 
 type Request = InternalAxiosRequestConfig & { _retry429?: number; _sentAt?: number };
 
@@ -118,17 +124,20 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
 
 function createClient(baseURL: string): AxiosInstance {
   const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
-  client.interceptors.request.use((request) => {
+  client.interceptors.request.use(async (request) => {
     const { token } = authStore.getState();
     if (token) request.headers.set("Authorization", bearer(token));
     // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
     request.headers.set("x-kitchen-changes", "1");
+    if (request.url === HEALTH_PATH || !(await askAdditions())) request.headers.delete(ADDED_HEADERS);
     (request as Request)._sentAt = Date.now();
     return request;
   });
   client.interceptors.response.use(
     (response) => {
       compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
+      // The sign-in page of a hotel's network answers every address, and says nothing about the server.
+      if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string") noteAdditions(baseURL, response.data);
       tellReachable(true, response.config);
       takeRenewedToken(response);
       translateServerMessages(response.data);
@@ -146,4 +155,15 @@ export function getClient(): AxiosInstance {
   const { apiUrl } = authStore.getState();
   if (current?.apiUrl !== apiUrl) current = { apiUrl, client: createClient(apiUrl) };
   return current.client;
+}
+
+let asking: Promise<unknown> | undefined;
+
+/** `knowsAdditions`, for sure: a server that is unheard is asked first. Fails like any call when it does not answer. */
+export async function askAdditions(): Promise<boolean> {
+  if (isServerUnheard()) {
+    await (asking ??= getClient().get(HEALTH_PATH).finally(() => (asking = undefined)));
+    if (isServerUnheard()) throw new AxiosError("Network Error", AxiosError.ERR_NETWORK);
+  }
+  return knowsAdditions();
 }

@@ -1,8 +1,7 @@
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { getClient, onServerAnswer } from "./client";
+import { getClient, HEALTH_PATH, onServerAnswer } from "./client";
 import { tr } from "@/i18n";
 
-export const HEALTH_PATH = "/health";
 const HEALTH_PROBE_TIMEOUT_MS = 4000;
 
 export interface HealthStatus {

@@ -1,14 +1,16 @@
 import { isRecord, isSameJson, type JsonRecord } from "./json";
 
-/** Edited fields. Of the lists and maps among them `startedFrom` says what they were when the person began. */
+/** The fields of a save. `startedFrom` says what they were when the person began. */
 export type Edit<Fields extends object> = Fields & { startedFrom?: Partial<Fields> };
 
-/** Two people may tick in the same list: the back end needs to know what each of them has ticked, and not only the list that came of it. */
-export function withStart<Fields extends object>(changes: Fields, before: { [Field in keyof Fields]?: unknown }): Edit<Fields> {
-  const isWhole = (value: unknown) => typeof value !== "object" || value === null;
-  const lists = Object.keys(changes).filter((field) => !isWhole(changes[field as keyof Fields]) || !isWhole(before[field as keyof Fields]));
-  return lists.length === 0 ? changes : { ...changes, startedFrom: Object.fromEntries(lists.map((field) => [field, before[field as keyof Fields] ?? null])) as Partial<Fields> };
-}
+/**
+ * A plain server takes the fields as they are. Two people may be in the same form, or tick in the same list: our back
+ * end applies only what differs from what each of them started from.
+ */
+export const withStart = <Fields extends object>(fields: Fields, before: { [Field in keyof Fields]?: unknown }): Edit<Fields> => ({
+  ...fields,
+  startedFrom: Object.fromEntries(Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null])) as Partial<Fields>,
+});
 
 /** What was ticked and unticked here, with what others have ticked and unticked meanwhile. */
 export const mergedSelection = <Entry>(before: readonly Entry[], chosen: readonly Entry[], current: readonly Entry[]): Entry[] => [

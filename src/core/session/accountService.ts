@@ -1,4 +1,5 @@
 import axios from "axios";
+import { knowsAdditions, noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
 import { authStore } from "./authStore";
@@ -11,7 +12,9 @@ export const plainClient = () => axios.create({ adapter: createNativeHttpAdapter
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
   const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, { email, password, clientApp: "caisse-app", deviceId: getDeviceId() });
-  return parseLoginResponse(data);
+  const session = parseLoginResponse(data);
+  noteAdditions(apiUrl, session);
+  return session;
 }
 
 /** The server's own sentence, which is the same whether it knows the address or not. */
@@ -45,7 +48,7 @@ export async function refreshRestaurantInfo(): Promise<void> {
 /** Signing out ends the session on the server too: whoever has copied its token can do nothing with it. */
 export function endSessionsAtLogout(): () => void {
   return authStore.subscribe(({ token }, before) => {
-    if (token || !before.token) return;
+    if (token || !before.token || !knowsAdditions(before)) return;
     const headers = { authorization: `Bearer ${before.token}` };
     // Without the server there is nobody to tell.
     plainClient().post(`${before.apiUrl}/api/auth/logout`, undefined, { headers }).catch(() => undefined);

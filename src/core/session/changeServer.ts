@@ -1,6 +1,6 @@
 import { asRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { HEALTH_PATH } from "@/core/http/health";
+import { HEALTH_PATH } from "@/core/http/client";
 import { plainClient } from "./accountService";
 import { authStore } from "./authStore";
 import { absoluteApiUrl, normalizeApiUrl, validateApiUrlInput } from "./serverUrl";

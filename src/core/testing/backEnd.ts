@@ -1,7 +1,6 @@
 import type { UserRole } from "@/core/permissions/catalogue";
 import { digestSecret } from "../../../server/kernel/secrets";
-import type { ServerOptions } from "../../../server/server";
-import { startTestServer, type TestServer } from "../../../server/testing/testServer";
+import { startTestServer, type TestServer, type TestServerOptions } from "../../../server/testing/testServer";
 
 export const PASSWORD = "une phrase de passe";
 
@@ -10,7 +9,7 @@ export interface BackEnd extends TestServer {
 }
 
 /** A real back end whose address the test's page is opened at, as a till in a restaurant is. */
-export async function openPageOnBackEnd(options?: Partial<ServerOptions>): Promise<BackEnd> {
+export async function openPageOnBackEnd(options?: TestServerOptions): Promise<BackEnd> {
   const server = await startTestServer(options);
   (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(`${server.url}/`);
   return Object.assign(server, {

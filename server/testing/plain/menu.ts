@@ -1,0 +1,3 @@
+import type { Differences } from "./difference";
+
+export const MENU: Differences = [];

@@ -1,0 +1,66 @@
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { asRecord } from "@/core/lib/json";
+import type { Context } from "../../kernel/api";
+import { ApiError } from "../../kernel/errors";
+import { CASH } from "./cash";
+import { type Difference, type EventDifference, without } from "./difference";
+import { KITCHEN } from "./kitchen";
+import { MENU } from "./menu";
+import { ORDERS } from "./orders";
+import { SESSION } from "./session";
+import { SETTINGS } from "./settings";
+import { TABLES } from "./tables";
+
+const ALL = [...SESSION, ...ORDERS, ...CASH, ...KITCHEN, ...TABLES, ...MENU, ...SETTINGS];
+const ENDPOINTS = ALL.filter((difference): difference is Difference => "at" in difference);
+const EVENTS = ALL.filter((difference): difference is EventDifference => "event" in difference);
+
+const ALLOWED_HEADERS = "authorization, content-type";
+/** What browsers send by themselves has neither form. */
+const isOurHeader = (name: string) => name === "idempotency-key" || name.startsWith("x-");
+
+const fits = (pattern: string | RegExp, name: string) => (typeof pattern === "string" ? pattern === name : pattern.test(name));
+const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
+const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
+
+/** Makes the back end play a restaurant's own server: our additions are taken away on both sides of the wire. */
+export function playPlain(app: FastifyInstance, context: Context, missed: string[]): void {
+  app.addHook("onRequest", async (request, reply) => {
+    for (const name of Object.keys(request.headers).filter(isOurHeader)) {
+      missed.push(`${name} at ${endpointOf(request)}`);
+      delete request.headers[name];
+    }
+    if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
+    missed.push(endpointOf(request));
+    return reply.status(404).send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
+  });
+
+  app.addHook("preHandler", async (request) => {
+    const body = asRecord(request.body);
+    delete body.startedFrom;
+    for (const { ignores = [], ignoresInQuery = [], needs = [], before } of differencesAt(request)) {
+      for (const field of ignores) delete body[field];
+      for (const field of ignoresInQuery) delete asRecord(request.query)[field];
+      const lacking = needs.filter((field) => body[field] === undefined);
+      if (lacking.length > 0) throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: lacking.map((field) => `${field} : requis`) });
+      before?.(body, { request, context });
+    }
+  });
+
+  app.addHook("onSend", async (request, reply, payload) => {
+    if (reply.hasHeader("access-control-allow-headers")) void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
+    const differences = differencesAt(request).filter(({ lacks, after }) => lacks ?? after);
+    if (differences.length === 0 || typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
+    const changed = (answer: unknown, { lacks = [], after }: Difference) => without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
+    return JSON.stringify(differences.reduce(changed, JSON.parse(payload)));
+  });
+
+  const { realtime } = context;
+  const emit = realtime.emit.bind(realtime);
+  realtime.emit = (restaurantId, event, payload, restricted) => {
+    const differences = EVENTS.filter((difference) => fits(difference.event, event));
+    if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
+    const lacks = differences.flatMap((difference) => difference.lacks ?? []);
+    emit(restaurantId, event, without(payload, lacks), restricted && { ...restricted, without: without(restricted.without, lacks) });
+  };
+}

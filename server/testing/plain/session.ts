@@ -1,0 +1,7 @@
+import type { Differences } from "./difference";
+
+export const SESSION: Differences = [
+  { at: /^(GET \/health|POST \/api\/auth\/login)$/, lacks: ["additions"] },
+  { at: "GET /health", lacks: ["disk", "data"] },
+  { at: "POST /api/auth/logout", isMissing: true },
+];
