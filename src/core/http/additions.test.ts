@@ -8,7 +8,7 @@ afterEach(() => backEnd.dispose());
 /** The till after a reload. */
 async function reload() {
   const window = await openWindow();
-  return { ...window, ...(await import("./additions")), ...(await import("./client")), ...(await import("./doOnce")) };
+  return { ...window, ...(await import("./additions")), ...(await import("./client")), ...(await import("./doOnce")), ...(await import("./writeOnce")), ...(await import("@/core/notify/notifStore")) };
 }
 
 async function signedIn(plain: boolean) {
@@ -63,4 +63,37 @@ describe.each([
     const blind = await till.doOnce(addSupplier(till), { isResumed: true }).catch((error: unknown) => error);
     expect([blind instanceof till.OutcomeUnknown, (await suppliersOf(till)).length]).toEqual([plain, 1]);
   });
+
+  it("what is booked again after a reload is compared with what was there before its first try", async () => {
+    await signedIn(plain);
+    const book = (till: Till) => {
+      const count = async () => (await suppliersOf(till)).length;
+      return till.bookOnce(SUPPLIERS, { name: "Metro" }, undefined, { before: count, read: async (before) => ((await count()) > before ? {} : undefined) });
+    };
+    const first = await reload();
+    await book(first);
+    let isCut = false;
+    backEnd.faults.dropAnswer = ({ method }) => (isCut ||= method === "POST");
+    await expect(book(first)).rejects.toThrow();
+    backEnd.faults.dropAnswer = () => false;
+    const till = await reload();
+    await book(till);
+    expect(await suppliersOf(till)).toHaveLength(2);
+  });
+});
+
+it("what cannot be read at a plain server is not sent again until somebody has looked", async () => {
+  await signedIn(true);
+  const till = await reload();
+  const book = () => till.bookOnce(SUPPLIERS, { name: "Metro" });
+  loseNextWrite();
+  await expect(book()).rejects.toThrow();
+  await expect(book()).rejects.toThrow(till.OutcomeUnknown);
+  await expect(book()).rejects.toThrow(till.OutcomeUnknown);
+  expect(await suppliersOf(till)).toHaveLength(1);
+  const { notifs } = till.notifStore.getState();
+  expect(notifs.map(({ action }) => action?.label)).toEqual(["J'ai vérifié"]);
+  notifs[0]?.action?.run();
+  await book();
+  expect([(await suppliersOf(till)).length, till.notifStore.getState().notifs]).toEqual([2, []]);
 });

@@ -1,7 +1,11 @@
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { knowsAdditions } from "./additions";
 import { getClient } from "./client";
+import { doOnce, OutcomeUnknown } from "./doOnce";
 import { mayHaveBeenDone } from "./failures";
 
 interface UnansweredWrite {
@@ -10,6 +14,8 @@ interface UnansweredWrite {
   key: string;
   since: number;
   entry?: MoneyEntry;
+  /** What a plain server had before it: see `WritePlan`. */
+  before?: unknown;
 }
 
 /** What a person was entering when the answer was lost. */
@@ -18,6 +24,21 @@ export interface MoneyEntry {
   about: string;
   /** The amount that was held for it then: another one tells that something has come of the entry. */
   held?: number;
+}
+
+/**
+ * How a write whose answer was lost is found at a plain server, which would do it twice. With neither `read` nor
+ * `isRepeatRefused` the person is asked to look, and until then the same write fails with `OutcomeUnknown`.
+ */
+export interface WritePlan<Before> {
+  /** How often our back end is sent it, and a plain server is read, before the failure is told. */
+  attempts?: number;
+  /** What is there before the first try, as plain data: it is written down with the write. Our back end is not asked. */
+  before?: () => Before | Promise<Before>;
+  /** The answer that the write would have got, or `undefined` when it was not done. Throws `OutcomeUnknown` when it cannot tell. */
+  read?: (before: Before) => Promise<unknown>;
+  /** Every server refuses to do it a second time. */
+  isRepeatRefused?: boolean;
 }
 
 const MAX_KEPT = 200;
@@ -33,18 +54,55 @@ const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }
 
 const writeOf = (method: "post" | "patch", path: string, body: unknown) => `${method} ${path} ${JSON.stringify(body)}`;
 
-async function sendOnce(method: "post" | "patch", path: string, body: unknown, windowMs: number, { entry, headers }: { entry?: MoneyEntry | undefined; headers?: Readonly<Record<string, string>> } = {}): Promise<unknown> {
-  const write = writeOf(method, path, body);
+/** Leaves it to the person. Until they have looked, the same write is not sent, however often a loop or a reload asks for it. */
+function askToCheck(write: string): void {
+  toast(new OutcomeUnknown().message, "warning", { about: write, action: { label: tr("J'ai vérifié"), run: () => unanswered.drop(write) } });
+}
+
+function forget(write: string): void {
+  unanswered.drop(write);
+  notifStore.getState().settleNotif(write);
+}
+
+/** At a plain server, what is still on its way cannot be read yet. */
+const underWay = new Map<string, Promise<unknown>>();
+
+interface Write {
+  method: "post" | "patch";
+  path: string;
+  body: unknown;
+  headers?: Readonly<Record<string, string>>;
+  entry?: MoneyEntry | undefined;
+  windowMs: number;
+}
+
+function sendOnce<Before>(what: Write, plan: WritePlan<Before>): Promise<unknown> {
+  const write = writeOf(what.method, what.path, what.body);
+  if (knowsAdditions()) return sendWrite(write, what, plan);
+  const sending = underWay.get(write) ?? sendWrite(write, what, plan).finally(() => underWay.delete(write));
+  underWay.set(write, sending);
+  return sending;
+}
+
+async function sendWrite<Before>(write: string, { method, path, body, headers, entry, windowMs }: Write, { attempts = 1, before, read, isRepeatRefused }: WritePlan<Before>): Promise<unknown> {
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
-  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}) };
+  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}), ...(before && !knowsAdditions() ? { before: await before() } : {}) };
   if (!earlier) unanswered.put(attempt);
+  // An earlier version of the till wrote nothing down to compare with.
+  const find = read && (!before || "before" in attempt) ? () => read(attempt.before as Before) : undefined;
+  let tries = 0;
+  const send = async () => {
+    tries += 1;
+    return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": attempt.key } })).data;
+  };
   try {
-    const { data } = await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": attempt.key } });
-    unanswered.drop(write);
-    return data;
+    const answer = await doOnce(send, { attempts, isResumed: Boolean(earlier) && !isRepeatRefused, ...(find ? { read: find } : {}) });
+    forget(write);
+    return answer;
   } catch (error) {
     // A refusal does not tell whether the attempt before it was carried out: this member may simply lack the right.
-    if (!earlier && !mayHaveBeenDone(error)) unanswered.drop(write);
+    if (!earlier && tries === 1 && !mayHaveBeenDone(error)) unanswered.drop(write);
+    else if (error instanceof OutcomeUnknown || !(knowsAdditions() || find || isRepeatRefused)) askToCheck(write);
     throw error;
   }
 }
@@ -52,15 +110,17 @@ async function sendOnce(method: "post" | "patch", path: string, body: unknown, w
 /**
  * An edit that must not be done twice, because it adds to what is there. Made again after a lost answer it carries the
  * same key, and the server answers with what it did the first time. Whoever can name the write for good gives the key:
- * then it is known however late it is made again.
+ * then it is known however late it is made again. Nothing is written down of such a write, and a plain server does it
+ * each time: its caller repeats it through `doOnce`.
  */
 export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
-  if (!key) return sendOnce(method, path, body, EDIT_WINDOW_MS, { headers });
+  if (!key) return sendOnce({ method, path, body, headers, windowMs: EDIT_WINDOW_MS }, {});
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
-export const bookOnce = (path: string, body: unknown, entry?: MoneyEntry): Promise<unknown> => sendOnce("post", path, body, MONEY_WINDOW_MS, { entry });
+export const bookOnce = <Before = undefined>(path: string, body: unknown, entry?: MoneyEntry, plan: WritePlan<Before> = {}): Promise<unknown> =>
+  sendOnce({ method: "post", path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
 
 /** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
 export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>
@@ -71,7 +131,7 @@ export const isBookedOtherwise = (about: string, path: string, body: unknown): b
  * that differs from what was held at the entry.
  */
 export function endEntry(about: string, held?: number): void {
-  for (const { write, entry } of unanswered.read()) if (entry?.about === about && (held === undefined || entry.held !== held)) unanswered.drop(write);
+  for (const { write, entry } of unanswered.read()) if (entry?.about === about && (held === undefined || entry.held !== held)) forget(write);
 }
 
 /** What was posted to such addresses and never answered: the first match of the address, the body, and how to forget it. */
@@ -79,5 +139,5 @@ export const unansweredPosts = (address: RegExp): Array<{ about: string; body: u
   unanswered.read().flatMap(({ write }) => {
     const [, path = "", body = ""] = /^post (\S+) (.*)$/s.exec(write) ?? [];
     const about = address.exec(path)?.[1];
-    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, forget: () => unanswered.drop(write) }];
+    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, forget: () => forget(write) }];
   });

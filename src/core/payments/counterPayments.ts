@@ -42,7 +42,7 @@ export async function confirmCounterPayment(
   terms: PaymentTerms & { /** An offline sale: see `sessionOpenedAt` of the device. */ sessionOpenedAt?: string } = {},
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
   const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: getDeviceId(), ...terms };
-  const answer = await bookOnce("/api/payments/counter/confirm", body);
+  const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, { isRepeatRefused: true });
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 

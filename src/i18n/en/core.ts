@@ -1,6 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const coreTexts = {
   "Le serveur n'a pas répondu : vérifiez le résultat avant de recommencer.": "The server did not answer: check the result before you try again.",
+  "J'ai vérifié": "I have checked",
   "Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues.":
     "The server's data file is damaged: tell whoever looks after it, before sales are lost.",
   "Coffre securise indisponible : la session sera redemandee au redemarrage.": "Secure storage unavailable: you will be asked to sign in again after a restart.",
