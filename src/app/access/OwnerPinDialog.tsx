@@ -4,7 +4,6 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
-import { ForgottenOwnerCode } from "./ForgottenOwnerCode";
 
 interface OwnerPinDialogProps {
   title: string;
@@ -89,7 +88,6 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
             {isBusy ? "..." : "OK"}
           </button>
         </div>
-        <ForgottenOwnerCode onDone={onSuccess} />
       </DialogBody>
     </DialogFrame>
   );

@@ -70,13 +70,5 @@ export function setOwnerAccessEnabled(on: boolean): void {
   if (!on) closeWindow();
 }
 
-/** For an owner who no longer knows the code, and has shown who they are: nothing is protected until there is another one. */
-export function forgetOwnerPin(): void {
-  disableOwnerAccess();
-  storage.remove(PIN_HASH);
-  storage.remove(PIN_SALT);
-  tries.reset();
-}
-
 /** Off, with the code kept: switching back on needs no new one. */
 export const disableOwnerAccess = (): void => setOwnerAccessEnabled(false);
