@@ -44,19 +44,27 @@ describe("what is left out", () => {
 describe("what the customer asks for on the display", () => {
   const sauces = group("MULTIPLE", [item("mayo", 1, { isDefault: true }), item("aioli", 2), item("gone", 1, { isAvailable: false })], { id: "sauces", maxSelect: 2 });
   const ingredients = group("INGREDIENT", [item("oignon"), item("salade")], { id: "ingredients" });
-  const extras = group("QUANTITY", [item("bacon", 1.5)], { id: "extras" });
+  const extras = group("QUANTITY", [item("bacon", 1.5)], { id: "extras", maxQtyPerItem: 2 });
   const product = { price: 12, effectivePrice: 10, optionGroups: [sauces, ingredients, extras] } as Product;
 
   it.each<[string, Array<{ id: string; removed?: true }>, [number, string[]] | null]>([
     ["nothing", [], [10, ["Sans mayo"]]],
     ["choices and a removal", [{ id: "aioli" }, { id: "mayo" }, { id: "oignon", removed: true }], [13, ["mayo", "aioli", "Sans oignon"]]],
-    ["the same thing three times", [{ id: "bacon" }, { id: "bacon" }, { id: "bacon" }], [11.5, ["Sans mayo", "bacon"]]],
+    ["twice what is counted", [{ id: "bacon" }, { id: "bacon" }], [13, ["Sans mayo", "bacon", "bacon"]]],
+    ["more of it than one may have", [{ id: "bacon" }, { id: "bacon" }, { id: "bacon" }], null],
+    ["twice what is only ticked", [{ id: "aioli" }, { id: "aioli" }], [12, ["aioli", "Sans mayo"]]],
     ["what is out of stock", [{ id: "gone" }], null],
     ["what nobody knows", [{ id: "caviar" }], null],
     ["leaving out what cannot be", [{ id: "bacon", removed: true }], null],
   ])("%s", (_name, references, expected) => {
     const resolved = resolveOptionSelection(product, references);
     expect(resolved && [resolved.price, resolved.selectedOptions.map((option) => option.name)]).toEqual(expected);
+  });
+
+  it("takes two scoops of one flavour as the two that the dish needs", () => {
+    const scoops = group("QUANTITY", [item("vanille"), item("fraise")], { minSelect: 2, maxSelect: 2 });
+    const ask = (count: number) => resolveOptionSelection({ price: 6, optionGroups: [scoops] }, Array.from({ length: count }, () => ({ id: "vanille" })));
+    expect([1, 2, 3].map((count) => ask(count)?.selectedOptions.length)).toEqual([undefined, 2, undefined]);
   });
 
   it("refuses too many and takes a product without options as it is", () => {

@@ -118,7 +118,7 @@ export function resolveOptionSelection(
   references: readonly { id: string; removed?: unknown }[],
 ): ResolvedOptions | null {
   const removed = removedIds(references);
-  const wanted = new Set(references.filter((ref) => !ref.removed).map((ref) => ref.id));
+  const timesWanted = (item: OptionItem) => references.filter((ref) => !ref.removed && ref.id === item.id).length;
   const matched = new Set<string>();
   const selection: Record<string, SelectedOption[]> = {};
   for (const group of product.optionGroups) {
@@ -129,8 +129,9 @@ export function resolveOptionSelection(
       selection[group.id] = defaultGroupSelection(group, references);
       continue;
     }
-    const chosen = available.filter((item) => wanted.has(item.id));
-    if (!isSelectionCountValid(group, chosen.length)) return null;
+    const unitsOf = (item: OptionItem) => (group.type === "QUANTITY" ? timesWanted(item) : Math.min(1, timesWanted(item)));
+    const chosen = available.flatMap((item) => Array.from({ length: unitsOf(item) }, () => item));
+    if (!isSelectionCountValid(group, chosen.length) || chosen.some((item) => unitsOf(item) > unitMaximum(group, item))) return null;
     for (const { id } of chosen) matched.add(`+${id}`);
     selection[group.id] = chosen.map((item) => toOptionSelection(group, item));
   }
