@@ -14,7 +14,8 @@ it.each<[string, string | null | undefined, string | null]>([
   ["six characters", type([..."123456", "Enter"]), "123456"],
   ["five characters", type([..."12345", "Enter"]), null],
   ["a hand at the keyboard", type([..."123456", "Enter"], 61), null],
-  ["another key in between", type([..."123", "Shift", ..."456", "Enter"]), null],
+  ["another key in between", type([..."123", "Tab", ..."456", "Enter"]), null],
+  ["Shift before each digit, as on a French keyboard", type([..."123456"].flatMap((digit) => ["Shift", digit]).concat("Enter")), "123456"],
   ["typing in a field", type([..."123456", "Enter"], 10, { isEditable: true }), null],
 ])("tells a scan from %s", (_name, code, expected) => {
   expect(code).toBe(expected);

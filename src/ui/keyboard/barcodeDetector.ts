@@ -7,6 +7,9 @@ export interface ScannedKey {
   isEditable: boolean;
 }
 
+/** On a French keyboard a scanner presses Shift for each digit: that key neither ends a code nor is a part of it. */
+export const isShiftKey = (key: string): boolean => key === "Shift";
+
 /**
  * Tells a scanner, which types a code and Enter faster than any hand, from a person at the keyboard.
  * `feed` gives the code back with the key that ends it.
@@ -20,6 +23,7 @@ export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): { 
         buffer = "";
         return null;
       }
+      if (isShiftKey(key)) return null;
       if (key === "Enter") {
         const code = buffer;
         buffer = "";

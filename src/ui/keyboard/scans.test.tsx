@@ -1,18 +1,27 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createHandTyping, keepScansOut } from ".";
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
 
-it("hands a pad what a person types, however fast, and nothing of a scan", () => {
+/** On a French keyboard people and scanners press Shift for each digit. */
+const KEYBOARDS: Array<[string, (key: string) => string[]]> = [
+  ["without Shift", (key) => [key]],
+  ["with Shift", (key) => (/^\d$/.test(key) ? ["Shift", key] : [key])],
+];
+
+it.each(KEYBOARDS)("hands a pad what a person types, however fast, and nothing of a scan, %s", (_name, pressesFor) => {
   const onKey = vi.fn();
   const { feed, listen } = createHandTyping();
   listen(({ key }) => onKey(key));
   const type = (keys: string[], gap: number) => {
     onKey.mockClear();
     for (const key of keys) {
-      feed({ key, code: "" });
+      for (const pressed of pressesFor(key)) feed({ key: pressed, code: "" });
       vi.advanceTimersByTime(gap);
     }
     vi.advanceTimersByTime(100);
@@ -28,7 +37,7 @@ it("hands a pad what a person types, however fast, and nothing of a scan", () =>
   expect(type([..."4210", "Enter"], 80)).toBe("4 2 1 0 Enter");
 });
 
-it("keeps a scan out of amounts, notes and searches and off buttons, and leaves other texts alone", () => {
+it.each(KEYBOARDS)("keeps a scan out of amounts, notes and searches and off buttons, and leaves other texts alone, %s", (_name, pressesFor) => {
   const onPress = vi.fn();
   const onSubmit = vi.fn((event: Event) => event.preventDefault());
   render(
@@ -54,7 +63,7 @@ it("keeps a scan out of amounts, notes and searches and off buttons, and leaves 
   const scan = (target: HTMLElement, code = "421000", gap = 5, gapOfEnter = gap) => {
     now += 1000;
     for (const key of code) {
-      press(target, key, gap);
+      for (const [index, pressed] of pressesFor(key).entries()) press(target, pressed, index === 0 ? gap : 1);
       if (target instanceof HTMLInputElement) fireEvent.input(target, { target: { value: target.value + key } });
     }
     return press(target, "Enter", gapOfEnter);
@@ -62,7 +71,7 @@ it("keeps a scan out of amounts, notes and searches and off buttons, and leaves 
   const amount = screen.getByLabelText<HTMLInputElement>("Montant");
   const text = screen.getByLabelText<HTMLInputElement>("Texte");
   const note = screen.getByLabelText<HTMLInputElement>("Note");
-  for (const code of ["421000", "4210", "421"]) expect([code, scan(amount, code), amount.value]).toEqual([code, false, "12"]);
+  for (const code of ["421000", "04210", "4210", "421"]) expect([code, scan(amount, code), amount.value]).toEqual([code, false, "12"]);
   expect(scan(screen.getByRole("button"))).toBe(false);
   expect(scan(screen.getByRole("button"), "4210")).toBe(false);
   expect([scan(text), text.value]).toEqual([true, "421000"]);

@@ -1,4 +1,4 @@
-import { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
+import { createBarcodeDetector, isEditableTarget, isShiftKey } from "./barcodeDetector";
 import { isEditableField, type TextField, writeFieldValue } from "./fields";
 
 /** From this many characters on, typed faster than any hand, it is a scanner. */
@@ -29,6 +29,7 @@ export function createHandTyping() {
     /** Who the keys are for from now on. */
     listen: (next: typeof onKey): void => void (onKey = next),
     feed: ({ key, code }: TypedKey): void => {
+      if (isShiftKey(key)) return;
       if (key.length === 1) {
         run.push({ key, code });
         clearTimeout(timer);
@@ -51,6 +52,7 @@ export function keepScansOut(): () => void {
   let before = { field: null as TextField | null, value: "", lastAt: 0 };
   const listen = (event: KeyboardEvent) => {
     const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
+    if (isShiftKey(key)) return;
     const field = isAmountField(target) || isPassedByScans(target) ? target : null;
     const isLate = timeStamp - before.lastAt > MAX_GAP_MS;
     // The Enter may be slower than the code: what stood in the field before still has to be known.
