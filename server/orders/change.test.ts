@@ -58,6 +58,16 @@ it("takes back nothing that a colleague has done since when a move arrives late"
   expect((await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PREPARING", from: "READY" })).status).toBe(400);
 });
 
+it("calls no order paid that is not", async () => {
+  const { id } = await make([line("the")]);
+  const claim = async (more: object = {}) => (await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PAID", ...more })).body.code;
+  expect(await claim()).toBe("ORDER_NOT_PAID");
+  await ok(open(id));
+  expect([await claim({ from: "AWAITING_PAYMENT" }), (await read(id)).status]).toEqual(["ORDER_NOT_PAID", "AWAITING_PAYMENT"]);
+  await ok(confirm(id));
+  expect((await move(id, "READY")).order.status).toBe("READY");
+});
+
 /** Brings a fresh order of two dishes to a stage. */
 const stages: Record<OrderStage, (id: string) => Promise<unknown>> = {
   unpaid: async () => undefined,

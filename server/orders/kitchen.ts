@@ -2,6 +2,7 @@ import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, OrderStatus } from "../model";
 import { changeOrder } from "./change";
 import type { Desk } from "./desk";
+import { isPaid } from "./money/legs";
 import { cancelOrder } from "./money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
@@ -37,6 +38,7 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
   const isOver = status === "COMPLETED";
   const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
   return changeOrder(desk, known.id, { act: "advance", ...(isOver ? { trace } : {}) }, (order) => {
+    if (status === "PAID" && !isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
       throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");
     }
