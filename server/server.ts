@@ -8,6 +8,7 @@ import { Api, type Context, type Messengers, OPEN_BYTES } from "./kernel/api";
 import { BusinessClock } from "./kernel/clock";
 import { checkLater } from "./kernel/checkLater";
 import { closeDatabase, openDatabase } from "./kernel/database";
+import { eraseIfDue } from "./kernel/erasure";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
 import { takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
@@ -177,6 +178,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     await realtime.close();
     await app.close();
     await reader.close();
+    eraseIfDue(store, options.dataDir);
     closeDatabase(store.db);
     release();
   };

@@ -2,16 +2,12 @@ import { z } from "zod";
 import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { editOf, overCurrent } from "../kernel/edits";
 import { ApiError } from "../kernel/errors";
-import type { Step } from "../kernel/longWork";
 import type { Page } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { id } from "../menu/fields";
-import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
+import { type CustomerRecord, type Kinds, phoneDigits } from "../model";
 import { joinAccounts } from "../orders/money/loyalty";
-import { forgetInShares, renumberShares } from "../orders/money/tableShares";
-import { indexOrder } from "../orders/search";
-import { ordersOf, ordersWithPhone } from "./ordersOf";
-import { reservationsOf } from "./reservationsOf";
+import { renumberShares } from "../orders/money/tableShares";
 import { type CustomerSearch, findCustomers, isContactTaken } from "./search";
 
 const text = (most: number) =>
@@ -43,34 +39,7 @@ const fields = z.object({ name: z.string().trim().min(1).max(200), ...contact })
 export const customerChanges = editOf(fields);
 export const newCustomer = fields.partial().required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
 
-const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
-
-const ANONYMOUS = "Client anonymisé";
-
-const namesNobody = (order: OrderRecord): boolean =>
-  !order.customerName && !order.customerPhone && !order.customerEmail && !order.deliveryAddress && !order.deliveryAddressComplement && !order.deliveryInstructions && !order.loyaltyRedeem;
-
-/** A customer's orders that still say who it was. What was ordered by telephone carries the number alone. This only reads. */
-export function ordersNaming(store: Store, restaurantId: string, { id, digits }: { id: string; digits: string | null }): string[] {
-  const own = ordersOf(store, restaurantId, id).filter((order) => !namesNobody(order));
-  const byNumber = digits ? ordersWithPhone(store, restaurantId).filter(({ phone }) => phoneDigits(phone) === digits) : [];
-  return [...new Set([...own, ...byNumber].map((order) => order.id))];
-}
-
-/** Another till's sale waits for one step. */
-const ORDERS_A_STEP = 5;
-
-export async function forgetInOrders(store: Store, kinds: Kinds, restaurantId: string, ids: readonly string[], step: Step): Promise<void> {
-  for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
-    await step(() => {
-      for (const id of ids.slice(start, start + ORDERS_A_STEP)) {
-        const { customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _a, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, ...rest } = kinds.orders.get(restaurantId, id);
-        kinds.orders.put(restaurantId, rest);
-        indexOrder(store, restaurantId, rest);
-      }
-    });
-  }
-}
+export const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
 
 /** The customers of one restaurant. */
 export class Customers {
@@ -123,31 +92,6 @@ export class Customers {
 
   setConsent(id: string, consentGiven: boolean): CustomerRecord {
     return this.kinds.customers.put(this.restaurantId, { ...this.known(id), consentGiven, consentDate: consentGiven ? this.now.toISOString() : null });
-  }
-
-  /** Forgets who it was. Orders stay for the books, without a name: see `forgetInOrders`. */
-  anonymize(id: string): void {
-    const { kinds, restaurantId, store } = this;
-    const customer = kinds.customers.get(restaurantId, id);
-    const digits = phoneDigits(customer.phone);
-    const account = kinds.loyaltyAccounts.findByRef(digits ?? "", restaurantId)?.record;
-    if (account) {
-      for (const transaction of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) kinds.loyaltyTransactions.remove(restaurantId, transaction.id);
-      kinds.loyaltyAccounts.remove(restaurantId, account.id);
-    }
-    if (digits) forgetInShares({ store, restaurantId }, digits);
-    for (const reservation of reservationsOf(kinds, restaurantId, customer)) {
-      kinds.reservations.put(restaurantId, { ...reservation, customerName: ANONYMOUS, customerPhone: null, customerEmail: null, notes: null });
-    }
-    for (const note of kinds.creditNotes.list(restaurantId)) if (note.customer?.id === id) kinds.creditNotes.put(restaurantId, { ...note, customer: null });
-    kinds.customers.put(restaurantId, {
-      ...customer,
-      ...NOTHING_KNOWN,
-      name: ANONYMOUS,
-      consentGiven: false,
-      consentDate: null,
-      anonymizedAt: this.now.toISOString(),
-    });
   }
 
   /** Whoever was forgotten stays forgotten: a till that still shows the old record must not bring it back. */

@@ -66,6 +66,17 @@ it("refuses a second server on the folder with the address of the first, and non
   await next.stop();
 });
 
+// No file of this process may grow, as on a full disk.
+it.runIf(process.platform !== "win32")("leaves nothing behind when the very first start finds no room", async () => {
+  const program = `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(folder)}, port: 0, demo: "quick" }).catch((error) => console.log(error.message)); process.exit();`;
+  const first = spawn("sh", ["-c", 'ulimit -f 0; exec "$@"', "sh", process.execPath, "--import", "tsx", "--input-type=module", "--eval", program], { env: { ...process.env, TSX_DISABLE_CACHE: "1" }, stdio: ["ignore", "pipe", "inherit"] });
+  const [[said]] = (await Promise.all([once(first.stdout, "data"), once(first, "exit")])) as [[Buffer], unknown];
+  expect([String(said), readdirSync(folder)]).toEqual([expect.stringContaining("cannot be written to"), []]);
+  const next = await startTestServer({ dataDir: folder });
+  await sell(next);
+  await next.stop();
+}, 120_000);
+
 it("refuses a data file that was cut", async () => {
   await (await startTestServer({ dataDir: folder })).stop();
   const file = join(folder, "varno.db");

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import Database from "libsql";
 import type { Row } from "./row";
 import { diskFull, isDiskFull, StartError } from "./errors";
-import type { Store } from "./store";
+import { EVERYBODY, type Store } from "./store";
 
 export const dataFile = (dataDir: string): string => join(dataDir, "varno.db");
 
@@ -28,6 +28,15 @@ const LOCK = "varno.lock";
 /** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers, and the lock below. */
 const BESIDE = ["varno.db-wal", "uploads", "printers", "shell", LOCK];
 
+const isEmpty = (path: string): boolean => statSync(path).isFile() && statSync(path).size === 0;
+
+/** A first start that failed before anything was written. Because of what it left, the next one would believe that the data file was lost. */
+function clearIfUnused(dataDir: string): void {
+  const path = dataFile(dataDir);
+  if (existsSync(path) && !isEmpty(path)) return;
+  for (const left of [path, `${path}-journal`, `${path}-wal`, `${path}-shm`, join(dataDir, LOCK), join(dataDir, `${LOCK}-journal`)]) if (existsSync(left)) rmSync(left);
+}
+
 /**
  * Without its data file a folder would be filled with a new demo restaurant, and the log with the last sales be deleted:
  * it holds nothing that the new file knows.
@@ -35,7 +44,7 @@ const BESIDE = ["varno.db-wal", "uploads", "printers", "shell", LOCK];
 function refuseLostData(dataDir: string): void {
   const path = dataFile(dataDir);
   const isThere = existsSync(path);
-  if (isThere && !(statSync(path).isFile() && statSync(path).size === 0)) return;
+  if (isThere && !isEmpty(path)) return;
   const left = BESIDE.filter((name) => existsSync(join(dataDir, name)));
   if (left.length === 0) return;
   throw new StartError(
@@ -44,8 +53,6 @@ function refuseLostData(dataDir: string): void {
 }
 
 const ADDRESS = "running-at";
-/** The address belongs to the data file and to no restaurant. */
-const EVERYBODY = "";
 
 /** Told to whoever starts a second server on the folder. */
 export function tellAddress(store: Store, url: string): void {
@@ -85,6 +92,8 @@ export function takeFolder(dataDir: string): () => void {
     throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
   }
   refuseLostData(dataDir);
+  // What is gone from a folder that had data was taken by somebody, and the log beside it may be all that is left.
+  const isNew = !existsSync(join(dataDir, LOCK));
   let lock: Database.Database | undefined;
   try {
     const file = new Database(join(dataDir, LOCK));
@@ -94,12 +103,15 @@ export function takeFolder(dataDir: string): () => void {
       if (!file.open) return;
       file.exec("ROLLBACK");
       file.close();
-      // The start failed before there was a data file. Because of the lock alone, the next one would believe that the file was lost.
-      if (!existsSync(dataFile(dataDir))) rmSync(join(dataDir, LOCK), { force: true });
+      if (isNew) clearIfUnused(dataDir);
     };
   } catch (error) {
     lock?.close();
-    if (!/BUSY|LOCKED/.test((error as { code?: string }).code ?? "")) throw unwritable(dataDir);
+    if (!/BUSY|LOCKED/.test((error as { code?: string }).code ?? "")) {
+      const refusal = unwritable(dataDir);
+      if (isNew) clearIfUnused(dataDir);
+      throw refusal;
+    }
     const address = addressOf(dataDir);
     throw new StartError(`VARNO is already running ${address ? `at ${address} ` : ""}with the data folder ${dataDir}. Open that address, or stop the other one first.`);
   }

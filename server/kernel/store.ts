@@ -151,6 +151,9 @@ export interface GivenTo {
   content: string;
 }
 
+/** In the place of a restaurant, for settings of the data file itself. */
+export const EVERYBODY = "";
+
 const PROBE = "disk-probe";
 const PROBE_BYTES = 64 * 1024;
 
@@ -248,8 +251,8 @@ export class Store {
   isOutOfRoom(): boolean {
     if (!this.isFull) return false;
     try {
-      this.transaction(() => this.saveSetting("", PROBE, " ".repeat(PROBE_BYTES)));
-      this.saveSetting("", PROBE, "");
+      this.transaction(() => this.saveSetting(EVERYBODY, PROBE, " ".repeat(PROBE_BYTES)));
+      this.saveSetting(EVERYBODY, PROBE, "");
       this.isFull = false;
     } catch (error) {
       if (!isDiskFull(error)) throw error;
@@ -268,6 +271,21 @@ export class Store {
         givenTo: row.given_to ? (JSON.parse(String(row.given_to)) as GivenTo) : undefined,
       }
     );
+  }
+
+  /** The keys of the kept answers for which this holds. It reads them all. */
+  answersWhere(restaurantId: string, holds: (body: unknown) => boolean): string[] {
+    const keys: string[] = [];
+    for (const { key, body } of this.db.prepare("SELECT key, body FROM answers WHERE restaurant_id = ?").iterate(restaurantId) as Iterable<Row>) {
+      if (holds(JSON.parse(String(body)))) keys.push(String(key));
+    }
+    return keys;
+  }
+
+  /** Changes what a kept answer says. Its write stays known, and is not done again. */
+  reword(restaurantId: string, key: string, change: (body: unknown) => unknown): void {
+    const known = this.recall(restaurantId, key);
+    if (known) this.db.prepare("UPDATE answers SET body = ? WHERE restaurant_id = ? AND key = ?").run(JSON.stringify(change(known.body)), restaurantId, key);
   }
 
   remember(restaurantId: string, key: string, givenTo: GivenTo, status: number, body: unknown, at: Date): void {

@@ -7,11 +7,11 @@ import type { Row } from "./row";
 const say = (text: string) => console.log(`Preparing the data for this version, the till opens when it is done: ${text}`);
 
 /** How much of the data file is in use, and how much of it can be written to again. */
-const spaceIn = (db: Database.Database) =>
+export const spaceIn = (db: Database.Database) =>
   db.prepare("SELECT (page_count - freelist_count) * page_size AS used, freelist_count * page_size AS free FROM pragma_page_count, pragma_freelist_count, pragma_page_size").get() as { used: number; free: number };
 
 /** What is done in a moment needs no words. */
-const QUICK_BYTES = 64 * 1024 * 1024;
+export const QUICK_BYTES = 64 * 1024 * 1024;
 
 /** Makes the tables and indexes that the data file does not have yet. */
 export function makeMissing(db: Database.Database, schemas: readonly string[]): void {

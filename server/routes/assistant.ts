@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isManagerRole } from "@/core/permissions/catalogue";
 import { businessDateOf } from "@/core/time";
+import { conversationsIn } from "../assistant/conversations";
 import { answerFromFigures, NO_FIGURES } from "../assistant/figures";
 import { menuInWords, withTargets } from "../assistant/menu";
 import { askLanguageModel, languageModel, type Said } from "../assistant/languageModel";
@@ -10,13 +11,6 @@ import { ApiError } from "../kernel/errors";
 import { text } from "../menu/fields";
 import { businessSettings } from "../settings/business";
 import { AI_ASSISTANT_SETTING } from "./settings/restaurant";
-
-interface Conversation {
-  id: string;
-  memberId: string;
-  said: Said[];
-  createdAt: string;
-}
 
 interface Question {
   restaurantId: string;
@@ -39,7 +33,7 @@ const ACTIONS =
 export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
   /** When each member asked something. */
   const questions = new Map<string, number[]>();
-  const conversations = store.kind<Conversation>("assistant-conversation", { state: ({ memberId }) => memberId });
+  const conversations = conversationsIn(store);
 
   const answerOf = api.question("assistant", ({ restaurantId, message, now, seesCustomers }: Question) => answerFromFigures(store, restaurantId, message, now, seesCustomers) ?? null);
 

@@ -52,10 +52,13 @@ export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
 const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, label: "Part fidélité" });
 
-/** Takes a person out of the shares that they paid. */
-export function forgetInShares(desk: Pick<Desk, "store" | "restaurantId">, digits: string): void {
+export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string): LoyaltyShareRecord[] => sharesIn(desk).list(desk.restaurantId).filter((share) => phoneDigits(share.phone) === digits);
+
+/** Takes a person out of a share that they paid. Its key holds their number: from now on it is known by its id and its orders. */
+export function forgetInShare(desk: Pick<Desk, "store" | "restaurantId">, shareId: string): void {
   const shares = sharesIn(desk);
-  for (const share of shares.list(desk.restaurantId)) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone: "", customerName: null });
+  const share = shares.find(desk.restaurantId, shareId);
+  if (share) shares.put(desk.restaurantId, { ...share, shareKey: share.id, phone: "", customerName: null, loyalty: null });
 }
 
 /** A guest of a table that is not paid yet got another number: their points come and go there. */

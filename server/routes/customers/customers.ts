@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { wallClockOf } from "@/core/time";
-import { Customers, customerChanges, forgetInOrders, newCustomer, ordersNaming } from "../../customers/customers";
+import { Customers, customerChanges, newCustomer } from "../../customers/customers";
+import { findMentions, forgetPerson, type Person, personOf } from "../../customers/forget";
 import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
@@ -71,15 +72,11 @@ export const customerRoutes: RouteFamily = (api, context) => {
     return { customer: customers.shown(customers.setConsent(call.params.id ?? "", call.body.consentGiven)) };
   });
 
-  const findOrders = api.question("orders-naming", ({ restaurantId, ...person }: { restaurantId: string; id: string; digits: string | null }) => ordersNaming(store, restaurantId, person));
-  const forget = api.longWork("forget-customer", async (restaurantId, person: { id: string; digits: string | null }, step) => {
-    await step(() => new Customers(store, shared, restaurantId, now()).anonymize(person.id));
-    await forgetInOrders(store, shared, restaurantId, await findOrders({ restaurantId, ...person }), step);
-  });
+  const mentionsOf = api.question("mentions", ({ restaurantId, person }: { restaurantId: string; person: Person }) => findMentions({ store, kinds: shared, restaurantId }, person));
+  const forget = api.longWork("forget-customer", (restaurantId, person: Person, step) => forgetPerson({ store, kinds: shared, restaurantId }, person, now(), step, () => mentionsOf({ restaurantId, person })));
 
   api.waiting("DELETE", "/api/admin/customers/:id", { permission: "manage_customer_privacy" }, async ({ restaurantId, params }) => {
-    const { id, phone } = shared.customers.get(restaurantId, params.id ?? "");
-    await forget(restaurantId, { id, digits: phoneDigits(phone) });
+    await forget(restaurantId, personOf(shared.customers.get(restaurantId, params.id ?? "")));
     return { ok: true };
   });
 

@@ -1,0 +1,29 @@
+import { statfsSync } from "node:fs";
+import { EVERYBODY, type Store } from "./store";
+import { QUICK_BYTES, spaceIn } from "./upgrade";
+
+/* What is overwritten or removed stays readable in the unused parts of the data file, until the file is written anew. */
+
+const IS_DUE = "erasure-due";
+
+/** To write the file anew would keep every till waiting: it is done at the next stop, however many power cuts come first. */
+export const eraseAtStop = (store: Store): void => void store.saveSetting(EVERYBODY, IS_DUE, true);
+
+/** Cut short, it leaves the data as it was, and is done at the stop after. */
+export function eraseIfDue(store: Store, dataDir: string): void {
+  const { db } = store;
+  if (!db.open || !store.setting(EVERYBODY, IS_DUE, false)) return;
+  const { used } = spaceIn(db);
+  const { bavail, bsize } = statfsSync(dataDir);
+  // Once as a draft, and once in the log.
+  const needed = 2 * used;
+  if (bavail * bsize < needed) return console.error(`What forgotten customers have left in the data file is erased at a stop with ${Math.ceil(needed / 1e9)} GB free on the disk.`);
+  if (used > QUICK_BYTES) console.log("Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.");
+  try {
+    // The draft would else stand in memory.
+    db.exec("PRAGMA temp_store = FILE; VACUUM");
+    store.saveSetting(EVERYBODY, IS_DUE, false);
+  } catch (error) {
+    console.error("What forgotten customers have left in the data file is erased at the next stop", error);
+  }
+}
