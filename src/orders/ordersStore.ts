@@ -19,6 +19,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { withDue } from "@/payments/credits/withDue";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
@@ -292,13 +293,33 @@ export function followRefusal(error: unknown): void {
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(normalizeOrder(order));
 }
 
+/** The order no longer costs what the person saw. */
+export class AmountChanged extends Error {
+  constructor() {
+    super(tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé."));
+  }
+}
+
+/** Why `collectUnpaidOrder` failed. */
+export const collectFailureText = (error: unknown): string => (error instanceof AmountChanged ? error.message : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande")));
+
+/** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
+async function openAsShown(shown: Order): Promise<{ order: Order }> {
+  const expected = amountToPay(shown);
+  const { order: opened } = await startCounterPayment(shown.id, { expected });
+  const order = await withDue(opened);
+  if (Math.abs(amountToPay(order) - expected) < 0.005) return { order };
+  ordersStore.getState().onOrderUpdated(opened);
+  throw new AmountChanged();
+}
+
 /**
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet.
  */
 export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (trainingGuard()) return;
-  const { order } = await startCounterPayment(shown.id, { expected: amountToPay(shown) }).catch((error: unknown) => {
+  const { order } = await openAsShown(shown).catch((error: unknown) => {
     // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
     if (isOrderAlreadyConfirmed(error)) return { order: shown };
     followRefusal(error);

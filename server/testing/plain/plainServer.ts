@@ -7,11 +7,12 @@ import { type Difference, type EventDifference, without } from "./difference";
 import { KITCHEN } from "./kitchen";
 import { MENU } from "./menu";
 import { ORDERS } from "./orders";
+import { PAYMENTS } from "./payments";
 import { SESSION } from "./session";
 import { SETTINGS } from "./settings";
 import { TABLES } from "./tables";
 
-const ALL = [...SESSION, ...ORDERS, ...CASH, ...KITCHEN, ...TABLES, ...MENU, ...SETTINGS];
+const ALL = [...SESSION, ...ORDERS, ...PAYMENTS, ...CASH, ...KITCHEN, ...TABLES, ...MENU, ...SETTINGS];
 const ENDPOINTS = ALL.filter((difference): difference is Difference => "at" in difference);
 const EVENTS = ALL.filter((difference): difference is EventDifference => "event" in difference);
 

@@ -1,4 +1,4 @@
-import { getClient } from "@/core/http/client";
+import { askAdditions, getClient } from "@/core/http/client";
 
 /** A till whose drawer is still to be counted. */
 export interface OpenTill {
@@ -20,7 +20,9 @@ export interface ClosedElsewhere {
   from: string;
 }
 
+/** None at a server that keeps no such list. */
 export async function fetchOpenTills(): Promise<OpenTill[]> {
+  if (!(await askAdditions())) return [];
   const { data } = await getClient().get<{ tills: OpenTill[] }>("/api/admin/cash/open-tills");
   return data.tills;
 }

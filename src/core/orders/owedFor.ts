@@ -1,13 +1,27 @@
 import { round2 } from "@/core/lib/money";
-import type { Order } from "./order";
-import type { OrderDue } from "./orderActs";
+import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
+import { isMoneyTaken, type OrderDue } from "./orderActs";
 
-/** What is owed for an order. Only one that the server has not priced yet is added up here: an offline sale, or a copy of an earlier version. */
+/** What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`. */
 export function owedFor({ due, totalAmount: total, tip = 0, paymentStatus, status }: Pick<Order, "due" | "totalAmount" | "tip" | "paymentStatus" | "status">): OrderDue {
   if (due) return due;
   const isOpen = status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
   return { total, tip, deposit: 0, takenAtTable: 0, left: isOpen ? round2(total + tip) : 0, toReturn: 0 };
 }
+
+/** Still to be paid, and its server does not say what was taken for it in advance. */
+export const lacksDue = ({ id, due, status, paymentStatus }: Order): boolean => !due && status !== "CANCELLED" && !isMoneyTaken(paymentStatus) && !id.startsWith(OFFLINE_ORDER_PREFIX);
+
+/** Such an order with the deposit that was asked for apart from it. */
+export function withDeposit(order: Order, deposit: number): Order {
+  if (!lacksDue(order)) return order;
+  const due = owedFor(order);
+  const open = round2(due.left - deposit);
+  return { ...order, due: { ...due, deposit, left: Math.max(0, open), toReturn: Math.max(0, -open) } };
+}
+
+/** What the guests of its open table have handed over for it. Once that table is closed, the order is paid whole. */
+export const paidAtTable = ({ due }: Pick<Order, "due">): number => (due?.payAt ? due.takenAtTable : 0);
 
 /** What the customer hands over, below zero what they get back. */
 export const amountToPay = (order: Parameters<typeof owedFor>[0]): number => {

@@ -4,7 +4,7 @@ import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
-import { owedFor } from "@/core/orders/owedFor";
+import { owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
@@ -27,7 +27,9 @@ import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { useNow } from "@/ui/date/useNow";
+import { UnknownDeposit } from "./UnknownDeposit";
 import { useLiveOrder } from "./useLiveOrder";
+import { useOwedOrder } from "./useOwedOrder";
 
 /** A till that died in the middle lets its order go by itself. */
 const CHARGE_REDRAW_MS = 15_000;
@@ -57,8 +59,8 @@ export interface OrderDetailInputs extends CardRetry {
 }
 
 /** What the customer hands over, where it is not the order's total. */
-function DueLines({ tip, deposit, due, toReturn }: { tip: number; deposit: number; due: number; toReturn: number }) {
-  const lines: Array<[string, number]> = [[tr("Pourboire"), tip], [tr("Déjà payé"), deposit]];
+function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due: number; toReturn: number }) {
+  const lines: Array<[string, number]> = [[tr("Pourboire"), tip], [tr("Déjà payé"), paid]];
   return (
     <dl className="space-y-1 rounded-md bg-surface-2 p-3">
       {lines.map(([label, amount]) => amount > 0 && (
@@ -116,10 +118,12 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   };
 }
 
-function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", hold, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", hold, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
   const { can } = usePermissions();
+  const { order, ...asked } = useOwedOrder(live, depositPaid);
   const owed = owedFor(order);
-  const deposit = order.due ? owed.deposit : (depositPaid ?? 0);
+  const { deposit } = owed;
+  const paid = deposit + paidAtTable(order);
   const payAt = payAtOf(order);
   const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(CHARGE_REDRAW_MS, order.charging !== undefined));
   // What is being paid, here or at its table, is ended there.
@@ -127,7 +131,7 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
   const mayEnd = isFree && mayAct("cancel", order, can);
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = remainingDue(order, deposit);
-  const canPay = onConfirm !== undefined && isFree && mayAct("pay", order, can);
+  const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
   const payment = usePayment(order, due, onConfirm, card);
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
@@ -149,7 +153,8 @@ function Panel({ order, onClose, onConfirm, onReject, onCancel, onRefund, onCred
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
             <BalanceDue order={order} hold={hold} onClose={onClose} />
-            {(deposit > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} deposit={deposit} due={due} toReturn={owed.toReturn} />}
+            {(paid > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
+            {onConfirm && isFree && asked.hasFailed && <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}

@@ -6,7 +6,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { useCardRetry } from "../board/useCardRetry";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import { collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
+import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
 import { giveBack } from "../refunds";
 
 /** Orders with an action on its way. The cash keypad closes the panel at once, and the order may be opened again meanwhile. */
@@ -21,7 +21,7 @@ interface HistoryOrderPanelProps {
 
 /** An order of the list, with what can still be done about its money. */
 export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPanelProps) {
-  const run = async (action: () => Promise<void>, failure: string) => {
+  const run = async (action: () => Promise<void>, failureText: (error: unknown) => string) => {
     if (underWay.has(order.id)) return;
     underWay.add(order.id);
     try {
@@ -29,7 +29,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       onClose();
       onChanged();
     } catch (error) {
-      toast(apiErrorMessage(error, failure), "error");
+      toast(failureText(error), "error");
     } finally {
       underWay.delete(order.id);
     }
@@ -39,18 +39,18 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     run(async () => {
       await collectUnpaidOrder(owed, method, details);
       settleLinkedNotice(order);
-    }, tr("Encaissement impossible : réessaie ou vérifie la commande"));
+    }, collectFailureText);
   const cancel = () => {
     if (trainingGuard()) return;
     void run(async () => {
       await ordersStore.getState().cancelOrder(order.id);
       settleLinkedNotice(order);
       toast(tr("Commande annulée"), "info");
-    }, tr("Erreur annulation"));
+    }, (error) => apiErrorMessage(error, tr("Erreur annulation")));
   };
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
-    void run(() => giveBack(order, itemIds), tr("Echec du remboursement (deja rembourse ?)"));
+    void run(() => giveBack(order, itemIds), (error) => apiErrorMessage(error, tr("Echec du remboursement (deja rembourse ?)")));
   };
 
   const card = useCardRetry(order, underWay, () => {

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -24,6 +25,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
   const [text, setText] = useState("");
   const [isBusy, setBusy] = useState(false);
   const takesCash = useStore(deviceSettingsStore, (state) => state.paymentMethods.cash);
+  const mayReturn = usePermissions().can("refund") && deposit > 0;
   const most = maxDepositFor(due);
   const amount = parseDepositAmount(text);
   const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);
@@ -65,7 +67,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     }, tr("Impossible de rendre l'acompte"));
   };
 
-  if (!takesCash && deposit === 0) return null;
+  if (!takesCash && !mayReturn) return null;
   return (
     <section aria-label={tr("Acompte")} className="rounded-md border border-border p-3">
       <h3 className="text-sm font-semibold">{tr("Acompte en espèces")}</h3>
@@ -93,7 +95,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
           {tr("Le montant doit rester inférieur au reste dû.")}
         </p>
       )}
-      {deposit > 0 && (
+      {mayReturn && (
         <button type="button" disabled={isBusy} onClick={giveBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}>
           {tr("Rendre l'acompte (")}
           {formatMoney(deposit)})

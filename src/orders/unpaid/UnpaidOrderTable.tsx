@@ -1,6 +1,7 @@
 import { BellRing, Clock } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
+import { paidAtTable } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { remainingDue } from "@/orders/detail/orderMoney";
 import { payAtOf } from "@/orders/detail/PaymentPlace";
@@ -46,6 +47,7 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
         <tbody>
           {orders.map((order) => {
             const deposit = deposits.get(order.id);
+            const paid = (deposit ?? 0) + paidAtTable(order);
             return (
               <tr key={order.id} onClick={() => onSelect(order.id)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
                 <td className="whitespace-nowrap">
@@ -58,8 +60,8 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                 <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
                   {order.deferReason || "—"}
                 </td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(remainingDue(order, 0))}</td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : deposit > 0 ? formatMoney(deposit) : "—"}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(order.totalAmount + (order.tip ?? 0))}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : paid > 0 ? formatMoney(paid) : "—"}</td>
                 <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
                 <td className="text-end">
                   {/* Whoever still sits at the table has not forgotten to pay. */}

@@ -3,6 +3,7 @@ import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
 import { remainingDue } from "@/orders/detail/orderMoney";
 import { payAtOf } from "@/orders/detail/PaymentPlace";
+import { UnknownDeposit } from "@/orders/detail/UnknownDeposit";
 import { cn, ErrorRetry, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
@@ -10,7 +11,6 @@ import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { DepositBox } from "./DepositBox";
 import { SettledDeferredList } from "./SettledDeferredList";
 import { customerCount, formatDaysAgo, totalDue } from "./unpaidFigures";
-import { UnknownDeposit } from "./UnknownDeposit";
 import { UnpaidOrderTable } from "./UnpaidOrderTable";
 import { useUnpaidOrders } from "./useUnpaidOrders";
 

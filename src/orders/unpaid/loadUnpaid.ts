@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
@@ -6,6 +7,8 @@ import { getDepositBalances } from "@/payments/credits/deposits";
 import type { Deposits } from "./unpaidFigures";
 
 const PAGE_SIZE = 100;
+/** A plain server answers with its whole history, the latest first. */
+const PAGES_OF_HISTORY = 3;
 /** As many as one request asks for. */
 const DEPOSITS_AT_ONCE = 200;
 
@@ -14,13 +17,13 @@ const isOwed = (order: Order): boolean => isDeferredUnpaid(order) && Boolean(ord
 
 const oldestFirst = (orders: readonly Order[]): Order[] => [...orders].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
 
-/** Every order that a customer still owes, the oldest first. The server picks them out of the whole history. */
+/** Every order that a customer still owes, the oldest first. Our back end picks them out of the whole history. */
 export async function loadUnpaidOrders(): Promise<Order[]> {
   const found = new Map<string, Order>();
   for (let page = 1, totalPages = 1; page <= totalPages; page += 1) {
     const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { unpaid: "true" } });
     for (const order of answer.orders) found.set(order.id, order);
-    totalPages = answer.totalPages;
+    totalPages = knowsAdditions() ? answer.totalPages : Math.min(answer.totalPages, PAGES_OF_HISTORY);
   }
   // While the server is away the pages come from this till's own memory, paid orders among them.
   return oldestFirst([...found.values()].filter(isOwed));

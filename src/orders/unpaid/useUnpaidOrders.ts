@@ -2,13 +2,12 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import type { Order } from "@/core/orders/order";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { isOlder } from "@/orders/liveOrders";
-import { collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
+import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
@@ -72,7 +71,8 @@ export function useUnpaidOrders() {
       select(undefined);
       reload();
     } catch (error) {
-      toast(apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande")), "error");
+      toast(collectFailureText(error), "error");
+      if (error instanceof AmountChanged) reload();
     } finally {
       isCollecting.current = false;
     }

@@ -57,10 +57,11 @@ export const getTpeReaders = () => read<TpeReader[]>("readers");
 /** Null when no terminal is configured. */
 export const getTpeConfig = () => read<TpeConfig | null>("config");
 
-/** Gives back what the server has now. */
+/** Gives back what the server has now. A plain server does not answer with it. */
 export async function saveTpeConfig(config: TpeConfigChange): Promise<TpeConfig | null> {
   const { data } = await getClient().put<unknown>("/api/admin/tpe/config", config);
-  return asRecord(data).data as TpeConfig | null;
+  const saved = asRecord(asRecord(data).data);
+  return saved.providers ? (saved as unknown as TpeConfig) : getTpeConfig();
 }
 
 /** Fetched for each payment: the affiliate key is never kept on the device. */

@@ -1,6 +1,8 @@
 import { businessStore } from "@/core/business/businessStore";
 import type { BusinessFeatures } from "@/core/business/features";
 import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { paysRestOfDeposit } from "@/payments/credits/withDue";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -36,6 +38,7 @@ export async function handlePaymentChoice(method: PaymentChoice): Promise<void> 
   const conflict = groupConflictText(CartStore.getState());
   if (conflict) return toast(conflict, "error");
   const { creditNoteApplied, deposit, restToPay } = currentAmounts();
+  if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "MIXED" : method)) return toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
   // Paid in advance, in cash: what was too much goes back out of the drawer.
   if (deposit > 0 && restToPay <= 0) return processOrder("CASH");

@@ -19,6 +19,7 @@ import { formatMoney, tr } from "@/i18n";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { resumeSetAside } from "@/payments/collect/collect";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
+import { withDue } from "@/payments/credits/withDue";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -84,9 +85,10 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
 
 /** Gives back the error of a payment that the server did not confirm. */
 async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
-  const opened = await openPaymentOf(order);
-  if (!opened) return collectSale(sale, order, 0);
+  const started = await openPaymentOf(order);
+  if (!started) return collectSale(sale, order, 0);
   // What was taken in advance may have changed while the order was edited.
+  const opened = sale.editedOrder ? await withDue(started) : started;
   const check = checkServerTotal({ localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit), serverTotal: amountToPay(opened) });
   if (check.ok) return collectSale(sale, opened, cardAmount);
   toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });

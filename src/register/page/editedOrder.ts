@@ -3,9 +3,11 @@ import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderDiscount } from "@/core/orders/order";
+import { lacksDue } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
+import { withDue } from "@/payments/credits/withDue";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
 import type { CartCustomerGroup } from "../cart/cartDraft";
@@ -80,6 +82,12 @@ export function loadOrderIntoCart(order: Order): void {
   }
 }
 
+/** Without an answer the register asks for the whole price, and the payment stops at the sum that it finds then. */
+async function completeDue(order: Order): Promise<void> {
+  const owed = await withDue(order).catch(() => order);
+  editingOrderStore.setState(({ editingOrder }) => ({ editingOrder: editingOrder === order ? owed : editingOrder }));
+}
+
 /**
  * Brings the order under edit into the cart, once the menu is there to recognise its options. Whoever looks something
  * up elsewhere, or reloads the page, comes back to the changes already made, not to the order as it was.
@@ -91,5 +99,8 @@ export function useEditedOrder(): Order | null {
   useEffect(() => {
     if (editingOrder && !isMenuLoading && editingOrder.id !== loadedOrderId) loadOrderIntoCart(editingOrder);
   }, [editingOrder, isMenuLoading, loadedOrderId]);
+  useEffect(() => {
+    if (editingOrder && lacksDue(editingOrder)) void completeDue(editingOrder);
+  }, [editingOrder]);
   return editingOrder;
 }

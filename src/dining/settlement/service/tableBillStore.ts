@@ -6,6 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
+import { withDue } from "@/payments/credits/withDue";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -66,7 +67,7 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
   if (unpaid.length === 0) return { key, orders: [] };
   await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
-  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id)))).filter((order) => !isPaid(order));
+  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)))).filter((order) => !isPaid(order));
   // What was given in advance for an order is there already.
   return { key, orders: priced.map((order) => ({ order, total: round2(amountToPay(order) - (order.tip ?? 0)), tip: order.tip ?? 0 })) };
 }

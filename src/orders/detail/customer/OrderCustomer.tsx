@@ -16,7 +16,10 @@ const customerOf = ({ customerId, customerName, customerPhone }: Order): ShownCu
 
 /** Who an order belongs to, so that it counts for their loyalty and is found again. */
 export function OrderCustomer({ order }: { order: Order }) {
-  const [customer, setCustomer] = useState(() => customerOf(order));
+  // The choice made here stands until the order names somebody else.
+  const [assigned, setAssigned] = useState<{ customer: ShownCustomer; over: Order["customerId"] }>();
+  if (assigned && assigned.over !== order.customerId) setAssigned(undefined);
+  const customer = assigned?.customer ?? customerOf(order);
   const [isPicking, setPicking] = useState(false);
   const [isAssigning, setAssigning] = useState(false);
 
@@ -25,7 +28,7 @@ export function OrderCustomer({ order }: { order: Order }) {
     setAssigning(true);
     try {
       await setOrderCustomer(order.id, chosen.id);
-      setCustomer(chosen);
+      setAssigned({ customer: chosen, over: order.customerId });
       setPicking(false);
       toast(tr("Client {{p0}} attribue a la commande", { p0: chosen.name }), "success");
     } catch {

@@ -1,0 +1,35 @@
+import { ApiError } from "../../kernel/errors";
+import { kinds } from "../../model";
+import { isPaid } from "../../orders/money/legs";
+import type { Differences, PlainCall } from "./difference";
+
+const restaurantOf = ({ request, context }: PlainCall): string => context.sessions.read(request.headers.authorization?.replace("Bearer ", "")).restaurantId;
+
+const TERMS = ["expected", "tableId"];
+
+export const PAYMENTS: Differences = [
+  {
+    at: "POST /api/payments/counter",
+    ignores: [...TERMS, "deviceId", "charging"],
+    before: ({ orderId }, call) => {
+      const order = kinds(call.context.store).orders.find(restaurantOf(call), String(orderId));
+      if (order && isPaid(order)) throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+    },
+  },
+  { at: "POST /api/payments/counter/confirm", ignores: [...TERMS, "sessionOpenedAt"] },
+  { at: "POST /api/orders/:id/adjust/collect", ignores: ["deviceId"], lacks: ["order", "collected"] },
+  {
+    at: "POST /api/admin/tpe/payment",
+    ignores: ["requestId"],
+    // It does not remember that a card was charged for the order: asked again, it charges again.
+    before: ({ orderId }, call) => {
+      const restaurantId = restaurantOf(call);
+      const charges = call.context.store.kind<{ id: string; isVoid?: true }>("tpe-payment");
+      for (const charge of charges.list(restaurantId, { state: String(orderId) })) charges.put(restaurantId, { ...charge, isVoid: true });
+    },
+  },
+  { at: "POST /api/admin/tpe/payment/:requestId/lookup", isMissing: true },
+  { at: "GET /api/admin/tpe/providers", lacks: ["modes"] },
+  { at: "GET /api/admin/tpe/config", lacks: ["providers"] },
+  { at: "PUT /api/admin/tpe/config", lacks: ["data"] },
+];
