@@ -27,6 +27,8 @@ const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => 
 /** Makes the back end play a restaurant's own server: our additions are taken away on both sides of the wire. */
 export function playPlain(app: FastifyInstance, context: Context, missed: string[]): void {
   app.addHook("onRequest", async (request, reply) => {
+    // The desktop shell's bridge is at the same address, and no part of the server.
+    if (request.url.startsWith("/shell-bridge/")) return;
     for (const name of Object.keys(request.headers).filter(isOurHeader)) {
       missed.push(`${name} at ${endpointOf(request)}`);
       delete request.headers[name];
