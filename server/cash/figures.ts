@@ -32,9 +32,9 @@ const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "prom
 /** The VAT in the turnover. Each order counts with the very figures of its receipt. */
 export function vatFigures(orders: ReadonlyArray<SoldOrder<TaxedOrder>>): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
-  for (const { order, paid, itemIds } of orders) {
-    const taxed = soldPart(order, paid, itemIds).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
-    for (const { rate, ht, tva } of vatShares(taxed, round2(paid))) {
+  for (const sold of orders) {
+    const taxed = soldPart(sold).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
+    for (const { rate, ht, tva } of vatShares(taxed, round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
       known.ht += ht;
       known.tva += tva;
@@ -50,8 +50,9 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
   let deliveryFees = 0;
   let total = 0;
-  for (const { order, paid, itemIds } of orders) {
-    const { lines, share, weight, deliveryFee } = soldPart(order, paid, itemIds);
+  for (const sold of orders) {
+    const { order, paid } = sold;
+    const { lines, share, weight, deliveryFee } = soldPart(sold);
     for (const line of lines) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;

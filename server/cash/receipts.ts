@@ -22,7 +22,9 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   order: O;
   paid: number;
   /** The lines that were given back, where it was not a part of everything. */
-  itemIds?: readonly string[];
+  itemIds?: readonly string[] | undefined;
+  /** The lines that had been given back before. */
+  refundedItemIds?: readonly string[] | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -32,10 +34,12 @@ export function orderAsOf<O extends TaxedOrder>(order: O, version = 0): O {
 }
 
 /** What a change of a paid order took out of the turnover, and what it put in its place. */
-export function exchangedWith<O extends TaxedOrder>(order: O, { version = 0, exchanged }: PaymentRecord): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
+export function exchangedWith<O extends TaxedOrder>(order: O, { version = 0, exchanged, refundedItemIds }: PaymentRecord): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
   if (exchanged === undefined) return undefined;
   const before = orderAsOf(order, version - 1);
   const after = orderAsOf(order, version);
+  if (refundedItemIds) return { before: { order: before, paid: -exchanged, refundedItemIds }, after: { order: after, paid: exchanged, refundedItemIds } };
+  // As earlier versions booked it.
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
   const rest = ({ items }: O) => (refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {});
   return { before: { order: before, paid: -exchanged, ...rest(before) }, after: { order: after, paid: exchanged, ...rest(after) } };
@@ -59,7 +63,7 @@ export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[],
   const groups = new Map<string, PaymentRecord[]>();
   for (const leg of legs) {
     if (isAdvance(leg)) continue;
-    const key = [leg.orderId, leg.kind, leg.at, ...(leg.itemIds ?? [])].join();
+    const key = [leg.orderId, leg.kind, leg.at, leg.refundedItemIds?.length, ...(leg.itemIds ?? [])].join();
     const group = groups.get(key);
     if (group) group.push(leg);
     else groups.set(key, [leg]);
@@ -68,7 +72,7 @@ export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[],
     const [first] = own;
     const order = first && orderOf(first.orderId);
     if (!order) return [];
-    const { kind, version, itemIds } = first;
+    const { kind, version, itemIds, refundedItemIds } = first;
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
     const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
@@ -77,7 +81,7 @@ export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[],
       at: soldAt(first),
       order,
       legs: own,
-      sold: [...changes.flatMap(({ before, after }) => [before, after]), ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, ...(itemIds ? { itemIds } : {}) }] : [])],
+      sold: [...changes.flatMap(({ before, after }) => [before, after]), ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds }] : [])],
     };
   });
 }

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { TaxedLine, TaxedOrder } from "./receipts";
+import type { SoldOrder, TaxedLine, TaxedOrder } from "./receipts";
 
 /** What a movement of money bought, or gave back. */
 export interface SoldPart<L extends TaxedLine> {
@@ -14,18 +14,22 @@ export interface SoldPart<L extends TaxedLine> {
 /** What cents of several lines may add up to. */
 const ROUNDING = 0.05;
 
-/** Money pays for the whole order in proportion, unless single lines are given back: those alone, at their own VAT. */
-export function soldPart<L extends TaxedLine>(order: Pick<TaxedOrder, "total" | "deliveryFee"> & { items: readonly L[] }, paid: number, itemIds?: readonly string[]): SoldPart<L> {
-  const lines = itemIds ? order.items.filter(({ id }) => itemIds.includes(id)) : [];
+/** Money pays in proportion for all of the order that was not given back before, unless single lines are given back: those alone, at their own VAT. */
+export function soldPart<O extends TaxedOrder>({ order, paid, itemIds = [], refundedItemIds = [] }: SoldOrder<O>): SoldPart<O["items"][number]> {
   const sum = (some: readonly TaxedLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
   const all = sum(order.items);
+  const ofLines = order.total - order.deliveryFee;
+  const lines = order.items.filter(({ id }) => itemIds.includes(id));
   const weight = all > 0 ? sum(lines) / all : 0;
-  const worth = weight * (order.total - order.deliveryFee);
+  const worth = weight * ofLines;
   const beyond = Math.max(0, round2(Math.abs(paid) - worth));
-  // More was given back than these lines cost: it was a gesture for the whole order, so it is spread over all its lines.
+  // More was given back than these lines cost: it was a gesture for the whole order, so it is spread over all that is left of it.
   if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
-    const share = order.total > 0 ? paid / order.total : 1;
-    return { lines: order.items, share, weight: 1, deliveryFee: share * order.deliveryFee };
+    const open = order.items.filter(({ id }) => !refundedItemIds.includes(id));
+    const rest = sum(open) > 0 ? { lines: open, weight: sum(open) / all } : { lines: order.items, weight: 1 };
+    const total = order.total - (1 - rest.weight) * ofLines;
+    const share = total > 0 ? paid / total : 1;
+    return { ...rest, share, deliveryFee: share * order.deliveryFee };
   }
   // The last lines may be given back together with the delivery.
   const deliveryFee = Math.sign(paid) * Math.min(beyond, order.deliveryFee);

@@ -56,7 +56,7 @@ export interface OrderLine {
   selectedOptions?: OrderOption[] | OrderComboSelection[];
   ingredients?: KeptIngredient[];
   comboMenuId?: string;
-  /** With the member who granted it, when that was not who took the order. */
+  /** With the member who granted it. Without one, that is who took the order. */
   lineDiscount?: { type: "percent" | "amount" | "free"; value: number; grantedBy?: string | undefined };
   /** What the line's own discount, its formula share and the customer group took off. */
   discountAmount: number;
@@ -65,6 +65,7 @@ export interface OrderLine {
   groupAmount: number;
   isHeld?: boolean;
   holdDelayMinutes?: number;
+  /** On a held line: the kitchen had it before it was put on hold. */
   firedAt?: string;
   courseNumber?: number;
   note?: string;
@@ -199,6 +200,8 @@ export interface PaymentRecord {
   tip: number;
   /** The lines that a refund is for. Without them it is for a part of everything. */
   itemIds?: readonly string[];
+  /** The lines that had been given back before: this money is not for them. Legs of earlier versions lack it, and count as they did when their days were closed. */
+  refundedItemIds?: readonly string[];
   /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
   applied?: true;
   deviceId: string | null;

@@ -113,12 +113,15 @@ interface Portion {
 }
 
 /** Some money spread over the lines that it was for. `eaten`: how much of each dish left the kitchen with it, where the money does not say. */
-function portionsOf({ order, paid, itemIds }: SoldOrder, eaten?: number): Portion[] {
-  const { lines, share } = soldPart(order, paid, itemIds);
+function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
+  const { order, refundedItemIds } = sold;
+  const { lines, share } = soldPart(sold);
   const all = order.items.reduce((total, line) => total + line.subtotal, 0);
   const rate = all > 0 ? (order.total - order.deliveryFee) / all : 1;
   const moved = order.total > 0 ? share : 0;
-  return lines.map((line) => ({ line, quantity: line.quantity * (eaten ?? moved), cents: line.subtotal * rate * moved * 100 }));
+  // A dish comes back once, whatever is given back with it.
+  const timesOf = ({ id }: OrderLine) => (refundedItemIds?.includes(id) ? 0 : (eaten ?? Math.max(-1, moved)));
+  return lines.map((line) => ({ line, quantity: line.quantity * timesOf(line), cents: line.subtotal * rate * moved * 100 }));
 }
 
 /** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
@@ -141,7 +144,7 @@ function portionsFor(store: Store, restaurantId: string, leg: PaymentRecord, ord
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
-  return portionsOf({ order: sold, paid, ...(leg.itemIds ? { itemIds: leg.itemIds } : {}) }, eatenWith(store, restaurantId, leg, sold, paid, opensOrder));
+  return portionsOf({ order: sold, paid, itemIds: leg.itemIds, refundedItemIds: leg.refundedItemIds }, eatenWith(store, restaurantId, leg, sold, paid, opensOrder));
 }
 
 /** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */

@@ -38,6 +38,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     orderId: order.id,
     orderNumber: order.orderNumber,
     ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
+    ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
   });
   sealPayment(desk.store, desk.restaurantId, booked);
   joinSession(desk.store, desk.restaurantId, booked);

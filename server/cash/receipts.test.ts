@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../demo/signIn";
+import { kinds } from "../model";
+import { type DemoClient, demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
+import { vatFigures } from "./figures";
+import { receiptsOf } from "./receipts";
+
+const restaurantId = COMPTOIR.id;
+// Ten in Paris: no timed menu and no happy hour.
+let clock = Date.parse("2026-03-03T09:00:00Z");
+let server: TestServer;
+let owner: DemoClient;
+
+beforeAll(async () => {
+  server = await startTestServer({ now: () => new Date(clock) });
+});
+afterAll(() => server.dispose());
+
+async function call(method: string, path: string, body?: object) {
+  clock += 1000;
+  const answer = await owner(method, path, body);
+  expect(answer.status, JSON.stringify(answer.body)).toBe(200);
+  return answer.body;
+}
+
+/** On a day of its own: a salad at 10 % and two mojitos at 20 % are paid, and the mojitos given back. */
+async function refundedOrder(more: object = {}) {
+  clock += 86_400_000;
+  owner = demoClient(server, "claire", "till");
+  const day = new Date(clock).toISOString().slice(0, 10);
+  const deviceId = `till-${day}`;
+  const { openedAt } = await call("POST", "/api/admin/cash/open", { openingFloat: 100, deviceId });
+  owner = demoClient(server, "claire", deviceId);
+  const { id, items } = (await call("POST", "/api/orders", { restaurantId, items: [{ productId: "nicoise", quantity: 1 }, { productId: "mojito", quantity: 2 }], ...more })).order;
+  await call("POST", "/api/payments/counter", { orderId: id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", deviceId });
+  await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[1].id], deviceId });
+  const change = async (body: object) => {
+    const { delta } = await call("PATCH", `/api/orders/${id}/adjust`, body);
+    if (delta > 0) await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: delta, deviceId });
+  };
+  const books = async () => {
+    const { vat, deliveryFees } = (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)).xReport.sales;
+    const products: Array<{ productId: string; quantity: number; revenue: number }> = (await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`)).data;
+    return {
+      vat: Object.fromEntries(vat.map(({ rate, tva }: { rate: number; tva: number }) => [rate, tva])),
+      sold: Object.fromEntries(products.map(({ productId, quantity, revenue }) => [productId, [quantity, revenue]])),
+      deliveryFees,
+    };
+  };
+  return { id, books, addSalmon: () => change({ add: [{ productId: "saumon", quantity: 1 }] }), removeSalad: () => change({ remove: [items[0].id] }) };
+}
+
+it("books nothing on a refunded dish when its order is changed afterwards", async () => {
+  const { id, books, addSalmon, removeSalad } = await refundedOrder();
+  await addSalmon();
+  expect(await books()).toEqual({ vat: { 10: 3.4, 20: 0 }, sold: { nicoise: [1, 15.5], saumon: [1, 21.9] }, deliveryFees: 0 });
+  await removeSalad();
+  expect(await books()).toEqual({ vat: { 10: 1.99, 20: 0 }, sold: { saumon: [1, 21.9] }, deliveryFees: 0 });
+  await call("POST", `/api/admin/orders/${id}/refund`, {});
+  expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+});
+
+it("sells no refunded dish again when it is all that a change leaves", async () => {
+  const { books, removeSalad } = await refundedOrder();
+  await removeSalad();
+  expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+});
+
+it("keeps off it also what an amount taken off the whole order no longer covers", async () => {
+  const { id, books, addSalmon } = await refundedOrder({ discount: { type: "amount", value: 10 } });
+  await addSalmon();
+  expect((await books()).vat).toEqual({ 10: 2.99, 20: 0 });
+  await call("POST", `/api/admin/orders/${id}/refund`, {});
+  expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+});
+
+it("counts the fee of a delivery once through such changes", async () => {
+  const { id, books, addSalmon, removeSalad } = await refundedOrder({ serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" });
+  const { deliveryFee } = kinds(server.context.store).orders.get(restaurantId, id);
+  expect(deliveryFee).toBeGreaterThan(0);
+  await addSalmon();
+  await removeSalad();
+  const { sold, deliveryFees } = await books();
+  expect({ sold, deliveryFees }).toEqual({ sold: { saumon: [1, 21.9] }, deliveryFees: deliveryFee });
+});
+
+it("reads money that an earlier version booked as its closings have it", async () => {
+  const { id, addSalmon, removeSalad } = await refundedOrder();
+  await addSalmon();
+  await removeSalad();
+  const { payments, orders } = kinds(server.context.store);
+  const legs = payments.list(restaurantId, { state: id }).map(({ refundedItemIds: _new, ...leg }) => leg);
+  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(3.32);
+});
