@@ -2,10 +2,10 @@ import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOr
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderRecord } from "../model";
-import type { VoidedDish } from "../orders/change";
 import type { Desk } from "../orders/desk";
 import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
+import type { VoidedDish } from "../orders/voids";
 import { businessSettings } from "../settings/business";
 import { type DiscountedLine, type DiscountedOrder, discountedOrders } from "./discountedOrders";
 import { isOffered } from "./figures";

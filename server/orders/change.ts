@@ -4,11 +4,12 @@ import { isAsSeen } from "@/core/orders/seenLine";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
-import { isInKitchen } from "./kitchenPaper";
+import { withGrantors } from "./grantors";
 import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
 import { requireRights, rightsForRest } from "./rights";
 import { saveOrder } from "./saveOrder";
+import { keepSentMoments, voidedDishes } from "./voids";
 import { orderAnswer } from "./wire";
 
 export interface Change {
@@ -58,29 +59,6 @@ export function requireAsSeen(desk: Desk, order: OrderRecord, line: OrderLine): 
   if (desk.seenLine !== undefined && !isAsSeen(desk.seenLine, line)) throw changedMeanwhile(desk, order);
 }
 
-const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
-
-/** A dish that was taken off a bill although the kitchen had it. */
-export interface VoidedDish {
-  name: string;
-  quantity: number;
-  amount: number;
-}
-
-/** The dishes that the kitchen has and that nobody will pay for any more, with what they cost. */
-function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
-  if (!isInKitchen(before)) return [];
-  const left = new Map<string, number>();
-  for (const line of after.status === "CANCELLED" ? [] : after.items) left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) + line.quantity);
-  // Of equal dishes, those on hold count as taken off first: the kitchen has made nothing of them.
-  return [...before.items.filter((line) => !line.isHeld), ...before.items.filter((line) => line.isHeld)].flatMap((line) => {
-    const kept = Math.min(line.quantity, left.get(dishOf(line)) ?? 0);
-    left.set(dishOf(line), (left.get(dishOf(line)) ?? 0) - kept);
-    const quantity = line.isHeld ? 0 : round2(line.quantity - kept);
-    return quantity > 0 ? [{ name: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity) }] : [];
-  });
-}
-
 /** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
 const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
 /** After these, less is on the bill while the discount of the whole order stays as large: it may now pay for all of it. */
@@ -97,7 +75,7 @@ function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: stri
 /**
  * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
  * the right to take a dish off that the kitchen has, or to leave a rest for which the discount pays whole, points that are
- * no longer used, the history, the stock, the kitchen's ticket, the tills.
+ * no longer used, who gave a discount, the history, the stock, the kitchen's ticket, the tills.
  */
 export function changeOrder(desk: Desk, orderId: string | undefined, change: Change, work: (order: OrderRecord) => OrderRecord): OrderRecord {
   const before = orderFor(desk, orderId, change);
@@ -115,7 +93,7 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   if (leavesRest(change.act, before, made)) requireRights(desk, rightsForRest(before, made), before);
-  const after = releaseUnusedPoints(desk, before, made);
+  const after = releaseUnusedPoints(desk, before, withGrantors(desk, before, keepSentMoments(before, made)));
   const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
   // A dish that goes to another table is still being made.
   if (change.act !== "moveItem") tellKitchen(desk, before, saved, change.reason);

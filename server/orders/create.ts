@@ -4,6 +4,7 @@ import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
+import { withGrantors } from "./grantors";
 import { isUnpaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
@@ -12,7 +13,7 @@ import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
-import { grantedHere, requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { saveOrder } from "./saveOrder";
 import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
 
@@ -123,7 +124,7 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   if (known) return known;
 
   if (request.paymentDeferred) desk.require("defer_payment");
-  let order: OrderRecord = grantedHere(desk, draftOrder(desk, request, desk.now, "menu-shown"));
+  let order: OrderRecord = withGrantors(desk, null, draftOrder(desk, request, desk.now, "menu-shown"));
   requireRights(desk, [...rightsForLines(order.items), ...rightsForOrderDiscount(order)], order);
   if (request.loyaltyRedeem) order = totalOrder(desk, redeemLoyalty(desk, order, request.loyaltyRedeem));
   requireOneDiscount(desk, order);

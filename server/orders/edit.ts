@@ -52,7 +52,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
     // Another note is news to the kitchen.
     if (old.note !== line.note) return priced;
     const { firedAt: _new, ...rest } = priced;
-    return { ...rest, id: old.id, ...(line.isHeld ? {} : { firedAt: old.firedAt ?? line.firedAt }) } as OrderLine;
+    return { ...rest, id: old.id, ...(line.isHeld ? {} : { firedAt: (old.isHeld ? undefined : old.firedAt) ?? line.firedAt }) } as OrderLine;
   });
 }
 
@@ -69,7 +69,7 @@ export const rewriteOrder = (desk: Desk, orderId: string | undefined, request: O
 
 function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): OrderRecord {
   const serviceMode = request.serviceMode ?? order.serviceMode;
-  const { discountType: _type, discountValue: _value, ...kept } = order;
+  const { discountType: _type, discountValue: _value, discountGrantedBy: _by, ...kept } = order;
   // An address comes whole: its zone, door code and instructions are not those of the former one.
   const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
   const isSamePlace = serviceMode === order.serviceMode && delivery.deliveryZoneId === order.deliveryZoneId && delivery.deliveryAddress === order.deliveryAddress;
@@ -82,7 +82,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       serviceMode,
       items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
       tip: request.tip ?? 0,
-      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy ?? order.discountGrantedBy }) } : {}),
+      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy }) } : {}),
       applyFormulas: request.applyFormulas === true,
       // The customer was told this fee, whatever the zone costs by now.
       deliveryFee: isSamePlace ? order.deliveryFee : deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),

@@ -133,6 +133,5 @@ export function discountOrder(desk: Desk, orderId: string | undefined, discount:
 const isSameDiscount = (before: OrderRecord, after: OrderRecord): boolean =>
   before.discountType === after.discountType &&
   before.discountValue === after.discountValue &&
-  before.discountGrantedBy === after.discountGrantedBy &&
   before.isDiscountOfTable === after.isDiscountOfTable &&
   before.total === after.total;

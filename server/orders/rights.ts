@@ -43,13 +43,16 @@ export function rightsForBillDiscount({ type, value }: { type: "percent" | "amou
 export const rightsForRest = (before: OrderRecord, after: OrderRecord): NeededRight[] =>
   leavesNothing(after) && !leavesNothing(before) ? [{ right: "offer_item", grantedBy: after.discountGrantedBy }] : [];
 
+/** Tills know 100 % as an offered line. */
+const termsOf = ({ lineDiscount: discount }: OrderLine): string | undefined =>
+  discount && (discount.type === "free" || (discount.type === "percent" && discount.value >= 100) ? "free" : `${discount.value} ${discount.type}`);
+
+/** Whether the line has the discount that it had, on no more units. */
+export const isGrantedOn = (old: OrderLine, line: OrderLine): boolean => termsOf(old) === termsOf(line) && (!line.lineDiscount || line.quantity <= old.quantity);
+
 /** What a rewritten order needs beyond what it was granted before: another coffee gives nothing away. */
 export function rightsForEdit(before: OrderRecord, after: OrderRecord): NeededRight[] {
-  const lines = after.items.filter((line) => {
-    const old = before.items.find(({ id }) => id === line.id);
-    if (line.lineDiscount && old && line.quantity > old.quantity) return true;
-    return !old || old.lineDiscount?.type !== line.lineDiscount?.type || old.lineDiscount?.value !== line.lineDiscount?.value;
-  });
+  const lines = after.items.filter((line) => !before.items.some((old) => old.id === line.id && isGrantedOn(old, line)));
   const shareOf = (order: OrderRecord) => (linesTotal(order) > 0 ? order.discountAmount / linesTotal(order) : 0);
   // The register sends a percentage as the amount that it comes to, rounded.
   const isGranted = after.discountAmount <= before.discountAmount || shareOf(after) <= shareOf(before) + 0.001;
@@ -66,23 +69,10 @@ export function holdsRight(desk: Desk, { right, grantedBy }: NeededRight, granto
   return grantor !== undefined && may(grantor);
 }
 
-/** Who granted a discount of this order: at this till since its guests sat down, or at another one that had their table before. */
-function grantorOf(desk: Desk, order: OrderRecord | undefined): (id: string) => Actor | undefined {
-  const since = seatedSince(desk, order?.table?.openedAt ?? order?.createdAt);
+/** Who granted a discount of this order: at this till since the order came, or at a till that had its table. No time that a call names counts. */
+export function grantorOf(desk: Desk, order: OrderRecord | undefined): (id: string) => Actor | undefined {
+  const since = seatedSince(desk, order?.receivedAt);
   return (id) => desk.grantorHere(id, since) ?? (order && hasGrantedAtTable(desk, order, id) ? desk.colleague(id) : undefined);
-}
-
-/** The order without names that only its request claims: the journal of what was given away would blame somebody who was not there. */
-export function grantedHere(desk: Desk, order: OrderRecord): OrderRecord {
-  const grantor = grantorOf(desk, order);
-  const isHere = (id: string | undefined) => id === undefined || id === desk.actor?.id || grantor(id) !== undefined;
-  const { discountGrantedBy, ...rest } = order;
-  const items = order.items.map((line): OrderLine => {
-    if (!line.lineDiscount || isHere(line.lineDiscount.grantedBy)) return line;
-    const { grantedBy: _claimed, ...lineDiscount } = line.lineDiscount;
-    return { ...line, lineDiscount };
-  });
-  return { ...rest, items, ...(discountGrantedBy && isHere(discountGrantedBy) ? { discountGrantedBy } : {}) };
 }
 
 /** `order` is the one that they are needed for: whoever granted a discount has been at this till since it was begun. */

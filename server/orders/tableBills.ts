@@ -58,6 +58,7 @@ export interface TableBillRecord {
   /** What a till has taken before the table is settled. */
   registeredAmount: number;
   discount: { type: "percent" | "amount"; value: number } | null;
+  discountGrantedBy?: string | undefined;
   billRequestedAt: string | null;
   events: BillEvent[];
   createdAt: string;
@@ -104,7 +105,7 @@ export class TableBills {
     const charged = isAsked ? chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount) : unpaid;
     const due = charged.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
-    const { orderIds: _ids, registeredAmount: _registered, createdAt: _at, ...shown } = bill;
+    const { orderIds: _ids, registeredAmount: _registered, discountGrantedBy: _by, createdAt: _at, ...shown } = bill;
     return {
       ...shown,
       orders: orders.map((order) => ({
@@ -201,9 +202,14 @@ export class TableBills {
   }
 }
 
+const billOf = (desk: Desk, { externalTableBillId: billId }: OrderRecord) => (billId ? tableBills(desk.store).find(desk.restaurantId, billId) : undefined);
+
+/** Who gave the discount that the order's bill carries. */
+export const billGrantor = (desk: Desk, order: OrderRecord): string | undefined => billOf(desk, order)?.discountGrantedBy;
+
 /** A discount that the order's own bill carries was granted when the waiter gave it: whoever collects only spreads it. */
 export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type: string; value: number }): boolean {
-  const discount = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId)?.discount : undefined;
+  const discount = billOf(desk, order)?.discount;
   return discount?.type === type && value <= discount.value;
 }
 

@@ -63,6 +63,8 @@ interface TableHoldRecord extends Omit<OpenTable, "orderIds" | "taken" | "sessio
   takenOverBy?: string;
   /** Who took something off its bill while they were at the till that had it: their word holds at the next till too. */
   grantedBy?: string[];
+  /** When a till first told it. Since when the guests sit is only what the till says. */
+  heardAt?: string;
 }
 
 /** Stands apart from the record: it is long, and lists of orders ask for the short part only. */
@@ -109,9 +111,9 @@ export function holdOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: stri
 
 const MAX_SITTING_MS = 24 * 3_600_000;
 
-/** What somebody takes off at a table is collected when its guests leave: it counts from when they sat down. */
-export function seatedSince({ now }: Pick<Desk, "now">, openedAt: string | undefined): Date {
-  const from = Date.parse(openedAt ?? "");
+/** What somebody takes off at a table is collected when its guests leave: it counts from when the back end first heard of them. */
+export function seatedSince({ now }: Pick<Desk, "now">, heardAt: string | undefined): Date {
+  const from = Date.parse(heardAt ?? "");
   return from < now.getTime() ? new Date(Math.max(from, now.getTime() - MAX_SITTING_MS)) : now;
 }
 
@@ -236,23 +238,24 @@ export class TableHolds {
     // A copied device begins with the tables of its original.
     const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
-    const grantedBy = this.grantors(deviceId, table, snapshot);
+    const heardAt = before ? (before.heardAt ?? before.openedAt) : this.desk.now.toISOString();
+    const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
     // Both tables are one now.
     for (const joinedId of table.joinedIds) {
       const joined = this.holds.find(this.desk.restaurantId, holdId(deviceId, joinedId));
       if (joined && !joined.takenOverBy) this.remove(joined);
     }
-    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
+    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, heardAt, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
     if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
   }
 
   /** Those of the named who have really been at a till that had these guests. */
-  private grantors(deviceId: string, { sessionId, joinedIds, openedAt }: Pick<OpenTable, "sessionId" | "joinedIds" | "openedAt">, snapshot: TableSnapshot["session"]): string[] {
+  private grantors(deviceId: string, { sessionId, joinedIds, heardAt }: Pick<TableHoldRecord, "sessionId" | "joinedIds" | "heardAt">, snapshot: TableSnapshot["session"]): string[] {
     const named = namedIn(snapshot);
     if (named.length === 0) return [];
     const before = [sessionId, ...joinedIds].flatMap((visit) => this.holds.find(this.desk.restaurantId, holdId(deviceId, visit))?.grantedBy ?? []);
-    const since = seatedSince(this.desk, openedAt);
+    const since = seatedSince(this.desk, heardAt);
     return named.filter((member) => before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined);
   }
 

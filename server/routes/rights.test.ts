@@ -158,13 +158,13 @@ it("takes a discount from a colleague's name only while they have just been at t
   expect([status, body.order.discountGrantedBy]).toEqual([200, "claire"]);
   clock += 10 * 60_000;
   expect((await discounted()).status, "the owner left twenty minutes ago").toBe(403);
-  // A discount at a table may be collected long after it was granted: what counts is who was here when the guests sat down.
+  // A discount at a table may be collected long after it was granted: what counts is who was here when the guests ordered.
   signIn("claire", "till-1");
   const openedAt = new Date(clock).toISOString();
   clock += 60_000;
   signIn("lea", "till-1");
-  clock += 2 * 3_600_000;
   const { order } = (await cashier("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], table: { id: "t", openedAt } })).body;
+  clock += 2 * 3_600_000;
   expect((await cashier("PATCH", `/api/orders/${order.id}/discount`, { discount: { type: "percent", value: 10, grantedBy: "claire" } })).status).toBe(200);
   clock = from;
 });

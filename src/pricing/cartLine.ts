@@ -37,6 +37,9 @@ export type NewCartItem = Pick<CartLine, "menuItemId" | "name" | "price" | "sele
 export const cartLineTotal = (line: { price: number; quantity: number; lineDiscount?: LineDiscount | null }): number =>
   round2(applyDiscount(line.price, line.lineDiscount) * line.quantity);
 
+/** What the options of a line add to one unit. */
+export const optionsPrice = (options: readonly { price: number }[] = []): number => round2(options.reduce((sum, { price }) => sum + price, 0));
+
 export const isFreeTextLine = (line: { menuItemId?: string | null }): boolean => line.menuItemId?.startsWith(CUSTOM_ITEM_PREFIX) ?? false;
 
 export const isComboLine = (line: { comboMenuId?: string | null }): boolean => Boolean(line.comboMenuId);

@@ -66,12 +66,13 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
   api.patch(`${BILLS}/:id`, { ...SERVES, body: z.object({ covers: z.number().int().min(1).max(999), tip: z.number().min(0).max(100_000), discount: orderDiscount.nullable() }).partial() }, (call) => {
     const { desk, bills } = at(call);
     const { covers, tip, discount } = call.body;
+    const grantedBy = desk.actor?.id;
     const bill = bills.get(call.params.id);
     const unpaid = bill.orderIds.flatMap((orderId) => shared.orders.find(call.restaurantId, orderId) ?? []).filter(isUnpaid);
     if (discount !== undefined) requireRights(desk, rightsForBillDiscount(discount ?? { type: "percent", value: 0 }, unpaid));
     if (tip !== undefined) unpaid.forEach((entry, index) => changeOrder(desk, entry.id, { act: "tip" }, (order) => ({ ...order, tip: index === 0 ? tip : 0 })));
     // An amount is spread over the orders by the till that settles them.
-    if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount, true);
-    return { data: { bill: bills.answer(bills.save({ ...bill, ...(covers ? { covers } : {}), ...(discount === undefined ? {} : { discount }) })) } };
+    if (discount !== undefined && discount?.type !== "amount") for (const entry of unpaid) discountOrder(desk, entry.id, discount && { ...discount, grantedBy }, true);
+    return { data: { bill: bills.answer(bills.save({ ...bill, ...(covers ? { covers } : {}), ...(discount === undefined ? {} : { discount, discountGrantedBy: grantedBy }) })) } };
   });
 };

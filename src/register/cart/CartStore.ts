@@ -19,7 +19,7 @@ import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
 import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import { type CartCreditNote, type CartCustomerGroup, type CartDraft, type CartState, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
-import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, uniqueCartId } from "@/pricing/cartLine";
+import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, optionsPrice, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { heldPricesStore } from "./heldPrices";
 import { originOf, withoutSold } from "./soldCart";
@@ -45,6 +45,8 @@ export interface CartActions {
   setLineDiscount: (cartId: string, discount: LineDiscount | null, quantity?: number) => void;
   setKitchenNote: (kitchenNote: string) => void;
   setDiscount: (discount: OrderDiscount | null) => void;
+  /** Puts back a discount that was granted before, not by whoever is at the till now. */
+  restoreDiscount: (discount: OrderDiscount | null) => void;
   setTip: (tip: number) => void;
   setLoyalty: (loyalty: LoyaltyRedemption | null) => void;
   setCustomer: (customer: CustomerRef | null) => void;
@@ -76,10 +78,16 @@ function granted<T extends LineDiscount | OrderDiscount | null>(discount: T): T 
   return discount && user ? { ...discount, grantedBy: user.id } : discount;
 }
 
-/** What the kitchen has is taken off by who may cancel it. The server refuses the rest, after everything was keyed in. */
-function mayTakeOff({ editedOrder, items }: CartState, cartId: string, quantity: number): boolean {
-  const sent = editedOrder?.inKitchen?.[originOf(cartId)] ?? 0;
-  const parts = items.filter((line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId)).reduce((sum, line) => sum + line.quantity, 0);
+const isCheaperThanSent = ({ editedOrder }: CartState, { cartId, selectedOptions }: Pick<CartLine, "cartId" | "selectedOptions">): boolean =>
+  optionsPrice(selectedOptions) < (editedOrder?.sentOptionsPrice?.[originOf(cartId)] ?? 0);
+
+/**
+ * What the kitchen has is taken off, made cheaper or put on hold by who may cancel it. The server refuses the rest, after
+ * everything was keyed in. `quantity` is how many of the line stay as they were sent.
+ */
+function mayTakeOff(cart: CartState, cartId: string, quantity: number): boolean {
+  const sent = cart.editedOrder?.inKitchen?.[originOf(cartId)] ?? 0;
+  const parts = cart.items.filter((line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId) && !isCheaperThanSent(cart, line)).reduce((sum, line) => sum + line.quantity, 0);
   if (quantity + parts >= sent || getPermissions().can("void_item")) return true;
   toast(tr("La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé."), "error");
   return false;
@@ -186,12 +194,18 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     repriceItems: (shiftOf) => mapPrices((line) => withPriceShift(line, shiftOf(line))),
 
     // The new price comes from the options picker and holds no tier yet: the old one must not be taken off it later.
-    updateItemOptions: (cartId, selectedOptions, price) => changeAndShow({ items: mapLine(cartId, ({ tierDelta: _tier, ...line }) => ({ ...line, selectedOptions, price })) }),
+    updateItemOptions: (cartId, selectedOptions, price) => {
+      if (isCheaperThanSent(get(), { cartId, selectedOptions }) && !mayTakeOff(get(), cartId, 0)) return;
+      changeAndShow({ items: mapLine(cartId, ({ tierDelta: _tier, ...line }) => ({ ...line, selectedOptions, price })) });
+    },
 
     setItemNote: (cartId, note) => change({ items: mapLine(cartId, ({ note: _note, ...line }) => (note === "" ? line : { ...line, note })) }),
 
-    setItemHold: (cartId, isHeld, delayMinutes = null) =>
-      changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, isHeld, holdDelayMinutes: isHeld ? delayMinutes : null, courseNumber: null })) }),
+    setItemHold: (cartId, isHeld, delayMinutes = null) => {
+      // Not every server remembers that a held dish was sent: at the next edit anybody could take it off.
+      if (isHeld && !mayTakeOff(get(), cartId, 0)) return;
+      changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, isHeld, holdDelayMinutes: isHeld ? delayMinutes : null, courseNumber: null })) });
+    },
 
     setItemCourse: (cartId, course) =>
       change({ items: mapLine(cartId, (line) => ({ ...line, courseNumber: course !== null && course >= 1 && course <= MAX_COURSE ? course : null })) }),
@@ -214,6 +228,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),
     setDiscount: (discount) => changeAndShow({ discount: granted(discount) }),
+    restoreDiscount: (discount) => changeAndShow({ discount }),
     setTip: (tip) => changeAndShow({ tip: Math.max(0, tip) }),
     setLoyalty: (loyalty) => changeAndShow({ loyalty }),
 

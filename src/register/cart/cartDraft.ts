@@ -21,6 +21,8 @@ export interface EditedOrder {
   unresolvedLines: string[];
   /** How many of a line the kitchen has. */
   inKitchen?: Record<string, number>;
+  /** What the options of such a line cost. */
+  sentOptionsPrice?: Record<string, number>;
 }
 
 /** The part of the cart that survives a restart. */

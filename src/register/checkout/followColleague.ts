@@ -33,7 +33,7 @@ function carryOn(base: Order, now: Order): void {
   const wanted = new Map(mine.map((line) => [line.cartId, line]));
   enterEditMode(now);
   loadOrderIntoCart(now);
-  const { items, setItems, setDiscount, setTip } = CartStore.getState();
+  const { items, setItems, restoreDiscount, setTip } = CartStore.getState();
   const kept = items.flatMap((line) => {
     const was = before.get(line.cartId);
     if (!was) return [line];
@@ -42,7 +42,7 @@ function carryOn(base: Order, now: Order): void {
     return quantity > 0 ? [{ ...withOwnEdits(line, own, was), quantity }] : [];
   });
   setItems([...kept, ...mine.filter(({ cartId }) => !before.has(cartId))]);
-  if (base.discountValue === now.discountValue) setDiscount(discount);
+  if (base.discountValue === now.discountValue) restoreDiscount(discount);
   if (base.tip === now.tip) setTip(tip);
 }
 

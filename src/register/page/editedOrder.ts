@@ -10,8 +10,8 @@ import { listCustomerGroups } from "@/customers/customerService";
 import { withDue } from "@/payments/credits/withDue";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
-import type { CartCustomerGroup } from "../cart/cartDraft";
-import type { CartLine } from "@/pricing/cartLine";
+import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
+import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
@@ -45,7 +45,12 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
   return (type === "percent" || type === "amount") && value ? { type, value } : null;
 }
 
-const sentUnits = ({ items }: Order) => Object.fromEntries(items.flatMap(({ id, quantity, isHeld }) => (isHeld ? [] : [[id, quantity]])));
+/** What the kitchen has had of the order, also what was put on hold afterwards. */
+function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice"> {
+  if (!isUnpaidKitchenOrder(order) && !order.paymentDeferred) return {};
+  const sent = order.items.filter(({ isHeld, firedAt }) => !isHeld || firedAt !== null);
+  return { inKitchen: Object.fromEntries(sent.map(({ id, quantity }) => [id, quantity])), sentOptionsPrice: Object.fromEntries(sent.map(({ id, options }) => [id, optionsPrice(options)])) };
+}
 
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
 export function loadOrderIntoCart(order: Order): void {
@@ -61,9 +66,9 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setLoyalty(null);
   cart.setCreditNote(null);
   cart.setItems(withTiersInPrice(lines));
-  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...(isUnpaidKitchenOrder(order) ? { inKitchen: sentUnits(order) } : {}) });
+  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...sentOf(order) });
   cart.setKitchenNote(order.kitchenNote ?? "");
-  cart.setDiscount(discountOf(order));
+  cart.restoreDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);
   cart.setCustomer(
     order.customerId
