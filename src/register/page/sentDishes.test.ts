@@ -75,7 +75,10 @@ describe.each([false, true])("an order that is ready, changed by who may cancel 
     expect(await saveEditWithoutPayment()).toBe(true);
   });
 
-  it.skipIf(plain)("keeps a dish that the owner has put on hold since, and the name on the owner's discount", async () => {
+  // What follows only our back end remembers.
+  if (plain) return;
+
+  it("keeps a dish that the owner has put on hold since, and the name on the owner's discount", async () => {
     const order = await ready();
     const [salmon = ""] = await edit(order);
     CartStore.getState().setItemHold(salmon, true);
