@@ -1,9 +1,12 @@
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
-import { mayHaveBeenDone } from "@/core/http/failures";
+import { askAdditions } from "@/core/http/client";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, type GivenBack, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
+import { fetchOrder, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
+import { refundSince } from "@/core/orders/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 
@@ -16,7 +19,8 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
 };
 
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
-function tellRefund(order: Order, returned: readonly GivenBack[]): void {
+function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
+  if (!returned) return toast(tr("Remboursement de {{p0}} effectue", { p0: formatMoney(refundAmount) }), "success");
   const text = returned.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
   // It had cost nothing.
@@ -35,10 +39,36 @@ const underWay = new Set<string>();
 export async function giveBack(order: Order, itemIds?: string[]): Promise<void> {
   underWay.add(order.id);
   try {
-    tellRefund(order, (await refundOrder(order.id, undefined, itemIds)).returned);
+    tellRefund(order, await refundOrder(order.id, undefined, itemIds));
   } finally {
     underWay.delete(order.id);
   }
+}
+
+type UnansweredRefund = ReturnType<typeof unansweredRefunds>[number];
+
+/** Our back end answers the same request as it did the first time. */
+async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Promise<void> {
+  const { paymentStatus, refundedItemIds = [] } = order;
+  if (paymentStatus !== "REFUNDED" && (itemIds.length === 0 || itemIds.some((id) => !refundedItemIds.includes(id)))) return;
+  await giveBack(order, itemIds).catch((error: unknown) => {
+    // A colleague was first.
+    if (!mayHaveBeenDone(error)) forget();
+  });
+}
+
+/** A plain server is only read. */
+async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {
+  try {
+    if (!before) throw new OutcomeUnknown();
+    const refund = await refundSince(order.id, before);
+    if (!refund) return;
+    tellRefund(order, refund);
+  } catch (error) {
+    if (readFailure(error).kind !== "refused") throw error;
+    toast(tr("Commande {{p0}} : le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer.", { p0: orderNumberText(order) }), "warning", { about: `refund:${order.id}` });
+  }
+  forget();
 }
 
 /**
@@ -46,15 +76,10 @@ export async function giveBack(order: Order, itemIds?: string[]): Promise<void> 
  * still to get the money. What the server never heard of stays undone: whoever asked for it was told so.
  */
 async function tellUnheardRefunds(): Promise<void> {
-  for (const { orderId, itemIds, forget } of unansweredRefunds()) {
-    if (underWay.has(orderId)) continue;
-    const order = await fetchOrder(orderId);
-    const { paymentStatus, refundedItemIds = [] } = order;
-    if (paymentStatus !== "REFUNDED" && (itemIds.length === 0 || itemIds.some((id) => !refundedItemIds.includes(id)))) continue;
-    await giveBack(order, itemIds).catch((error: unknown) => {
-      // A colleague was first.
-      if (!mayHaveBeenDone(error)) forget();
-    });
+  for (const refund of unansweredRefunds()) {
+    if (underWay.has(refund.orderId)) continue;
+    const order = await fetchOrder(refund.orderId);
+    await ((await askAdditions()) ? askAgain : lookUp)(order, refund);
   }
 }
 

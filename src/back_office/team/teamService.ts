@@ -1,7 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
 import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
-import type { TraceEntry } from "@/orders/trace/orderTrace";
+import type { TraceEntry } from "@/core/orders/orderTrace";
 
 export interface PermissionOverrides {
   granted: PermissionKey[];

@@ -1,8 +1,9 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { getClient } from "@/core/http/client";
+import { OutcomeUnknown } from "@/core/http/doOnce";
 import { isNetworkError } from "@/core/http/failures";
-import { bookOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
@@ -87,9 +88,31 @@ export interface CashClosing {
   sessionId?: string;
 }
 
-/** Closes the session. Sent again after a lost answer, it brings the report of the first closing. */
+const ARCHIVE_SIZE = 30;
+
+/** The last frozen closings, of one level or of all. */
+export async function listCashClosures(level?: ZLevel): Promise<PeriodReport[]> {
+  const { data } = await getClient().get<unknown>("/api/admin/cash/closures", { params: { ...(level ? { level } : {}), limit: ARCHIVE_SIZE } });
+  return asList(asRecord(data).data).map(parsePeriodReport);
+}
+
+/** The closing of this device's session, from the archive. Nothing while the session is open. */
+async function findClosing(openedAt: string): Promise<{ zReport: ZReport } | undefined> {
+  const isOfSession = (other: { openedAt: string }) => Date.parse(other.openedAt) === Date.parse(openedAt);
+  const { session } = await fetchCurrentCashSession();
+  if (session && isOfSession(session)) return undefined;
+  const closing = (await listCashClosures("SESSION")).find(isOfSession);
+  if (!closing) throw new OutcomeUnknown();
+  return { zReport: parseZReport(closing) };
+}
+
+const CLOSE = "/api/admin/cash/close";
+
+/** Closes the session. Asked again after a lost answer, also with another count, it brings the report of the first closing. */
 export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
-  const answer = await bookOnce("/api/admin/cash/close", body);
+  const about = `closing:${body.openedAt}`;
+  const answer = await bookOnce(CLOSE, body, { about }, { read: () => findClosing(body.openedAt), isResumed: isBookedOtherwise(about, CLOSE, body) });
+  endEntry(about);
   return { zReport: parseZReport(asRecord(answer).zReport) };
 }
 

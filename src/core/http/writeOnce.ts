@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { knowsAdditions } from "./additions";
 import { getClient } from "./client";
 import { doOnce, OutcomeUnknown } from "./doOnce";
-import { mayHaveBeenDone } from "./failures";
+import { mayHaveBeenDone, readFailure } from "./failures";
 
 interface UnansweredWrite {
   /** What was written, word for word. */
@@ -39,6 +39,8 @@ export interface WritePlan<Before> {
   read?: (before: Before) => Promise<unknown>;
   /** Every server refuses to do it a second time. */
   isRepeatRefused?: boolean;
+  /** It was sent before in other words, and got no answer. */
+  isResumed?: boolean;
 }
 
 const MAX_KEPT = 200;
@@ -84,19 +86,37 @@ function sendOnce<Before>(what: Write, plan: WritePlan<Before>): Promise<unknown
   return sending;
 }
 
-async function sendWrite<Before>(write: string, { method, path, body, headers, entry, windowMs }: Write, { attempts = 1, before, read, isRepeatRefused }: WritePlan<Before>): Promise<unknown> {
+/** This member may not read that. It keeps nobody from the write itself. */
+const isUnreadable = (error: unknown): boolean => readFailure(error).kind === "refused";
+
+async function lookBefore<Before>(before: () => Before | Promise<Before>): Promise<{ before?: Before }> {
+  try {
+    return { before: await before() };
+  } catch (error) {
+    if (isUnreadable(error)) return {};
+    throw error;
+  }
+}
+
+function finderOf<Before>(attempt: UnansweredWrite, { before, read }: WritePlan<Before>): (() => Promise<unknown>) | undefined {
+  // Nothing to compare with: it could not be read, or an earlier version of the till made the try.
+  if (!read || (before && !("before" in attempt))) return undefined;
+  return () => read(attempt.before as Before).catch((error: unknown) => Promise.reject(isUnreadable(error) ? new OutcomeUnknown() : error));
+}
+
+async function sendWrite<Before>(write: string, { method, path, body, headers, entry, windowMs }: Write, plan: WritePlan<Before>): Promise<unknown> {
+  const { attempts = 1, before, isRepeatRefused, isResumed = false } = plan;
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
-  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}), ...(before && !knowsAdditions() ? { before: await before() } : {}) };
+  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}), ...(before && !knowsAdditions() ? await lookBefore(before) : {}) };
   if (!earlier) unanswered.put(attempt);
-  // An earlier version of the till wrote nothing down to compare with.
-  const find = read && (!before || "before" in attempt) ? () => read(attempt.before as Before) : undefined;
+  const find = finderOf(attempt, plan);
   let tries = 0;
   const send = async () => {
     tries += 1;
     return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": attempt.key } })).data;
   };
   try {
-    const answer = await doOnce(send, { attempts, isResumed: Boolean(earlier) && !isRepeatRefused, ...(find ? { read: find } : {}) });
+    const answer = await doOnce(send, { attempts, isResumed: isResumed || (Boolean(earlier) && !isRepeatRefused), ...(find ? { read: find } : {}) });
     forget(write);
     return answer;
   } catch (error) {
@@ -134,10 +154,10 @@ export function endEntry(about: string, held?: number): void {
   for (const { write, entry } of unanswered.read()) if (entry?.about === about && (held === undefined || entry.held !== held)) forget(write);
 }
 
-/** What was posted to such addresses and never answered: the first match of the address, the body, and how to forget it. */
-export const unansweredPosts = (address: RegExp): Array<{ about: string; body: unknown; forget: () => void }> =>
-  unanswered.read().flatMap(({ write }) => {
+/** What was posted to such addresses and never answered: the first match of the address, the body, what a plain server had before, and how to forget it. */
+export const unansweredPosts = (address: RegExp): Array<{ about: string; body: unknown; before: unknown; forget: () => void }> =>
+  unanswered.read().flatMap(({ write, before }) => {
     const [, path = "", body = ""] = /^post (\S+) (.*)$/s.exec(write) ?? [];
     const about = address.exec(path)?.[1];
-    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, forget: () => forget(write) }];
+    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, before, forget: () => forget(write) }];
   });

@@ -86,8 +86,8 @@ it("sends an order without what the server works out by itself", () => {
   });
   expect(buildCreateOrderPayload({ ...input, paymentDeferred: true })).toMatchObject({ paymentDeferred: true, deferReason: "d".repeat(120) });
   expect(Object.keys(buildOrderEditPayload({ ...input, customerId: "c", idempotencyKey: "k" }))).toEqual(["items", "customItems", "tip"]);
-  // The former address had a zone and a door code.
-  expect(buildOrderEditPayload({ ...input, deliveryAddress: "1 rue X" })).toMatchObject({ deliveryAddress: "1 rue X", deliveryCity: "Lyon", deliveryZoneId: null, deliveryAddressComplement: null, deliveryInstructions: null });
+  const { items: _items, customItems: _custom, ...address } = buildOrderEditPayload({ ...input, deliveryAddress: "1 rue X" });
+  expect(address).toEqual({ tip: 0, deliveryAddress: "1 rue X", deliveryCity: "Lyon" });
 });
 
 it.each([

@@ -128,7 +128,7 @@ const DELIVERY_FIELDS = ["deliveryZoneId", "deliveryAddress", "deliveryAddressCo
 type DeliveryField = (typeof DELIVERY_FIELDS)[number];
 
 /** The body of PATCH /api/orders/{id}/full-edit. */
-export type OrderEditPayload = Pick<CreateOrderPayload, "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode"> & Partial<Record<DeliveryField, string | null>> & { tip: number };
+export type OrderEditPayload = Pick<CreateOrderPayload, "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode" | DeliveryField> & { tip: number };
 
 const NOTE_LENGTH = 200;
 const DEFER_REASON_LENGTH = 120;
@@ -228,7 +228,7 @@ export function buildOrderEditPayload(input: RegisterOrderInput): OrderEditPaylo
     ...(customItems ? { customItems } : {}),
     tip: tip ?? 0,
     ...whenSet({ discount, applyFormulas, serviceMode }),
-    // Whole, with its empty fields: the door code of the former address must not stay.
-    ...(rest.deliveryAddress ? Object.fromEntries(DELIVERY_FIELDS.map((field) => [field, rest[field] ?? null])) : {}),
+    // A plain server may refuse a null. Our back end takes an address whole: the door code of the former one does not stay.
+    ...(rest.deliveryAddress ? whenSet(Object.fromEntries(DELIVERY_FIELDS.map((field) => [field, rest[field]]))) : {}),
   };
 }

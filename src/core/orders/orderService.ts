@@ -1,9 +1,8 @@
-import { isNetworkError, mayHaveBeenDone } from "@/core/http/failures";
+import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
-import { bookOnce, endEntry, unansweredPosts, writeOnce } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, unansweredPosts, writeOnce, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
-import { retry } from "@/core/lib/retry";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
@@ -13,6 +12,7 @@ import type { LineDiscount, Order, OrderDiscount } from "./order";
 import { cacheOrder, cacheOrders, type OrderListFilters, type OrderPage, queryCachedOrders, readActiveOrdersCache, refreshActiveOrdersCache } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
+import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
 
 const ACTIVE_PAGE_SIZE = 100;
 /** What the cache of open orders holds at most. */
@@ -165,18 +165,32 @@ export const aboutGivenBack = (orderId: string): string => `given-back:${orderId
 
 const REFUND_ATTEMPTS = 3;
 
-/** Gives back the whole order, or only the lines named. Sent again after a lost answer, it says the same: somebody has to hand that money over. */
-export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<{ refundAmount: number; returned: GivenBack[] }> {
+export interface Refund {
+  refundAmount: number;
+  /** A plain server does not say. */
+  returned?: GivenBack[];
+}
+
+/** Gives back the whole order, or only the lines named. Asked again after a lost answer, it says the same: somebody has to hand that money over. */
+export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<Refund> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
-  const book = () => bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about: aboutGivenBack(orderId) });
-  const answer = asRecord(await retry(book, { attempts: REFUND_ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone }));
+  const about = aboutGivenBack(orderId);
+  const plan: WritePlan<RefundsBefore> = { attempts: REFUND_ATTEMPTS, before: () => refundsBefore(orderId), read: (before) => refundSince(orderId, before) };
+  const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about }, plan));
+  // An earlier try for other lines would take this refund for its own.
+  for (const earlier of unansweredRefunds()) if (earlier.orderId === orderId && earlier.before) earlier.forget();
   const returned = asList(answer.returned).map(asRecord).map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
-  return { refundAmount: toNumber(answer.refundAmount), returned };
+  return { refundAmount: toNumber(answer.refundAmount), ...(answer.returned ? { returned } : {}) };
 }
 
 /** Refunds of this till that no answer came for. */
 export const unansweredRefunds = () =>
-  unansweredPosts(/^\/api\/admin\/orders\/([^/]+)\/refund$/).map(({ about, body, forget }) => ({ orderId: about, itemIds: asList(asRecord(body).itemIds).map(String), forget }));
+  unansweredPosts(/^\/api\/admin\/orders\/([^/]+)\/refund$/).map(({ about, body, before, forget }) => ({
+    orderId: about,
+    itemIds: asList(asRecord(body).itemIds).map(String),
+    before: before as RefundsBefore | undefined,
+    forget,
+  }));
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {
   await writeOnce("post", `/api/admin/orders/${orderId}/send-receipt`, { email });

@@ -1,13 +1,12 @@
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { fetchCashMovements, fetchXReport } from "@/core/cash/cashService";
+import { fetchCashMovements, fetchXReport, listCashClosures } from "@/core/cash/cashService";
 import type { CashMovement, PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatDayAndTime, formatMoney, formatTime, tr, trPlural } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
-import { listCashClosures } from "@/payments/session/cashClosures";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { formatMovementReason } from "@/payments/session/cashTexts";
 import { loadFailureText } from "@/ui/page/loadFailureText";

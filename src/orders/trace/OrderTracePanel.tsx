@@ -1,6 +1,6 @@
 import { Banknote, ChevronDown, CirclePlus, CircleX, type LucideIcon, Pencil, Percent, Receipt, UserRound, Utensils } from "lucide-react";
 import { Fragment, useState } from "react";
-import { fetchOrderTrace, type TraceEntry } from "./orderTrace";
+import { fetchOrderTrace, type TraceEntry } from "@/core/orders/orderTrace";
 import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { TraceEntry } from "./orderTrace";
+import type { TraceEntry } from "@/core/orders/orderTrace";
 import { traceEntryFacts } from "./traceFacts";
 
 const facts = (action: string, detail: object = {}, label?: string) => traceEntryFacts({ id: "1", at: "2026-04-01T12:00:00.000Z", action, detail, ...(label ? { label } : {}) } as TraceEntry);

@@ -1,13 +1,12 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import "fake-indexeddb/auto";
-import { addCashMovement, closeCashSession, openCashSession } from "@/core/cash/cashService";
+import { addCashMovement, closeCashSession, openCashSession, listCashClosures } from "@/core/cash/cashService";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
-import { listCashClosures } from "../session/cashClosures";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
 

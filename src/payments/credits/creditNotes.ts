@@ -1,10 +1,11 @@
 import { getClient } from "@/core/http/client";
-import { mayHaveBeenDone } from "@/core/http/failures";
-import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { bookOnce, endEntry, isBookedOtherwise, type WritePlan } from "@/core/http/writeOnce";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { retry } from "@/core/lib/retry";
+import type { Order } from "@/core/orders/order";
 import { aboutGivenBack, fetchOrder } from "@/core/orders/orderService";
+import { refundedByTrace } from "@/core/orders/tracedRefunds";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
 
@@ -62,10 +63,35 @@ const NOTES = "/api/admin/credit-notes";
 
 const ATTEMPTS = 3;
 
-/** Issues a credit note. Sent again after a lost answer, it brings the same one: the customer waits for its code. */
+/** Whether the note was issued for the order, by either of its numbers. The short one was another order's the day before. */
+export const isNoteOf = ({ orderNumber, displayOrderNumber, createdAt }: Order, note: CreditNote): boolean =>
+  [orderNumber, displayOrderNumber].includes(String(note.orderNumber)) && Date.parse(note.createdAt) >= Date.parse(createdAt);
+
+/** A note is known by what it says, among those that the list did not have before. */
+function foundAmongNew({ orderId, amount, reason }: NewCreditNote): WritePlan<{ total: number; ids: string[] }> {
+  return {
+    attempts: ATTEMPTS,
+    before: async () => {
+      const { total, data } = await listCreditNotes();
+      return { total, ids: data.map(({ id }) => id) };
+    },
+    read: async (before) => {
+      const [{ total, data }, order] = await Promise.all([listCreditNotes(), fetchOrder(orderId)]);
+      const added = data.filter(({ id }) => !before.ids.includes(id));
+      const alike = added.filter((note) => note.reason === reason);
+      const creditNote = alike.find((note) => isNoteOf(order, note) && note.amount === amount);
+      if (creditNote) return { creditNote };
+      // The first page does not show all that is new, or the server words it differently.
+      if (total !== before.total + added.length || alike.length > 0) throw new OutcomeUnknown();
+      return undefined;
+    },
+  };
+}
+
+/** Issues a credit note. Asked again after a lost answer, it brings the same one: the customer waits for its code. */
 export async function createCreditNote(body: NewCreditNote): Promise<CreditNote> {
   const about = aboutGivenBack(body.orderId);
-  const note = normalizeCreditNote(asRecord(await retry(() => bookOnce(NOTES, body, { about }), { attempts: ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone })).creditNote);
+  const note = normalizeCreditNote(asRecord(await bookOnce(NOTES, body, { about }, foundAmongNew(body))).creditNote);
   // Whoever issued it has seen what became of the tries before.
   endEntry(about);
   return note;
@@ -80,9 +106,10 @@ export interface GivenBackBefore {
 /** The same, if a try to give something back got no answer. Nothing when all is known. */
 export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBefore | null> {
   if (!isBookedOtherwise(aboutGivenBack(body.orderId), NOTES, body)) return null;
-  const [{ data }, { refundedAmount = 0 }] = await Promise.all([getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }), fetchOrder(body.orderId)]);
-  const notes = asList(asRecord(data).data).map(normalizeCreditNote);
-  const refunded = round2(notes.reduce((left, { amount }) => left - amount, refundedAmount));
+  const [{ data }, order] = await Promise.all([getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }), fetchOrder(body.orderId)]);
+  // A plain server lists the notes of all orders, and its orders do not say what was given back.
+  const notes = asList(asRecord(data).data).map(normalizeCreditNote).filter((note) => isNoteOf(order, note));
+  const refunded = round2(order.refundedAmount === undefined ? await refundedByTrace(order.id) : notes.reduce((left, { amount }) => left - amount, order.refundedAmount));
   return notes.length > 0 || refunded > 0 ? { notes, refunded } : null;
 }
 

@@ -1,7 +1,9 @@
 import { getClient } from "@/core/http/client";
-import { bookOnce, endEntry } from "@/core/http/writeOnce";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { bookOnce, endEntry, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asRecord, toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
 import { getDeviceId } from "@/core/session/device";
 
 const DEPOSITS = "/api/admin/cash/deposits";
@@ -12,11 +14,27 @@ export type DepositBalances = Record<string, number>;
 
 const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
 
+async function readBalances(orderIds: readonly string[]): Promise<DepositBalances> {
+  const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.join(",") } });
+  return Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
+}
+
+/** A write is known by what it leaves on the order. With any other sum a colleague was at it too. */
+function foundBy(orderId: string, leaves: (before: number) => number): WritePlan<number> {
+  const held = async () => round2((await readBalances([orderId]))[orderId] ?? 0);
+  const read = async (before: number) => {
+    const balance = await held();
+    if (balance === before) return undefined;
+    if (balance !== round2(leaves(before))) throw new OutcomeUnknown();
+    return { balance, refunded: before };
+  };
+  return { before: held, read };
+}
+
 export async function getDepositBalances(orderIds: readonly string[]): Promise<DepositBalances> {
   if (orderIds.length === 0) return {};
   const asked = orderIds.slice(0, MAX_ORDERS);
-  const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: asked.join(",") } });
-  const balances = Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
+  const balances = await readBalances(asked);
   for (const id of asked) endEntry(aboutDeposit(id), balances[id] ?? 0);
   return balances;
 }
@@ -28,12 +46,12 @@ export async function getDepositBalances(orderIds: readonly string[]): Promise<D
  */
 export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], held = 0): Promise<number> {
   const body = { orderId, amount, deviceId: getDeviceId(), ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
-  return toNumber(asRecord(await bookOnce(DEPOSITS, body, { about: aboutDeposit(orderId), held })).balance);
+  return toNumber(asRecord(await bookOnce(DEPOSITS, body, { about: aboutDeposit(orderId), held }, foundBy(orderId, (before) => before + amount))).balance);
 }
 
 /** Gives the whole deposit back, and says how much that was. */
 export const refundDeposit = async (orderId: string, held = 0): Promise<number> =>
-  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), held })).refunded);
+  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), held }, foundBy(orderId, () => 0))).refunded);
 
 /** Tells the server of cash received at a table before its orders are settled. With the same key it is counted once. */
 export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null, key = uuid()): Promise<void> {

@@ -28,7 +28,7 @@ export async function fetchFiscalClosings(): Promise<{ daily: FiscalClosing[]; m
   return { daily, monthly };
 }
 
-/** Closes a month. Asked again, the server answers with the closing that it made the first time. */
+/** Closes a month. Asked again, our back end answers with the closing that it made the first time. */
 export async function closeFiscalMonth(year: number, month: number): Promise<void> {
   await getClient().post("/api/admin/fiscal/monthly-closing", { year, month });
 }

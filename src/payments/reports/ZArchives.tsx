@@ -1,5 +1,6 @@
 import { Printer, RefreshCw } from "lucide-react";
 import { useState } from "react";
+import { listCashClosures } from "@/core/cash/cashService";
 import type { PeriodReport, ZLevel } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -8,7 +9,7 @@ import { dateLocale, formatMoney, tr } from "@/i18n";
 import { printZReport } from "@/printing/service/reportPrints";
 import { ds, Panel, SegmentButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { listCashClosures, reprintCashClosure } from "../session/cashClosures";
+import { reprintCashClosure } from "../session/cashClosures";
 import { useLoaded } from "@/ui/page/useLoaded";
 
 const levels = (): Array<[ZLevel, string]> => [

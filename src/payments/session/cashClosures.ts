@@ -1,14 +1,6 @@
-import { parsePeriodReport, type PeriodReport, type ZLevel } from "@/core/cash/reports";
+import { parsePeriodReport, type PeriodReport } from "@/core/cash/reports";
 import { getClient } from "@/core/http/client";
-import { asList, asRecord } from "@/core/lib/json";
-
-const ARCHIVE_SIZE = 30;
-
-/** The last frozen closings, of one level or of all. */
-export async function listCashClosures(level?: ZLevel): Promise<PeriodReport[]> {
-  const { data } = await getClient().get<unknown>("/api/admin/cash/closures", { params: { ...(level ? { level } : {}), limit: ARCHIVE_SIZE } });
-  return asList(asRecord(data).data).map(parsePeriodReport);
-}
+import { asRecord } from "@/core/lib/json";
 
 /** The report of a closing for a duplicate of its ticket; the server notes that it was asked for. */
 export async function reprintCashClosure(closureId: string): Promise<PeriodReport> {

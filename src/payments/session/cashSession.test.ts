@@ -1,12 +1,12 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { addCashMovement, fetchCashMovements, fetchPeriodReport, fetchXReport } from "@/core/cash/cashService";
+import { addCashMovement, fetchCashMovements, fetchPeriodReport, fetchXReport, listCashClosures } from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import { parseZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { listCashClosures, reprintCashClosure } from "./cashClosures";
+import { reprintCashClosure } from "./cashClosures";
 import { cashSessionStore } from "./cashSessionStore";
 import { formatMovementReason, ticketPrintFailureText } from "./cashTexts";
 import { compactPeriodStamp, periodEndIso, periodStartIso, quickPeriodRange, zLevelPeriodRange } from "./reportPeriods";

@@ -3,6 +3,7 @@ import { toast } from "@/core/notify/notifStore";
 import { adjustOrder, type OrderAdjustment } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import type { OrderEditDialogProps } from "./EditOrderItemsDialog";
+import { findAdjustment } from "./lostEdit";
 import { OrderItemsEditor } from "./OrderItemsEditor";
 import { SettleAdjustment } from "./SettleAdjustment";
 
@@ -14,8 +15,9 @@ export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogPr
     <OrderItemsEditor
       order={order}
       onClose={onClose}
-      onSave={async (edit, key) => {
-        const saved = await adjustOrder(order.id, edit, key);
+      send={(edit, key) => adjustOrder(order.id, edit, key)}
+      recover={findAdjustment}
+      onSaved={(saved) => {
         if (saved.deltaKind !== "NONE") {
           setAdjustment(saved);
           return;

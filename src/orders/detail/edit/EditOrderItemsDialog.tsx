@@ -16,8 +16,9 @@ export function EditOrderItemsDialog({ order, onSaved, onClose }: OrderEditDialo
     <OrderItemsEditor
       order={order}
       onClose={onClose}
-      onSave={async (edit, key) => {
-        const changed = await updateOrderItems(order.id, edit, key);
+      send={(edit, key) => updateOrderItems(order.id, edit, key)}
+      recover={(_before, changed) => changed}
+      onSaved={(changed) => {
         toast(tr("Commande modifiee"), "success");
         onSaved(changed);
       }}

@@ -1,9 +1,9 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { doOnce, OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/orderService";
@@ -13,6 +13,7 @@ import { formatAmount, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { followRefusal } from "../../ordersStore";
+import { findEdit } from "./lostEdit";
 import { itemsEditOf, newTotal, type PendingAddition, withAddition, withQuantity } from "./pendingAdditions";
 import { ProductChoice } from "./ProductChoice";
 
@@ -22,6 +23,8 @@ const ATTEMPTS = 3;
 interface Attempt {
   /** What the person had chosen then. */
   chosen: string;
+  /** The order as it was then. */
+  before: Order;
   edit: OrderItemsEdit;
   key: string;
 }
@@ -81,15 +84,18 @@ function Additions({ additions, onChange }: { additions: readonly PendingAdditio
   );
 }
 
-interface OrderItemsEditorProps {
+interface OrderItemsEditorProps<Saved> {
   order: Order;
   /** When it fails, the editor says so and stays as it is. The same edit comes with the same key. */
-  onSave: (edit: OrderItemsEdit, key: string) => Promise<void>;
+  send: (edit: OrderItemsEdit, key: string) => Promise<Saved>;
+  /** The same out of the changed order, when the answer was lost and the server does not give it again. */
+  recover: (before: Order, changed: Order) => Saved | Promise<Saved>;
+  onSaved: (saved: Saved) => void;
   onClose: () => void;
 }
 
 /** Takes lines out of an order and adds products to it. */
-export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorProps) {
+export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose }: OrderItemsEditorProps<Saved>) {
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
   const [additions, setAdditions] = useState<readonly PendingAddition[]>([]);
   const [isSaving, setSaving] = useState(false);
@@ -104,14 +110,27 @@ export function OrderItemsEditor({ order, onSave, onClose }: OrderItemsEditorPro
     const chosen = JSON.stringify([[...marked], additions]);
     // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and add the dish again.
     const seen = unanswered?.edit.seen ?? order.edition;
-    const attempt = unanswered?.chosen === chosen ? unanswered : { chosen, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() };
+    const attempt = unanswered?.chosen === chosen ? unanswered : { chosen, before: order, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() };
+    let last = unanswered ?? attempt;
+    const sendAttempt = () => {
+      last = attempt;
+      return send(attempt.edit, attempt.key);
+    };
+    const read = async () => {
+      const changed = await findEdit(last.before, last.edit);
+      return changed && recover(last.before, changed);
+    };
     setSaving(true);
     try {
-      await retry(() => onSave(attempt.edit, attempt.key), { attempts: ATTEMPTS, delayMs: (count) => 1000 * count, isWorthIt: mayHaveBeenDone });
+      const saved = await doOnce(sendAttempt, { attempts: ATTEMPTS, read, isResumed: unanswered !== undefined });
+      if (last !== attempt) toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning", { about: `edit:${order.id}` });
+      onSaved(saved);
     } catch (error) {
-      setUnanswered(mayHaveBeenDone(error) ? attempt : undefined);
+      // The editor shows the order as it is now: whoever saves once more has decided so.
+      const isLeftToPerson = error instanceof OutcomeUnknown;
+      setUnanswered(mayHaveBeenDone(error) && !isLeftToPerson ? last : undefined);
       followRefusal(error);
-      toast([tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
+      toast(isLeftToPerson ? error.message : [tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
     }
     setSaving(false);
   };

@@ -55,7 +55,11 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
             <p>
               {tr("Commande modifiee. Un avoir de")} <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
             </p>
-            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
+            {creditNoteCode ? (
+              <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
+            ) : (
+              <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
+            )}
             <POSButton variant="action" onClick={onSettled}>
               {tr("Fermer")}
             </POSButton>

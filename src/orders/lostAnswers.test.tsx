@@ -1,0 +1,337 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { sendOfflineSale } from "@/core/connection/sendOfflineSale";
+import { getClient } from "@/core/http/client";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { uuid } from "@/core/lib/ids";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { createOrder, deferOrder, fetchOrder, fullEditOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { bookPayments } from "@/payments/collect/bookPayments";
+import { createCreditNote, givenBackUnseen } from "@/payments/credits/creditNotes";
+import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { cashKinds } from "../../server/cash/records";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { AdjustOrderDialog } from "./detail/edit/AdjustOrderDialog";
+import { EditOrderItemsDialog } from "./detail/edit/EditOrderItemsDialog";
+import { giveBack } from "./refunds";
+
+let backEnd: BackEnd;
+/** Requests that never reach the server. */
+let isHeldUp: (url: string) => boolean = () => false;
+
+const records = () => kinds(backEnd.context.store);
+const dishesOf = ({ id }: Order) => records().orders.get(COMPTOIR.id, id).items.map(({ quantity, productId }) => `${quantity} ${productId}`);
+const moneyOf = ({ id }: Pick<Order, "id">) => records().payments.list(COMPTOIR.id, { state: id }).flatMap(({ kind, amount }) => (amount === 0 ? [] : `${kind} ${amount}`));
+const notesOf = ({ id }: Order) => records().creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === id).map(({ code }) => code);
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const until = <T,>(look: () => T) => vi.waitFor(look, 10_000);
+
+const requestOf = (...products: string[]) => ({ restaurantId: COMPTOIR.id, items: products.map((menuItemId) => ({ menuItemId, quantity: 1 })) });
+/** 2.20 and 4.90. */
+const take = async () => (await startCounterPayment((await createOrder(requestOf("expresso", "frites"))).order.id)).order;
+const sell = async () => (await confirmCounterPayment((await take()).id, "CASH")).order;
+
+const press = async (name: string | RegExp, index = 0) => void fireEvent.click(await until(() => screen.getAllByRole("button", { name })[index] as HTMLElement));
+async function addDessert() {
+  fireEvent.change(screen.getByPlaceholderText("Rechercher un article..."), { target: { value: "brûlée" } });
+  await press(/^Crème brûlée/);
+}
+/** Gives what the editor has come to, or fails as it does. */
+async function save(): Promise<string> {
+  notifStore.setState({ notifs: [] });
+  await press(/^Enregistrer/);
+  const shown = await until(() => screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? toasts()[0] ?? expect.unreachable());
+  if (!shown.includes("Commande modifiee")) throw new Error(shown);
+  return shown;
+}
+const edit = (Dialog: typeof AdjustOrderDialog, order: Order) => render(<Dialog order={order} onSaved={() => undefined} onClose={() => undefined} />);
+
+/** What a person does, and then what must be true, with what they were told. */
+type Act = [act: () => Promise<unknown>, check: (told: unknown) => void];
+
+const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) => Promise<Act>]> = [
+  [
+    "a dish added to an unpaid order",
+    /\/items$/,
+    async () => {
+      const order = await take();
+      edit(EditOrderItemsDialog, order);
+      await addDessert();
+      return [save, () => expect(dishesOf(order)).toEqual(["1 expresso", "1 frites", "1 creme-brulee"])];
+    },
+  ],
+  [
+    "a dish added to a paid order",
+    /\/adjust$/,
+    async () => {
+      const order = await sell();
+      edit(AdjustOrderDialog, order);
+      await addDessert();
+      return [save, (told) => expect([dishesOf(order), told]).toEqual([["1 expresso", "1 frites", "1 creme-brulee"], expect.stringMatching(/Solde du : 7[.,]90/)])];
+    },
+  ],
+  [
+    "a dish taken off a paid order",
+    /\/adjust$/,
+    async () => {
+      const order = await sell();
+      edit(AdjustOrderDialog, order);
+      await press("Retirer cet article", 1);
+      return [save, (told) => expect([dishesOf(order), notesOf(order).length, told]).toEqual([["1 expresso"], 1, expect.stringMatching(`4[.,]90.*${notesOf(order)[0]}`)])];
+    },
+  ],
+  [
+    "an order rewritten in the register",
+    /\/full-edit$/,
+    async () => {
+      const [order, editId] = [await take(), uuid()];
+      return [() => fullEditOrder(order, requestOf("expresso", "creme-brulee"), editId), () => expect(dishesOf(order)).toEqual(["1 expresso", "1 creme-brulee"])];
+    },
+  ],
+  [
+    "an order left to be paid later",
+    /\/defer$/,
+    async () => {
+      const order = await take();
+      return [() => deferOrder(order.id, "Repassera"), () => expect([records().orders.get(COMPTOIR.id, order.id).paymentDeferred, moneyOf(order)]).toEqual([true, []])];
+    },
+  ],
+  [
+    "a payment",
+    /\/counter\/confirm$/,
+    async () => {
+      const order = await take();
+      const pay = async () => expect(await bookPayments([{ order, method: "CASH" }], 2)).toMatchObject([{ state: "paid" }]);
+      return [pay, () => expect(moneyOf(order)).toEqual(["SALE 7.1"])];
+    },
+  ],
+  ...[/\/api\/orders$/, /\/counter\/confirm$/].map((address): (typeof WRITES)[number] => [
+    `an offline sale, at ${address.source}`,
+    address,
+    async () => {
+      const entry = { id: `offline-${uuid()}`, payload: requestOf("expresso"), paymentMethod: "CASH" as const, createdAt: new Date().toISOString() };
+      const count = () => records().orders.list(COMPTOIR.id).length;
+      const before = count();
+      return [() => sendOfflineSale(entry), (sold) => expect([count() - before, moneyOf(sold as Order)]).toEqual([1, ["SALE 2.2"]])];
+    },
+  ]),
+  [
+    "a second credit note in the words of the first",
+    /\/credit-notes$/,
+    async () => {
+      const order = await sell();
+      const issue = async () => (await createCreditNote({ orderId: order.id, amount: 2, reason: "Froid" })).code;
+      const first = await issue();
+      return [issue, (code) => expect(notesOf(order).sort()).toEqual([first, code].sort())];
+    },
+  ],
+  [
+    "a refund of one more dish",
+    /\/refund$/,
+    async (isPlain) => {
+      const order = await sell();
+      const [coffee = "", fries = ""] = order.items.map(({ id }) => id);
+      await giveBack(order, [coffee]);
+      const said = isPlain ? /^Remboursement de 4,90.€ effectue$/ : /^4,90.€ à rendre en espèces$/;
+      return [() => giveBack(order, [fries]), () => expect([moneyOf(order), toasts().filter((text) => said.test(text)).length]).toEqual([["SALE 7.1", "REFUND -2.2", "REFUND -4.9"], 1])];
+    },
+  ],
+  [
+    "a second deposit of the same sum",
+    /\/deposits$/,
+    async () => {
+      const order = await take();
+      await createDeposit(order.id, 2);
+      return [() => createDeposit(order.id, 2, [], 2), (held) => expect([held, moneyOf(order)]).toEqual([4, ["DEPOSIT 2", "DEPOSIT 2"]])];
+    },
+  ],
+  [
+    "a deposit given back",
+    /\/refund$/,
+    async () => {
+      const order = await take();
+      await createDeposit(order.id, 2);
+      return [() => refundDeposit(order.id, 2), (refunded) => expect([refunded, moneyOf(order)]).toEqual([2, ["DEPOSIT 2", "DEPOSIT -2"]])];
+    },
+  ],
+  [
+    "the opening of the drawer",
+    /\/cash\/open$/,
+    async () => {
+      const { openSession } = cashSessionStore.getState();
+      const count = () => cashKinds(backEnd.context.store).sessions.list(COMPTOIR.id).length;
+      const before = count();
+      return [() => openSession(50), () => expect([count() - before, cashSessionStore.getState().session?.openingFloat]).toEqual([1, 50])];
+    },
+  ],
+  [
+    "its closing, counted anew for each try",
+    /\/cash\/close$/,
+    async () => {
+      const { openSession, closeSession } = cashSessionStore.getState();
+      await openSession(50);
+      const closings = () => cashKinds(backEnd.context.store).closures.list(COMPTOIR.id, { state: "SESSION" });
+      const before = closings().map(({ id }) => id);
+      let counted = 50;
+      const made = () => closings().flatMap(({ id, report }) => (before.includes(id) ? [] : report.closingFloat));
+      return [async () => (await closeSession((counted += 1))).closingFloat, (shown) => expect([made(), cashSessionStore.getState().session]).toEqual([[shown], null])];
+    },
+  ],
+];
+
+const mend = () => {
+  isHeldUp = () => false;
+  backEnd.faults.dropAnswer = () => false;
+};
+/** From this write on, nothing is heard of the server. */
+function cutAt(address: RegExp) {
+  let isCut = false;
+  backEnd.faults.dropAnswer = ({ method, url }) => (isCut ||= method !== "GET" && address.test(url));
+}
+
+const FAULTS: Array<[string, (address: RegExp) => void]> = [
+  [
+    "whose answer is lost",
+    (address) => {
+      let writes = 0;
+      backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && address.test(url) && (writes += 1) === 1;
+    },
+  ],
+  ["with which an outage begins", cutAt],
+  ["that does not arrive", (address) => void (isHeldUp = (url) => address.test(url))],
+];
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  // The pauses between tries only: a request keeps all its time.
+  const later = globalThis.setTimeout;
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms?: number) => later(run, ms === 1000 || ms === 2000 ? 0 : ms)) as typeof setTimeout);
+});
+afterEach(() => {
+  mend();
+  cleanup();
+  // Each test is another device.
+  cashSessionStore.getState().clearSession();
+  notifStore.setState({ notifs: [] });
+  vi.restoreAllMocks();
+});
+
+describe.each([
+  ["our back end", false],
+  ["a plain server", true],
+])("with %s", (_name, plain) => {
+  beforeAll(async () => {
+    backEnd = await openPageOnBackEnd({
+      plain,
+      extend: async (app) =>
+        void app.addHook("onRequest", async ({ url, raw }, reply) => {
+          if (!isHeldUp(url)) return;
+          reply.hijack();
+          raw.socket.destroy();
+        }),
+    });
+    await signIn(COMPTOIR.members[0]?.email, demoPassword());
+    await catalogStore.getState().loadMenu();
+  });
+  afterAll(async () => {
+    expect(backEnd.missed).toEqual([]);
+    await backEnd.dispose();
+  });
+
+  describe.each(FAULTS)("a write %s is done once, when whoever sees a failure tries again", (_fault, fail) => {
+    it.each(WRITES)("%s", async (_write, address, prepare) => {
+      const [act, check] = await prepare(plain);
+      fail(address);
+      const told = await act().catch(() => {
+        mend();
+        return act();
+      });
+      check(told);
+    });
+  });
+
+  it("a refund that no answer came for is told once when the server is back, and one that never arrived stays undone", async () => {
+    const [sold, kept] = [await sell(), await sell()];
+    isHeldUp = (url) => url.endsWith("/refund");
+    await expect(giveBack(kept)).rejects.toThrow();
+    mend();
+    cutAt(/\/refund$/);
+    await expect(giveBack(sold, [sold.items[1]?.id ?? ""])).rejects.toThrow();
+    mend();
+    await runReconnectTasks();
+    await runReconnectTasks();
+    expect([moneyOf(sold), moneyOf(kept), toasts().filter((text) => text.includes("€"))]).toEqual([["SALE 7.1", "REFUND -4.9"], ["SALE 7.1"], [expect.stringContaining("4,90")]]);
+  });
+
+  it("a credit note in other words shows what that order alone was given unseen", async () => {
+    const [order, other] = [await sell(), await sell()];
+    await createCreditNote({ orderId: other.id, amount: 1, reason: "Tiède" });
+    await giveBack(order, [order.items[0]?.id ?? ""]);
+    cutAt(/\/credit-notes$/);
+    await expect(createCreditNote({ orderId: order.id, amount: 1, reason: "Froid" })).rejects.toThrow();
+    mend();
+    expect(await givenBackUnseen({ orderId: order.id, amount: 1, reason: "Trop froid" })).toMatchObject({ notes: [{ reason: "Froid" }], refunded: 2.2 });
+  });
+
+  if (!plain) return;
+
+  it("a deposit is left to the person when a colleague has taken one meanwhile", async () => {
+    const { id } = await take();
+    isHeldUp = (url) => url.endsWith("/deposits");
+    await expect(createDeposit(id, 2)).rejects.toThrow();
+    mend();
+    await getClient().post("/api/admin/cash/deposits", { orderId: id, amount: 1 });
+    await expect(createDeposit(id, 2)).rejects.toThrow(OutcomeUnknown);
+    notifStore.getState().notifs.at(-1)?.action?.run();
+    expect(await createDeposit(id, 2)).toBe(3);
+  });
+
+  it("a colleague's refund does not pass for the one that never arrived", async () => {
+    const order = await sell();
+    isHeldUp = (url) => url.endsWith("/refund");
+    await expect(giveBack(order)).rejects.toThrow();
+    mend();
+    const own = authStore.getState();
+    backEnd.addMember(COMPTOIR.id, "lea@comptoir.test");
+    await signIn("lea@comptoir.test");
+    await getClient().post(`/api/admin/orders/${order.id}/refund`, {});
+    authStore.setState(own);
+    await runReconnectTasks();
+    expect(toasts()).toEqual([expect.stringContaining("Vérifiez s'il a été fait")]);
+  });
+
+  it("an edit is left to the person when a colleague has changed the order too", async () => {
+    const order = await take();
+    edit(EditOrderItemsDialog, order);
+    await addDessert();
+    isHeldUp = (url) => url.endsWith("/items");
+    await expect(save()).rejects.toThrow("Erreur modification");
+    mend();
+    await getClient().patch(`/api/orders/${order.id}/items`, { add: [{ productId: "cola", quantity: 1 }] });
+    await expect(save()).rejects.toThrow("vérifiez le résultat");
+    await save();
+    expect(dishesOf(order)).toEqual(["1 expresso", "1 frites", "1 cola", "1 creme-brulee"]);
+  });
+
+  it("an edit that was saved unseen is settled, although more was chosen since", async () => {
+    const order = await sell();
+    edit(AdjustOrderDialog, order);
+    await addDessert();
+    cutAt(/\/adjust$/);
+    await expect(save()).rejects.toThrow("Erreur modification");
+    mend();
+    await press("Augmenter la quantite");
+    await press(/^Enregistrer/);
+    await until(() => screen.getByText(/Solde du/));
+    expect([(await fetchOrder(order.id)).totalAmount, toasts().at(-1)]).toEqual([15, expect.stringMatching(/^Le premier essai était déjà enregistré/)]);
+  });
+});
