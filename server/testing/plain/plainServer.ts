@@ -17,6 +17,8 @@ const ENDPOINTS = ALL.filter((difference): difference is Difference => "at" in d
 const EVENTS = ALL.filter((difference): difference is EventDifference => "event" in difference);
 
 const ALLOWED_HEADERS = "authorization, content-type";
+/** A page at another address cannot read the `date`. */
+const EXPOSED_HEADERS = "x-renewed-token, retry-after, content-disposition";
 /** What browsers send by themselves has neither form. */
 const isOurHeader = (name: string) => name === "idempotency-key" || name.startsWith("x-");
 
@@ -52,6 +54,7 @@ export function playPlain(app: FastifyInstance, context: Context, missed: string
 
   app.addHook("onSend", async (request, reply, payload) => {
     if (reply.hasHeader("access-control-allow-headers")) void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
+    if (reply.hasHeader("access-control-expose-headers")) void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
     const differences = differencesAt(request).filter(({ lacks, after }) => lacks ?? after);
     if (differences.length === 0 || typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
     const changed = (answer: unknown, { lacks = [], after }: Difference) => without(after ? after(asRecord(answer), { request, context }) : answer, lacks);

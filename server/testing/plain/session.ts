@@ -4,4 +4,5 @@ export const SESSION: Differences = [
   { at: /^(GET \/health|POST \/api\/auth\/login)$/, lacks: ["additions"] },
   { at: "GET /health", lacks: ["disk", "data"] },
   { at: "POST /api/auth/logout", isMissing: true },
+  { at: /^(GET \/api\/auth\/staff|POST \/api\/auth\/pin-login)$/, lacks: ["pinMark", "isAllowedHere"] },
 ];
