@@ -85,21 +85,27 @@ export class Realtime {
     }
   }
 
+  private listeners(restaurantId: string) {
+    const channels = this.io?.of("/");
+    return [...(channels?.adapter.rooms.get(room(restaurantId)) ?? [])].flatMap((id) => channels?.sockets.get(id) ?? []);
+  }
+
   /** The rooms of those who listen and do not hold a right. Rights change while people are at work, so they are asked for each time. */
   private membersWithout(restaurantId: string, key: PermissionKey): string[] {
-    const { io, sessions } = this;
-    if (!io || !sessions) return [];
-    const members = new Set<string>();
-    for (const id of io.of("/").adapter.rooms.get(room(restaurantId)) ?? []) {
-      const socket = io.of("/").sockets.get(id);
-      if (socket) members.add(socket.data.session.account.id);
-    }
+    const { sessions } = this;
+    if (!sessions) return [];
+    const members = new Set(this.listeners(restaurantId).map((socket) => socket.data.session.account.id));
     return [...members].filter((id) => !sessions.mayNow(restaurantId, id, key)).map(memberRoom);
   }
 
   /** Whoever may not work here any more hears nothing more either. */
   dropMember(accountId: string): void {
     this.io?.in(memberRoom(accountId)).disconnectSockets(true);
+  }
+
+  /** A token is looked at when a channel opens: one that is open would go on hearing after the sign-out. */
+  dropSignedOut(restaurantId: string): void {
+    for (const socket of this.listeners(restaurantId)) if (this.sessions?.isOver(socket.data.session)) socket.disconnect(true);
   }
 
   async close(): Promise<void> {

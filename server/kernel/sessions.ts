@@ -24,6 +24,8 @@ interface StoredSession {
   accountId: string;
   deviceId?: string;
   createdAt: string;
+  /** The session that was opened with a password, and from which this one came by PINs and renewals. */
+  signInId?: string;
   /** Signed out. What was granted on that till until then still counts. */
   endedAt?: string;
 }
@@ -33,6 +35,7 @@ export interface Session {
   account: Account;
   restaurantId: string;
   deviceId?: string;
+  signInId?: string;
   /** Set when the token is old enough to be replaced; the answer carries it. */
   renewedToken?: string;
 }
@@ -42,9 +45,13 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 /** For how long what somebody granted at a till can be rung up by the next one there. */
 const JUST_MS = 15 * 60_000;
 
+const signInOf = ({ id, signInId }: StoredSession): string => signInId ?? id;
+
 export class Sessions {
   readonly accounts: Kind<Account>;
   private readonly sessions: Kind<StoredSession>;
+  /** By the `signInId` that has ended: one record, however many PINs were typed since. */
+  private readonly signOuts: Kind<{ id: string; createdAt: string }>;
   /**
    * The token that takes an old one's place, by the old one's digest. A till's calls of one moment, its other windows
    * and its event channel all still carry the old one: each gets the same new one. Never written to disk.
@@ -57,11 +64,12 @@ export class Sessions {
   ) {
     this.accounts = store.kind<Account>("account", { ref: (account) => account.email.toLowerCase(), label: "Membre" });
     this.sessions = store.kind<StoredSession>("session", { ref: (session) => session.id, state: (session) => session.accountId });
+    this.signOuts = store.kind("sign-out");
   }
 
-  open(restaurantId: string, account: Account, deviceId?: string): string {
+  open(restaurantId: string, account: Account, deviceId?: string, signInId?: string): string {
     const token = newToken();
-    this.sessions.put(restaurantId, { id: digestToken(token), accountId: account.id, createdAt: this.now().toISOString(), ...(deviceId ? { deviceId } : {}) });
+    this.sessions.put(restaurantId, { id: digestToken(token), accountId: account.id, createdAt: this.now().toISOString(), ...(deviceId ? { deviceId } : {}), ...(signInId ? { signInId } : {}) });
     return token;
   }
 
@@ -70,22 +78,36 @@ export class Sessions {
     for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
   }
 
-  /** Signing out ends the session, and those on the same device whose place it had taken. One opened since stays: the call may be late. */
+  /**
+   * Signing out ends all sessions that came from the till's sign-in, whoever they are for, and the member's earlier ones
+   * on the same device. A sign-in since then stays: the call may be late.
+   */
   end({ id = "", restaurantId, account, deviceId }: Session): void {
     const own = this.sessions.find(restaurantId, id);
     if (!own) return;
     const endedAt = this.now().toISOString();
+    this.signOuts.put(restaurantId, { id: signInOf(own), createdAt: endedAt });
     for (const session of this.sessions.list(restaurantId, { state: account.id })) {
       const isFormer = deviceId !== undefined && session.deviceId === deviceId && session.createdAt < own.createdAt;
       if ((session.id === id || isFormer) && !session.endedAt) this.sessions.patch(restaurantId, session.id, { endedAt });
     }
   }
 
+  private hasEnded(restaurantId: string, session: StoredSession): boolean {
+    return session.endedAt !== undefined || this.signOuts.find(restaurantId, signInOf(session)) !== undefined;
+  }
+
+  /** Whether a session has ended since it was read. */
+  isOver({ id = "", restaurantId }: Session): boolean {
+    const session = this.sessions.find(restaurantId, id);
+    return !session || this.hasEnded(restaurantId, session);
+  }
+
   private renew(restaurantId: string, old: StoredSession, account: Account): string {
     const known = this.renewals.get(old.id);
     const renewed = known && this.sessions.find(restaurantId, digestToken(known));
     if (known && renewed && this.ageOf(renewed) <= RENEW_AFTER_MS) return known;
-    const token = this.open(restaurantId, account, old.deviceId);
+    const token = this.open(restaurantId, account, old.deviceId, signInOf(old));
     this.renewals.set(old.id, token);
     return token;
   }
@@ -98,7 +120,7 @@ export class Sessions {
     const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
     if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const { restaurantId, record } = found;
-    if (record.endedAt) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
+    if (this.hasEnded(restaurantId, record)) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const age = this.ageOf(record);
     if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
     const account = this.accounts.find(restaurantId, record.accountId);
@@ -108,6 +130,7 @@ export class Sessions {
       id: record.id,
       account,
       restaurantId,
+      signInId: signInOf(record),
       ...(record.deviceId ? { deviceId: record.deviceId } : {}),
       ...(age > RENEW_AFTER_MS ? { renewedToken: this.renew(restaurantId, record, account) } : {}),
     };

@@ -11,7 +11,7 @@ const email = z.string().trim().max(320);
 const credentials = z.object({ email, password: z.string().max(1000), deviceId: z.string().max(200).optional() });
 
 /** Opening a session with an e-mail and a password. */
-export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
+export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now }) => {
   const note = staffNotes(store);
   const tries = new TryLimiter(now);
   // An unknown address takes as long to refuse as a wrong password, or the delay would tell which accounts exist.
@@ -39,6 +39,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, now }) => {
 
   api.post("/api/auth/logout", {}, ({ session }) => {
     sessions.end(session);
+    realtime.dropSignedOut(session.restaurantId);
   });
 
   api.open("POST", "/api/auth/forgot-password", { body: z.object({ email }) }, () => {

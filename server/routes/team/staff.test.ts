@@ -250,6 +250,34 @@ it("ends the session on the server when somebody signs out, and no later one", a
   expect([await status(former), await status(signedOut), await status(later), await status(owner.token)]).toEqual([401, 401, 200, 200]);
 });
 
+it("lets no channel of a till hear anything once it is signed out, whichever PIN or renewal its token came from", async () => {
+  const [owner, cashier] = [member("ADMIN", "1111"), member("CASHIER", "2222")];
+  const { sessions, realtime } = server.context;
+  const signIn = (deviceId: string) => sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, owner.id), deviceId);
+  const switchTo = async (token: string, userId: string, pin: string): Promise<string> => (await call(token, "POST", "/api/auth/pin-login", { userId, pin, deviceId: "bar" })).body.token;
+  const [signedIn, otherTill] = [signIn("bar"), signIn("terrace")];
+  const ofCashier = await switchTo(signedIn, cashier.id, "2222");
+  clock += 8 * 86_400_000;
+  const renewed = sessions.read(ofCashier).renewedToken ?? "";
+  const ofOwner = await switchTo(renewed, owner.id, "1111");
+  const tokens = [signedIn, ofCashier, renewed, ofOwner, otherTill];
+  const channels = tokens.map((token) => io(server.url, { auth: { token }, forceNew: true, reconnection: false, transports: ["websocket"] }));
+  /** Of each channel: whether it hears the next event, or is closed before. */
+  const hearing = () => Promise.all(channels.map((channel) => new Promise((resolve) => channel.once("menu:updated", () => resolve(true)).once("disconnect", () => resolve(false)))));
+  await Promise.all(channels.map((channel) => new Promise<void>((resolve) => channel.once("connect", resolve))));
+
+  const before = hearing();
+  realtime.emit(RESTAURANT, "menu:updated", {});
+  expect(await before).toEqual([true, true, true, true, true]);
+
+  const after = hearing();
+  await call(ofCashier, "POST", "/api/auth/logout");
+  realtime.emit(RESTAURANT, "menu:updated", {});
+  expect(await after).toEqual([false, false, false, false, true]);
+  expect(await Promise.all([...tokens, signIn("bar")].map(async (token) => (await call(token, "GET", "/api/auth/me")).status))).toEqual([401, 401, 401, 401, 200, 200]);
+  for (const channel of channels) channel.close();
+});
+
 it("writes down what a manager looks for, and keeps no PIN nor password anywhere", async () => {
   const owner = member("ADMIN", "1111");
   const sent = async (method: string, path: string, body: object) =>

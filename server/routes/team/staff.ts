@@ -63,7 +63,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     // No repeat gets this answer again: it holds a session.
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
-      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId), pinMark: pinMark(account) };
+      return { token: sessions.open(restaurantId, account, body.deviceId, call.session.signInId), user: userAnswer(account, restaurantId), pinMark: pinMark(account) };
     });
   });
 
