@@ -1,17 +1,19 @@
 import { z } from "zod";
 import { overOthers } from "@/core/lib/edits";
-import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
+import { asRecord, isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
 import type { Kind, StoredRecord } from "./store";
 
 /**
  * A till sends the whole record, and beside it what the person started from. What they left as it was is taken out
  * before the body is checked: it undoes no colleague's change, and needs no right.
  */
-export function onlyEdited(body: unknown): unknown {
-  if (!isRecord(body) || !isRecord(body.startedFrom)) return body;
-  const { startedFrom } = body;
-  return Object.fromEntries(Object.entries(body).filter(([field, value]) => !(Object.hasOwn(startedFrom, field) && isSameJson(startedFrom[field], value))));
-}
+export const onlyEdited = (body: unknown): unknown => (isRecord(body) && isRecord(body.startedFrom) ? editedParts(body, body.startedFrom) : body);
+
+/** The same for a record inside the body whose parts are each saved whole: the days of a week. */
+export const editedParts = <Parts extends object>(parts: Parts | undefined, startedFrom: unknown): Partial<Parts> => {
+  const before = asRecord(startedFrom);
+  return Object.fromEntries(Object.entries(parts ?? {}).filter(([part, value]) => !(Object.hasOwn(before, part) && isSameJson(before[part], value)))) as Partial<Parts>;
+};
 
 /** The body of an edit: any of the fields, and what they were when the person began. A start that would not be accepted today is none. */
 export function editOf<Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<Shape>) {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
+import { editedParts } from "../kernel/edits";
 import { ApiError } from "../kernel/errors";
 import type { DeviceRecord } from "../model/devices";
 import { nextOfDay } from "../orders/numbers";
@@ -34,6 +35,7 @@ const settingsChange = z.object({
     kitchenReceiptCustomization: z.record(z.string(), z.unknown()).optional(),
     orderNumberSettings: z.record(z.string(), z.unknown()).optional(),
   }),
+  startedFrom: z.object({ settings: z.object({ orderNumberSettings: z.record(z.string(), z.unknown()) }) }).optional(),
 });
 
 /** The tills and screens of the restaurant: each says once a minute that it is there. */
@@ -59,7 +61,9 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
   api.put("/api/device/settings/:deviceId", { body: settingsChange, maxBytes: LOGO_BYTES }, ({ restaurantId, session, params, query, body, require }) => {
     // A till may always save its own settings. To change those of another till needs the right.
     if (session.deviceId !== params.deviceId) require("manage_printers");
-    return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, body.settings) };
+    const { orderNumberSettings } = body.settings;
+    const numbering = orderNumberSettings && { orderNumberSettings: editedParts(orderNumberSettings, body.startedFrom?.settings.orderNumberSettings) };
+    return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, { ...body.settings, ...numbering }) };
   });
 
   api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));

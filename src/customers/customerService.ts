@@ -1,3 +1,5 @@
+import { findsNewRecord } from "@/core/http/newRecord";
+import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, toNumber } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
 import { type Customer, type CustomerGroup, type CustomerOrder, type CustomerReservation, normalizeCustomer } from "./records";
@@ -71,7 +73,16 @@ export async function listCustomers(client: CustomerApiClient, query: CustomerLi
 export const searchCustomers = async (client: CustomerApiClient, search: string): Promise<Customer[]> =>
   (await listCustomers(client, { search, limit: SEARCH_LIMIT })).customers.filter(({ anonymizedAt }) => !anonymizedAt);
 
-export const createCustomer = async (client: CustomerApiClient, body: NewCustomer): Promise<Customer> => customerOf((await client.post(CUSTOMERS, body, { once: { about: "customer" } })).data);
+/** No server takes a telephone number or an e-mail twice: who cannot be found by theirs may be sent again. */
+export async function createCustomer(client: CustomerApiClient, body: NewCustomer): Promise<Customer> {
+  const contact = body.phone ?? body.email;
+  const read = async () => {
+    const found = await searchCustomers(client, contact ?? "").catch(() => []);
+    const customer = found.find(({ name, phone, email }) => name === body.name && (phone === contact || email === contact));
+    return customer && { customer };
+  };
+  return customerOf((await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? { read } : {} })).data);
+}
 
 export const updateCustomer = async (client: CustomerApiClient, id: string, changes: CustomerChanges): Promise<Customer> => customerOf((await client.put(`${CUSTOMERS}/${id}`, changes)).data);
 
@@ -107,10 +118,12 @@ export const setCustomerConsent = async (client: CustomerApiClient, id: string, 
 
 export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> => asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
 
-export const createCustomerGroup = async (client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> =>
-  asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" } })).data).data as CustomerGroup;
+export async function createCustomerGroup(client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> {
+  const plan = findsNewRecord(() => listCustomerGroups(client), ({ name }) => name === body.name, (data) => data && { data });
+  return asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data).data as CustomerGroup;
+}
 
-export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: Partial<CustomerGroupBody>): Promise<CustomerGroup> =>
+export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: Edit<CustomerGroupBody>): Promise<CustomerGroup> =>
   asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
 
 export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {

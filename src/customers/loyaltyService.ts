@@ -1,3 +1,4 @@
+import { findsNewRecord } from "@/core/http/newRecord";
 import { endEntry } from "@/core/http/writeOnce";
 import { asList, asRecord } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
@@ -35,7 +36,7 @@ export interface LoyaltyTransaction {
 }
 
 export interface LoyaltyAdjustResult {
-  account: Partial<LoyaltyAccount> & Pick<LoyaltyAccount, "points" | "totalEarned" | "totalRedeemed">;
+  account: Partial<LoyaltyAccount> & Pick<LoyaltyAccount, "points">;
   transaction: LoyaltyTransaction;
 }
 
@@ -60,8 +61,14 @@ export const listLoyaltyTransactions = async (client: CustomerApiClient, account
 const aboutBalance = (accountId: string): string => `loyalty:${accountId}`;
 
 /** `held` is the balance on the screen: as long as it stands there, the same correction again is the same one. */
-export const adjustLoyaltyPoints = async (client: CustomerApiClient, accountId: string, points: number, reason: string, held: number): Promise<LoyaltyAdjustResult> =>
-  asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), held } })).data).data as LoyaltyAdjustResult;
+export async function adjustLoyaltyPoints(client: CustomerApiClient, accountId: string, points: number, reason: string, held: number): Promise<LoyaltyAdjustResult> {
+  const plan = findsNewRecord(
+    () => listLoyaltyTransactions(client, accountId),
+    (transaction) => transaction.type === "ADJUST" && transaction.points === points,
+    (transaction) => transaction && { data: { account: { points: held + points }, transaction } },
+  );
+  return asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), held }, plan })).data).data as LoyaltyAdjustResult;
+}
 
 /** The balance was read anew: a correction whose answer was lost shows in it, or was never made. */
 export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "points">): void => endEntry(aboutBalance(id), points);

@@ -2,13 +2,14 @@ import { z } from "zod";
 import { computeDayStartMinutes, isClockTime, normalizeOpeningHours, WEEK_DAYS } from "@/core/time/openingHours";
 import { SUPPORTED_CURRENCIES } from "@/i18n/currency";
 import type { Call, RouteFamily } from "../../kernel/api";
+import { editedParts, editOf } from "../../kernel/edits";
 import { type BusinessSettings, businessSettings, saveBusinessSettings, tellConfig } from "../../settings/business";
 import { saveSpecialClosures, specialClosures } from "../../settings/specialClosures";
 import { requireOwnerOrManager } from "../../team/rights";
 
 const time = z.string().refine(isClockTime);
 const day = z.object({ open: time, close: time, closed: z.boolean() }).refine(({ open, close, closed }) => closed || open !== close, "l'ouverture et la fermeture sont identiques");
-/** Only the days that were edited: another till may have changed the others. */
+/** Tills of earlier versions send only the days that were edited. */
 const week = z.partialRecord(z.enum(WEEK_DAYS), day);
 
 const date = z.iso.date();
@@ -37,8 +38,10 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
     specialClosures: specialClosures(store, restaurantId),
   }));
 
-  api.put(hoursPath, { ...SETTINGS, body: z.object({ openingHours: week }) }, (call) => {
-    const openingHours = { ...normalizeOpeningHours(businessSettings(store, call.restaurantId).openingHours), ...call.body.openingHours };
+  api.put(hoursPath, { ...SETTINGS, body: editOf(z.object({ openingHours: week })) }, (call) => {
+    // Day by day: the opening of one person with the closing of another would be hours that nobody chose.
+    const edited = editedParts(call.body.openingHours, call.body.startedFrom?.openingHours);
+    const openingHours = { ...normalizeOpeningHours(businessSettings(store, call.restaurantId).openingHours), ...edited };
     change(call, { openingHours, dayStartMinutes: computeDayStartMinutes(openingHours) });
     return { openingHours };
   });

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { RouteFamily } from "../../kernel/api";
+import { editedParts, editOf } from "../../kernel/edits";
 
 const minutes = z.int().min(1).max(240);
 const kds = z.object({ lateAlertMinutes: minutes, sound: z.boolean(), order: z.enum(["OLDEST_FIRST", "NEWEST_FIRST"]), hideReady: z.boolean() });
@@ -23,8 +24,8 @@ export const liveTrackingRoutes: RouteFamily = (api, { store }) => {
 
   api.get(path, {}, ({ restaurantId }) => ({ settings: read(restaurantId) }));
 
-  api.put(path, { permission: "manage_devices", body: z.object({ kds: kds.partial(), cds: cds.partial() }).partial() }, ({ restaurantId, body }) => {
+  api.put(path, { permission: "manage_devices", body: editOf(z.object({ kds: kds.partial(), cds: cds.partial() })) }, ({ restaurantId, body }) => {
     const known = read(restaurantId);
-    return { settings: store.saveSetting(restaurantId, SETTING, { kds: { ...known.kds, ...body.kds }, cds: { ...known.cds, ...body.cds } }) };
+    return { settings: store.saveSetting(restaurantId, SETTING, { kds: { ...known.kds, ...editedParts(body.kds, body.startedFrom?.kds) }, cds: { ...known.cds, ...editedParts(body.cds, body.startedFrom?.cds) } }) };
   });
 };

@@ -1,8 +1,10 @@
 import * as z from "zod/mini";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
-import { failedAnswer } from "@/core/http/failures";
+import { knowsAdditions } from "@/core/http/additions";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
-import { asText, toNumber } from "@/core/lib/json";
+import { asRecord, asText, toNumber } from "@/core/lib/json";
 import { MOVEMENT_TYPES } from "@/core/menu/stockRules";
 import { formatDay, formatMoney, tr } from "@/i18n";
 
@@ -84,7 +86,17 @@ const KINDS: Readonly<Record<string, Kind>> = {
   ADD_OPTION_ITEM: kind(z.object({ optionGroupId: id, name, price: amount }), ({ optionGroupId, ...item }) => ({ method: "post", path: `${at("options", optionGroupId)}/items`, body: item, says: tr("Nouvelle option {{p0}} à {{p1}}", { p0: item.name, p1: formatMoney(item.price) }) })),
 };
 
-const readAction = ({ type, payload }: ProposedAction) => (Object.hasOwn(KINDS, type) ? KINDS[type]?.read(payload) : undefined);
+const CREATED_AS_PROPOSED: Readonly<Record<string, string>> = { CREATE_PROMO_CODE: "/api/admin/promo-codes", CREATE_OFFER: "/api/admin/offers" };
+
+/** A plain server has promo codes and offers in forms of its own: they are shown field by field, and go back as they came. */
+function asProposed({ type, payload }: ProposedAction): Write | undefined {
+  const path = CREATED_AS_PROPOSED[type];
+  if (!path || knowsAdditions()) return undefined;
+  const fields = Object.entries(asRecord(payload)).map(([field, value]) => `${field} : ${typeof value === "string" ? value : JSON.stringify(value)}`);
+  return { method: "post", path, body: payload, says: fields.join(" · ") };
+}
+
+const readAction = (action: ProposedAction) => (Object.hasOwn(KINDS, action.type) ? (KINDS[action.type]?.read(action.payload) ?? asProposed(action)) : undefined);
 
 /** What an action will write; nothing for one that this till does not understand, which cannot be applied. */
 export function describeAction(action: ProposedAction): string | undefined {
@@ -104,12 +116,16 @@ export async function checkProposedPriceChange(productId: string, newPrice: numb
   }
 }
 
-/** Carries an action out. `key` is made once for the action: pressed again after a lost answer, it is done once. */
+/** Carries an action out. `key` is made once for the action: pressed again after a lost answer, our back end does it once. */
 export async function executeProposedAction(action: ProposedAction, key: string): Promise<void> {
   const write = readAction(action);
   if (!write) throw new Error(tr("Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée."));
   if (KINDS[action.type]?.isPrice) await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
-  await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
+  try {
+    await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
+  } catch (error) {
+    throw write.method === "post" && !knowsAdditions() && mayHaveBeenDone(error) ? new OutcomeUnknown() : error;
+  }
 }
 
 export function actionErrorMessage(error: unknown): string {

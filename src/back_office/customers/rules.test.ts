@@ -11,7 +11,7 @@ import { buildLoyaltySettingsInput, type LoyaltyForm, needsModeChangeConfirm, ne
 import { normalizeLoyaltySettings } from "./program/loyaltySettings";
 import { describeBalanceReset, describeConversionPreview, describeConversionResult } from "./program/loyaltyTexts";
 import { describeCashbackExample, listRewardProducts, suggestRewardCost, suggestRewards } from "./program/rewardSuggestions";
-import { customerEdits, toCustomerForm } from "./record/customerForm";
+import { customerPayload, toCustomerForm } from "./record/customerForm";
 import { computeCustomerOrderStats, lastVisitText } from "./record/orderStats";
 import { stampsProgress } from "./record/stampsProgress";
 
@@ -171,7 +171,7 @@ describe("a customer's record", () => {
 
   it("sends only what was edited", () => {
     const before = toCustomerForm({ name: "Léa", phone: "06 39 98 01 01", city: "Lyon", birthDate: "1990-05-01T00:00:00Z", allergens: ["lait"] } as Parameters<typeof toCustomerForm>[0]);
-    expect(customerEdits(before, { ...before, phone: "  ", name: "Léa " })).toEqual({ phone: null });
-    expect(customerEdits(before, { ...before, allergens: [], notes: " Terrasse " })).toEqual({ allergens: [], notes: "Terrasse" });
+    expect(customerPayload({ ...before, phone: "  ", name: "Léa " })).toEqual({ ...customerPayload(before), phone: null });
+    expect(customerPayload({ ...before, allergens: [], notes: " Terrasse " })).toEqual({ ...customerPayload(before), allergens: [], notes: "Terrasse" });
   });
 });

@@ -1,9 +1,9 @@
 import { useEffect, useId, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
-import { changedFields } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { AUTO_PAUSE_THRESHOLDS, AUTO_RESUME_MINUTES, fetchKioskPilot, type KioskPilotSettings, saveKioskPilot } from "./kioskService";
 
@@ -52,10 +52,10 @@ export function KioskPauseSettings() {
   const isDirty = JSON.stringify(edited) !== JSON.stringify(saved);
 
   const save = async () => {
-    if (!edited) return;
+    if (!saved || !edited) return;
     setSaving(true);
     try {
-      const answer = await saveKioskPilot(changedFields(saved, { ...edited, pauseMessage: edited.pauseMessage?.trim() || null }));
+      const answer = await saveKioskPilot(withStart({ ...edited, pauseMessage: edited.pauseMessage?.trim() || null }, saved));
       setSaved(answer);
       // What was typed meanwhile is not saved yet.
       setEdited((present) => (present === edited ? answer : present));

@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import type { Edit } from "@/core/lib/edits";
 import type { Kiosk } from "./kiosk";
 
 export interface PairingCode {
@@ -31,5 +32,5 @@ export const createPairingCode = async (): Promise<PairingCode> => (await getCli
 
 export const fetchKioskPilot = async (): Promise<KioskPilotSettings> => (await getClient().get<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot")).data.settings;
 
-export const saveKioskPilot = async (settings: Partial<KioskPilotSettings>): Promise<KioskPilotSettings> =>
+export const saveKioskPilot = async (settings: Edit<KioskPilotSettings>): Promise<KioskPilotSettings> =>
   (await getClient().put<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot", settings)).data.settings;

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { withStart } from "@/core/lib/edits";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -11,7 +12,7 @@ import { kinds } from "../../../server/model";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
 import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, saveKioskSlides, validateKioskSlides } from "./carousel/kioskSlides";
 import { SlideEditor } from "./carousel/SlideEditor";
-import { isKioskDisplayDirty, kioskDisplayChanges, kioskDisplayDraft, parseIdleTimeout } from "./display/kioskDisplayForm";
+import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
 import { setKioskLocked } from "./kioskService";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
 import { assignKioskProfileKiosks, createKioskProfile, DEFAULT_KIOSK_PROFILE, deleteKioskProfile, fetchKioskProfiles, updateKioskProfile } from "./profiles/kioskProfiles";
@@ -155,11 +156,14 @@ it("checks and orders the welcome slides", () => {
   expect(validateKioskSlides([slide("a"), slide("b", " ")])).toBe("Donne un titre à la diapositive.");
 });
 
-it("sends of the kiosks' look what was edited, and nothing that a colleague may have changed", () => {
+it("sends the kiosks' whole look, in which only what was edited differs from its start", () => {
   const config = { primaryColor: "#fff", attractTitle: "Bonjour", idleTimeout: 30, kioskProductColumns: 1 };
   const form = kioskDisplayDraft(config);
   expect(isKioskDisplayDirty({ ...form, attractTitle: "Bonjour " }, config)).toBe(false);
-  expect(kioskDisplayChanges(config, { ...form, attractTitle: " ", idleTimeout: "0030" })).toEqual({ attractTitle: null });
+  const { startedFrom, ...sent } = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
+  expect(sent).toMatchObject({ primaryColor: "#fff", attractVideo: null, attractTitle: null, idleTimeout: 30, kioskProductColumns: 0 });
+  expect(["font", "attractScreens"].filter((field) => field in sent)).toEqual([]);
+  expect(startedFrom).toMatchObject({ primaryColor: "#fff", attractTitle: "Bonjour", idleTimeout: 30, kioskProductColumns: 0 });
   expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([undefined, undefined, undefined, undefined, 0, 3600]);
 });
 
@@ -176,7 +180,7 @@ it("keeps what two people do to the welcome slides, and to a profile, at the sam
   for (const name of ["Entrée", "Comptoir"]) put(name);
   const { id } = await createKioskProfile({ ...DEFAULT_KIOSK_PROFILE }, 0);
   for (const kiosk of ["Entrée", "Comptoir"]) await assignKioskProfileKiosks(id, { kioskIds: [kiosk], startedFrom: { kioskIds: [] } });
-  for (const category of ["vins", "glaces"]) await updateKioskProfile(id, { hiddenCategoryIds: [category], startedFrom: { hiddenCategoryIds: [] } });
+  for (const category of ["vins", "glaces"]) await updateKioskProfile(id, withStart({ ...DEFAULT_KIOSK_PROFILE, hiddenCategoryIds: [category] }, DEFAULT_KIOSK_PROFILE));
   const profile = (await fetchKioskProfiles()).find((each) => each.id === id);
   expect(profile).toMatchObject({ hiddenCategoryIds: ["vins", "glaces"], kiosks: [{ id: "Entrée" }, { id: "Comptoir" }] });
   await deleteKioskProfile(id);
@@ -204,4 +208,12 @@ it("asks before a slide that is being written is left behind", async () => {
   await leaving;
   expect(left).toHaveBeenCalled();
   expect((await fetchKioskSlides()).slides.map(({ title }) => title)).toEqual(["Fraises"]);
+});
+
+it("takes a slide that is confirmed as it was for no edit", async () => {
+  await saveKioskSlides({ slides: [{ id: "s", kicker: "", title: "Glaces", text: "", meta: "", image: null, enabled: true }], seconds: 6 }, await fetchKioskSlides());
+  await openTab("Visuels");
+  fireEvent.click(await screen.findByRole("button", { name: "Modifier Glaces" }));
+  fireEvent.click(screen.getByRole("button", { name: "Valider" }));
+  expect(screen.getByRole("button", { name: "Enregistrer le carrousel" })).toHaveProperty("disabled", true);
 });

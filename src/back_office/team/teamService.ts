@@ -1,4 +1,6 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
+import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
 import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
 import type { TraceEntry } from "@/core/orders/orderTrace";
@@ -78,6 +80,9 @@ export async function fetchTeamMembers(): Promise<TeamMember[]> {
   });
 }
 
+/** A plain server gives the roles of cashier and manager only. */
+export const canNameOwners = (): boolean => knowsAdditions();
+
 export async function updateMemberPermissions(memberId: string, changes: PermissionOverrides & { role?: UserRole }): Promise<PermissionKey[]> {
   const { data } = await getClient().put(`/api/admin/team/members/${encodeURIComponent(memberId)}/permissions`, changes);
   return sanitizePermissionList(dataOf(data).permissions);
@@ -103,7 +108,7 @@ export async function createEmployee(body: NewEmployee, key: string): Promise<Em
   return data.data;
 }
 
-export async function updateEmployee(id: string, body: EmployeeChanges): Promise<Employee> {
+export async function updateEmployee(id: string, body: Edit<EmployeeChanges>): Promise<Employee> {
   const { data } = await getClient().put<{ data: Employee }>(`${EMPLOYEES}/${encodeURIComponent(id)}`, body);
   return data.data;
 }

@@ -2,6 +2,7 @@ import axios from "axios";
 import { knowsAdditions, noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import type { Edit } from "@/core/lib/edits";
 import { authStore } from "./authStore";
 import { getDeviceId } from "./device";
 import { sameRestaurant } from "./sameRestaurant";
@@ -55,8 +56,7 @@ export function endSessionsAtLogout(): () => void {
   });
 }
 
-/** What is left out keeps its value. */
-export async function updateRestaurantInfo(info: Partial<RestaurantInfo>): Promise<RestaurantInfo> {
+export async function updateRestaurantInfo(info: Edit<RestaurantInfo>): Promise<RestaurantInfo> {
   const { data } = await getClient().put<{ restaurantInfo: RestaurantInfo }>(RESTAURANT_INFO_PATH, info);
   return data.restaurantInfo;
 }

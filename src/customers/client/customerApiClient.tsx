@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
-import type { MoneyEntry } from "@/core/http/writeOnce";
+import type { MoneyEntry, WritePlan } from "@/core/http/writeOnce";
 import type { NotifKind } from "@/core/notify/notifStore";
 
 export interface CustomerRequestOptions {
@@ -11,6 +11,8 @@ export interface CustomerRequestOptions {
   headers?: Readonly<Record<string, string>>;
   /** For a POST that adds to what is there: made again after a lost answer, it is still done once. */
   once?: MoneyEntry;
+  /** How it is found at a server that would do it twice. */
+  plan?: WritePlan<string[]>;
 }
 
 export interface CustomerAnswer {

@@ -11,6 +11,7 @@ export const backOfficeCustomersTexts = {
     'The personal data of "{{p0}}" will be anonymised (name, phone, email, address). The orders are kept without personal data. This cannot be undone.',
   "Anonymiser (RGPD)": "Anonymise (GDPR)",
   "Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.": "The server did not answer. Convert again: nothing is credited twice.",
+  "Le serveur n'a pas répondu : la campagne est peut-être partie. Vérifiez la liste des campagnes avant de la renvoyer.": "The server did not answer: the campaign may have gone out. Check the list of campaigns before you send it again.",
   "Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.": "The server did not answer. Send again: the campaign will go out only once.",
   "Envoi impossible": "Could not send",
   "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} customer{{p1}}",

@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { storage } from "@/core/lib/storage";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
@@ -38,7 +39,7 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
   const send = async (changes: Partial<SalesRules>, isHere: () => boolean): Promise<boolean> => {
     if (!isHere()) return false;
     try {
-      const { data } = await getClient().put(URL, changes);
+      const { data } = await getClient().put(URL, withStart({ ...confirmed, ...changes }, confirmed));
       unsent = unsent.filter((other) => other !== changes);
       if (isHere()) receive(data);
       return true;
@@ -63,7 +64,7 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
       }
     },
 
-    /** One at a time, each with its own fields: another till may have changed the others. */
+    /** One at a time, each laid over what the one before has left. */
     update: (changes) => {
       unsent = [...unsent, changes];
       show();

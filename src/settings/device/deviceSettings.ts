@@ -76,9 +76,7 @@ const FILLED = ["autoPrintMode", "cashDrawerMode", "kitchenPrinterRoutes", "rece
 /** What the server keeps of a change. */
 export function buildDeviceSettingsServerPayload(patch: DeviceSettingsPatch): Record<string, unknown> {
   const kept = [...NULLABLE.filter((field) => patch[field] !== undefined), ...FILLED.filter((field) => patch[field])].map((field) => [field, patch[field]] as const);
-  if (!patch.orderNumberSettings) return Object.fromEntries(kept);
-  const { next, ...numbering } = normalizeOrderNumberSettings(patch.orderNumberSettings);
-  return { ...Object.fromEntries(kept), orderNumberSettings: { ...numbering, ...(patch.isNextOrderNumberChosen ? { next } : {}) } };
+  return { ...Object.fromEntries(kept), ...(patch.orderNumberSettings ? { orderNumberSettings: normalizeOrderNumberSettings(patch.orderNumberSettings) } : {}) };
 }
 
 /** The whole state of a till for which these settings are known. */

@@ -9,6 +9,13 @@ import { buildDeviceSettingsServerPayload, type DeviceSettingsPatch, normalizeDe
 /** One save runs at a time: without an end to its wait, a dead connection would hold up all the others. */
 const TIMEOUT_MS = 30_000;
 
+/** A next order number that nobody chose is where this till started from: our back end has counted on since, and keeps its own. */
+function bodyOf(change: DeviceSettingsPatch) {
+  const settings = buildDeviceSettingsServerPayload(change);
+  const { next } = asRecord(settings.orderNumberSettings);
+  return next === undefined || change.isNextOrderNumberChosen ? { settings } : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
+}
+
 /**
  * Reads this till's settings from the server, or sends a change. Beside the shared client: a till whose settings
  * cannot be saved still sells, so a failure here says nothing about the server and ends no session.
@@ -21,7 +28,7 @@ export async function deviceSettingsRequest(method: "GET" | "PUT", posId: string
     method,
     url: `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`,
     headers: { Authorization: `Bearer ${token}`, ...(method === "PUT" ? { "Content-Type": "application/json" } : {}) },
-    ...(method === "PUT" ? { data: { settings: buildDeviceSettingsServerPayload(change) } } : {}),
+    ...(method === "PUT" ? { data: bodyOf(change) } : {}),
     timeout: TIMEOUT_MS,
     validateStatus: () => true,
   });

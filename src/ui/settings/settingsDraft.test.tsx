@@ -4,7 +4,7 @@ import { useEffect } from "react";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { type HeldAnswer, heldAnswer } from "@/core/testing/heldAnswer";
 import { guardedNavigate, UnsavedChangesDialog } from "../unsaved";
-import { type SettingsDraft, SettingsLoader, SettingsSaveBar, useSettingsDraft } from ".";
+import { changedFields, type SettingsDraft, SettingsLoader, SettingsSaveBar, useSettingsDraft } from ".";
 
 interface Rules {
   name: string;
@@ -26,7 +26,8 @@ function Section({ label = "Règles" }) {
       if (isDown) throw new Error("down");
       return { ...server };
     },
-    save: async (changes) => {
+    save: async (values, before) => {
+      const changes = changedFields(before, values);
       sent.push(changes);
       const answer = heldAnswer<void>();
       answers.push(answer);

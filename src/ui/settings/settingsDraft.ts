@@ -2,8 +2,8 @@ import { createStore } from "zustand/vanilla";
 
 export interface SettingsSource<T extends object> {
   load: () => Promise<T>;
-  /** Sends the edited fields only, and gives back what the server now has, where it says so. */
-  save: (changes: Partial<T>) => Promise<Partial<T> | void>;
+  /** Sends the whole record, with what the person started from (`withStart`), and gives back what the server now has, where it says so. */
+  save: (values: T, before: T) => Promise<Partial<T> | void>;
   /** Tells the person why nothing was saved. */
   onRefused: (error: unknown) => void;
 }
@@ -39,11 +39,12 @@ export function createSettingsDraft<T extends object>(saved: SavedValues<T>, fir
   const settle = (sent: Partial<T>) => store.setState(({ edits }) => ({ edits: fieldsWhere(edits, (field) => !(field in sent) || !isSame(edits[field], sent[field])) }));
 
   const send = async (isWanted: (field: keyof T) => boolean): Promise<boolean> => {
-    if (!saved.get()) return false;
+    const before = saved.get();
+    if (!before) return false;
     const sent = fieldsWhere(changes(), isWanted);
     if (Object.keys(sent).length === 0) return true;
     try {
-      const answer = await source.save(sent);
+      const answer = await source.save({ ...before, ...sent }, before);
       saved.change((value) => ({ ...value, ...sent, ...answer }));
       settle(sent);
       return true;

@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { applyBrandTheme, type BrandTheme, DEFAULT_BRAND_THEME, normalizeBrandTheme } from "./brandTheme";
@@ -13,7 +14,7 @@ interface BrandThemeState {
   load: () => Promise<void>;
   /** What the server says that holds now. */
   receive: (theme: unknown) => void;
-  /** Shown at once; false when the server refused it and the earlier look came back. Only what was chosen is sent: another till may have changed the rest. */
+  /** Shown at once; false when the server refused it and the earlier look came back. */
   save: (changes: Partial<BrandTheme>) => Promise<boolean>;
 }
 
@@ -64,9 +65,10 @@ export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {
     save: async (changes) => {
       const request = ++latest;
       const before = get().theme;
-      show({ ...before, ...changes });
+      const chosen = { ...before, ...changes };
+      show(chosen);
       try {
-        const stored = themeOf(await getClient().put(URL, changes));
+        const stored = themeOf(await getClient().put(URL, withStart(chosen, before)));
         if (request === latest) keep(stored);
         return true;
       } catch (error) {

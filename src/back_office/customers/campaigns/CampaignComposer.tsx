@@ -1,6 +1,4 @@
 import { useId, useState } from "react";
-import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
-import { asText } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
@@ -14,6 +12,7 @@ import {
   CAMPAIGN_MESSAGE_MAX,
   CAMPAIGN_SEGMENTS,
   type CampaignChannel,
+  campaignFailureText,
   type CampaignForm,
   type ChannelAvailability,
   countSmsSegments,
@@ -37,12 +36,6 @@ interface CampaignComposerProps {
   onSent: () => void;
 }
 
-function failureText(error: unknown): string {
-  const said = asText(failedAnswer(error).body.message);
-  if (said) return said;
-  return mayHaveBeenDone(error) ? tr("Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.") : tr("Envoi impossible");
-}
-
 /** One message to all customers of a segment. */
 export function CampaignComposer({ channels, listed, onClose, onSent }: CampaignComposerProps) {
   const id = useId();
@@ -63,7 +56,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
       toast(tr("Campagne envoyée à {{p0}} client{{p1}}", { p0: sentCount, p1: many(sentCount) }), failedCount > 0 ? "info" : "success");
       onSent();
     } catch (error) {
-      toast(failureText(error), "error");
+      toast(campaignFailureText(error), "error");
       setSending(false);
     }
   };

@@ -1,6 +1,10 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
+import { OutcomeUnknown } from "@/core/http/doOnce";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
+import { findsNewRecord } from "@/core/http/newRecord";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
-import { asList, asRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { tr } from "@/i18n";
 import type { CustomerSegment } from "../list/segments";
 
@@ -45,10 +49,11 @@ export const campaignSegmentLabel = (id: string): string => CAMPAIGN_SEGMENTS.fi
 
 export const CAMPAIGN_CHANNEL_LABELS: Readonly<Record<CampaignChannel, () => string>> = { EMAIL: () => tr("E-mail"), SMS: () => "SMS" };
 
+const readCampaigns = async (): Promise<Campaign[]> => asList(asRecord((await getClient().get<unknown>(CAMPAIGNS)).data).data) as Campaign[];
+
 /** What was sent so far. Whoever has seen the list knows whether the last campaign is in it. */
 export async function listCampaigns(): Promise<Campaign[]> {
-  const { data } = await getClient().get<unknown>(CAMPAIGNS);
-  const campaigns = asList(asRecord(data).data) as Campaign[];
+  const campaigns = await readCampaigns();
   endEntry(ABOUT, campaigns.length);
   return campaigns;
 }
@@ -66,7 +71,16 @@ export async function previewCampaignRecipients(channel: CampaignChannel, segmen
 /** Sends a campaign. `listed` is how many the screen shows: until it shows another number, the same again is the same campaign. */
 export async function createCampaign({ name, channel, segment, subject, message }: CampaignForm, listed: number): Promise<Campaign> {
   const body = { name: name.trim(), channel, segment, message: message.trim(), ...(channel === "EMAIL" ? { subject: subject.trim() } : {}) };
-  return asRecord(await bookOnce(CAMPAIGNS, body, { about: ABOUT, held: listed })).data as Campaign;
+  // One that is not listed may still be going out, message by message.
+  const plan = findsNewRecord(readCampaigns, (sent) => sent.name === body.name && sent.channel === channel, (data) => (data ? { data } : Promise.reject(new OutcomeUnknown())));
+  return asRecord(await bookOnce(CAMPAIGNS, body, { about: ABOUT, held: listed }, plan)).data as Campaign;
+}
+
+export function campaignFailureText(error: unknown): string {
+  const said = asText(failedAnswer(error).body.message);
+  if (said) return said;
+  if (!(error instanceof OutcomeUnknown || mayHaveBeenDone(error))) return tr("Envoi impossible");
+  return knowsAdditions() ? tr("Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.") : tr("Le serveur n'a pas répondu : la campagne est peut-être partie. Vérifiez la liste des campagnes avant de la renvoyer.");
 }
 
 export function validateCampaignDraft({ name, channel, subject, message }: CampaignForm, recipients: number | null): string | null {

@@ -10,7 +10,6 @@ import type { CustomerGroup } from "@/customers/records";
 import { cn, ds, EmptyState, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { changedFields } from "@/ui/settings";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { CustomerGroupEditorDialog } from "./CustomerGroupEditorDialog";
 import { type CustomerGroupInput, describeGroupScope } from "./groupForm";
@@ -34,7 +33,7 @@ export function CustomerGroupsManager() {
   const save = async (input: CustomerGroupInput) => {
     setBusy(true);
     try {
-      await (edited === "new" || !edited ? createCustomerGroup(client, input) : updateCustomerGroup(client, edited.id, withStart(changedFields(edited, input), edited)));
+      await (edited === "new" || !edited ? createCustomerGroup(client, input) : updateCustomerGroup(client, edited.id, withStart(input, edited)));
       notify(customerTranslate("Groupe enregistre"), "success");
       setEdited(null);
       groups.reload();

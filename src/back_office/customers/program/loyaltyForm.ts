@@ -1,4 +1,4 @@
-import { changedFields } from "@/ui/settings";
+import { type Edit, withStart } from "@/core/lib/edits";
 import { customerTranslate } from "@/customers/i18n";
 import type { LoyaltyMode } from "@/customers/loyaltyService";
 import type { LoyaltySettings, LoyaltySettingsInput, SavedReward } from "./loyaltySettings";
@@ -132,14 +132,14 @@ export function prepareLoyaltySave(form: LoyaltyForm, saved: LoyaltySettings): C
   return input.isValid || form.enabled ? input : { isValid: true, value: { enabled: false, collectPhone: form.collectPhone } };
 }
 
-/** What was edited. A colleague may have changed the rest meanwhile: even the kind of program, at which balances start anew. */
-export function loyaltyEdits(input: LoyaltySettingsInput, saved: LoyaltySettings): Partial<LoyaltySettingsInput> {
+/** With what it started from. A colleague may have changed the rest meanwhile: even the kind of program, at which balances start anew. */
+export function loyaltyEdit(input: LoyaltySettingsInput, saved: LoyaltySettings): Edit<LoyaltySettingsInput> {
   const { enabled, mode, expiryMonths, kioskRedeem, collectPhone, pointsPerEuro, stampsRequired, rewardProduct, rewards } = saved;
   const common = { enabled, mode, expiryMonths, kioskRedeem, collectPhone };
   // Another kind of program needs all of its rules.
-  if (input.mode !== mode) return changedFields<LoyaltySettingsInput>(common, input);
+  if (input.mode !== mode) return withStart(input, common);
   const rules = { pointsPerEuro, ...(stampsRequired === null ? {} : { stampsRequired }), ...(rewardProduct ? { rewardProductId: rewardProduct.id } : {}), rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost })) };
-  return changedFields<LoyaltySettingsInput>({ ...common, ...rules }, input);
+  return withStart(input, { ...common, ...rules });
 }
 
 /** Cashback and rewards both count points; stamps are something else. */

@@ -1,3 +1,4 @@
+import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 import type { CustomerApiClient } from "@/customers/client/customerApiClient";
 import type { LoyaltyMode } from "@/customers/loyaltyService";
@@ -88,5 +89,5 @@ export function normalizeLoyaltySettings(value: unknown): LoyaltySettings {
 
 export const getLoyaltySettings = async (client: CustomerApiClient): Promise<LoyaltySettings> => normalizeLoyaltySettings(asRecord((await client.get(SETTINGS)).data).data);
 
-export const saveLoyaltySettings = async (client: CustomerApiClient, input: Partial<LoyaltySettingsInput>): Promise<LoyaltySettings> =>
+export const saveLoyaltySettings = async (client: CustomerApiClient, input: Edit<LoyaltySettingsInput>): Promise<LoyaltySettings> =>
   normalizeLoyaltySettings(asRecord((await client.put(SETTINGS, input)).data).data);

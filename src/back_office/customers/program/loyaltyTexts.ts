@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { asText, toNumber } from "@/core/lib/json";
 import { customerTranslate } from "@/customers/i18n";
@@ -59,5 +60,5 @@ export function mapConversionError(failure: unknown): string {
   if (status === 403) return customerTranslate("Réservé aux gérants.");
   const said = asText(body.message) || asText(body.error);
   if (said) return said;
-  return mayHaveBeenDone(failure) ? customerTranslate("Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.") : customerTranslate("Impossible de convertir l'historique.");
+  return knowsAdditions() && mayHaveBeenDone(failure) ? customerTranslate("Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.") : customerTranslate("Impossible de convertir l'historique.");
 }

@@ -3,7 +3,7 @@ import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/cust
 import { customerTranslate } from "@/customers/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { isSameForm, loyaltyEdits, type LoyaltyForm, needsModeChangeConfirm, prepareLoyaltySave, rebaseForm, toLoyaltyForm } from "./loyaltyForm";
+import { isSameForm, loyaltyEdit, type LoyaltyForm, needsModeChangeConfirm, prepareLoyaltySave, rebaseForm, toLoyaltyForm } from "./loyaltyForm";
 import { getLoyaltySettings, type LoyaltySettings, saveLoyaltySettings } from "./loyaltySettings";
 import { mapLoyaltySaveError } from "./loyaltyTexts";
 
@@ -42,7 +42,7 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
     }
     setSaving(true);
     try {
-      const answer = await saveLoyaltySettings(client, { ...loyaltyEdits(input.value, saved), ...(isConfirmed ? { resetBalances: true } : {}) });
+      const answer = await saveLoyaltySettings(client, { ...loyaltyEdit(input.value, saved), ...(isConfirmed ? { resetBalances: true } : {}) });
       program.change(({ form }) => ({ saved: answer, form: rebaseForm(answer, sent, form) }));
       setConfirmCount(null);
       notify(customerTranslate("Programme de fidélité enregistré"), "success");

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
 import { withStart } from "@/core/lib/edits";
+import { isSameJson } from "@/core/lib/json";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
 import { updateCustomer } from "@/customers/customerService";
@@ -11,7 +12,7 @@ import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { Field } from "../../shared/Field";
 import { AllergenField } from "./AllergenField";
-import { customerEdits, type CustomerForm, toCustomerForm } from "./customerForm";
+import { type CustomerForm, customerPayload, toCustomerForm } from "./customerForm";
 
 interface CustomerEditFormProps {
   customer: Customer;
@@ -27,7 +28,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
   const [form, setForm] = useState(before);
   const [errors, setErrors] = useState<ContactErrors>({});
   const [isSaving, setSaving] = useState(false);
-  const edits = customerEdits(before, form);
+  const [payload, start] = [customerPayload(form), customerPayload(before)];
   const change = (changes: Partial<CustomerForm>) => setForm((current) => ({ ...current, ...changes }));
 
   const save = async (): Promise<boolean> => {
@@ -36,7 +37,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     if (hasContactErrors(problems) || isSaving) return false;
     setSaving(true);
     try {
-      const saved = await updateCustomer(client, customer.id, withStart(edits, before));
+      const saved = await updateCustomer(client, customer.id, withStart(payload, start));
       notify(customerTranslate("Client mis a jour"), "success");
       onSaved(saved);
       return true;
@@ -47,7 +48,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
       return false;
     }
   };
-  useUnsavedGuard(Object.keys(edits).length > 0, save, onCancel);
+  useUnsavedGuard(!isSameJson(payload, start), save, onCancel);
 
   const field = (name: Exclude<keyof CustomerForm, "allergens" | "birthDate">, label: string, { type = "text", placeholder = label }: { type?: string; placeholder?: string } = {}) => (
     <Field label={label} htmlFor={`${id}-${name}`} error={errors[name as keyof ContactErrors] ?? false}>

@@ -12,12 +12,10 @@ export function toCustomerForm(customer: Customer): CustomerForm {
   return { ...texts, name: customer.name, birthDate: customer.birthDate?.slice(0, 10) ?? "", allergens: customer.allergens ?? [] };
 }
 
-/** What was edited. Another till may have changed the rest meanwhile: the register saves addresses of its own. */
-export function customerEdits(before: CustomerForm, form: CustomerForm): CustomerChanges {
-  const edits: CustomerChanges = {};
-  for (const field of TEXTS) if (form[field].trim() !== before[field].trim()) edits[field] = form[field].trim() || null;
-  if (form.name.trim() !== before.name) edits.name = form.name.trim();
-  if (form.birthDate !== before.birthDate) edits.birthDate = form.birthDate || null;
-  if (form.allergens.join() !== before.allergens.join()) edits.allergens = form.allergens;
-  return edits;
-}
+/** The record as it is saved: trimmed, and what is left blank is none. */
+export const customerPayload = (form: CustomerForm): CustomerChanges => ({
+  ...Object.fromEntries(TEXTS.map((field) => [field, form[field].trim() || null])),
+  name: form.name.trim(),
+  birthDate: form.birthDate || null,
+  allergens: form.allergens,
+});

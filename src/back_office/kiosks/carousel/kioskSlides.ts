@@ -2,7 +2,6 @@ import { getClient } from "@/core/http/client";
 import { withStart } from "@/core/lib/edits";
 import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
-import { changedFields } from "@/ui/settings";
 
 /** A picture with a few words on the kiosks' welcome screen. */
 export interface KioskSlide {
@@ -25,13 +24,13 @@ export const KIOSK_SLIDE_SECONDS = [3, 4, 6, 8, 10, 15] as const;
 export const MAX_KIOSK_SLIDES = 8;
 
 export const fetchKioskSlides = async (): Promise<KioskCarousel> => (await getClient().get<KioskCarousel>("/api/admin/kiosk-slides")).data;
-/** Sends what differs from the carousel that the person started from. */
 export const saveKioskSlides = async (carousel: KioskCarousel, before: KioskCarousel): Promise<KioskCarousel> =>
-  (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", withStart(changedFields(before, carousel), before))).data;
+  (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", withStart(carousel, before))).data;
 
 export const newKioskSlide = (): KioskSlide => ({ id: uuid(), kicker: "", title: "", text: "", meta: "", image: null, enabled: true });
 
-export const trimSlide = ({ kicker, title, text, meta, ...rest }: KioskSlide): KioskSlide => ({ ...rest, kicker: kicker.trim(), title: title.trim(), text: text.trim(), meta: meta.trim() });
+/** The fields keep their order: by it too a slide is compared with the saved one. */
+export const trimSlide = (slide: KioskSlide): KioskSlide => ({ ...slide, kicker: slide.kicker.trim(), title: slide.title.trim(), text: slide.text.trim(), meta: slide.meta.trim() });
 
 export const validateKioskSlide = ({ title }: KioskSlide): string | undefined => (title.trim() === "" ? tr("Donne un titre à la diapositive.") : undefined);
 

@@ -1,7 +1,7 @@
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { isMissing } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { changedFields } from "@/ui/settings";
 
 export const KIOSK_PRODUCT_COLUMNS = [0, 2, 3, 4, 5, 6] as const;
 export const KIOSK_OPTION_COLUMNS = [2, 3, 4, 5, 6] as const;
@@ -59,7 +59,13 @@ export function isKioskDisplayDirty(form: KioskDisplayForm, config: KioskConfig)
   return Object.entries(form).some(([key, value]) => String(value).trim() !== String(saved[key as keyof KioskDisplayForm]).trim());
 }
 
-const fieldsOf = (form: KioskDisplayForm): KioskConfig => ({
+/** Colours, font and pictures are not edited here: they go back as they were read. */
+const fieldsOf = ({ primaryColor, secondaryColor, font, attractVideo = null, attractScreens }: KioskConfig, form: KioskDisplayForm): KioskConfig => ({
+  primaryColor,
+  secondaryColor,
+  ...(isMissing(font) ? {} : { font }),
+  attractVideo,
+  ...(Array.isArray(attractScreens) ? { attractScreens } : {}),
   ...form,
   idleTimeout: parseIdleTimeout(form.idleTimeout),
   attractTitle: form.attractTitle.trim() || null,
@@ -67,5 +73,4 @@ const fieldsOf = (form: KioskDisplayForm): KioskConfig => ({
   attractButtonText: form.attractButtonText.trim() || null,
 });
 
-/** Only what was edited is sent: a colleague may have changed the rest since it was read. */
-export const kioskDisplayChanges = (config: KioskConfig, form: KioskDisplayForm): KioskConfig => changedFields(fieldsOf(kioskDisplayDraft(config)), fieldsOf(form));
+export const kioskDisplayPayload = (config: KioskConfig, form: KioskDisplayForm): KioskConfig => withStart(fieldsOf(config, form), fieldsOf(config, kioskDisplayDraft(config)));

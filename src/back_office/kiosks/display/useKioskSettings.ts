@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { fetchKioskConfig, isKioskDisplayDirty, type KioskConfig, kioskDisplayDraft, type KioskDisplayForm, kioskDisplayChanges, saveKioskConfig, validateKioskDisplayForm } from "./kioskDisplayForm";
+import { fetchKioskConfig, isKioskDisplayDirty, type KioskConfig, kioskDisplayDraft, type KioskDisplayForm, kioskDisplayPayload, saveKioskConfig, validateKioskDisplayForm } from "./kioskDisplayForm";
 
 /** Loads, edits and saves how the kiosks look. */
 export function useKioskSettings() {
@@ -48,7 +48,7 @@ export function useKioskSettings() {
       }
       setSaving(true);
       try {
-        const saved = await saveKioskConfig(kioskDisplayChanges(config, form));
+        const saved = await saveKioskConfig(kioskDisplayPayload(config, form));
         setConfig(saved);
         // What was typed meanwhile is not saved yet.
         setForm((present) => (present === form ? kioskDisplayDraft(saved) : present));

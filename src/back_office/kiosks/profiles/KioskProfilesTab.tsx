@@ -5,7 +5,6 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, EmptyState, ErrorRetry, Panel, POSButton } from "@/ui/kit";
-import { changedFields } from "@/ui/settings";
 import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import type { Kiosk } from "../kiosk";
 import { KioskProfileEditor } from "./KioskProfileEditor";
@@ -84,8 +83,8 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
   const save = async () => {
     if (!draft || !saved) return;
     await run(async () => {
-      await updateKioskProfile(draft.id, withStart(changedFields(saved.input, draft.input), saved.input));
-      if (JSON.stringify(draft.assigned) !== JSON.stringify(saved.assigned)) await assignKioskProfileKiosks(draft.id, withStart({ kioskIds: draft.assigned }, { kioskIds: saved.assigned }));
+      await updateKioskProfile(draft.id, withStart(draft.input, saved.input));
+      await assignKioskProfileKiosks(draft.id, withStart({ kioskIds: draft.assigned }, { kioskIds: saved.assigned }));
       const found = await fetchKioskProfiles();
       setProfiles(found);
       setDraft(draftOf(found.find(({ id }) => id === draft.id)));

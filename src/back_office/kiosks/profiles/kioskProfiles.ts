@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { findsNewRecord } from "@/core/http/newRecord";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
 import type { Edit } from "@/core/lib/edits";
 import { tr } from "@/i18n";
@@ -49,17 +50,22 @@ type Answer = { profile: KioskProfile };
 /** What a new profile whose answer was lost is kept under. */
 const ABOUT = "kiosk-profile";
 
+const readProfiles = async (): Promise<KioskProfile[]> => (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
+
 /** Whoever has seen the list knows whether the last new profile is in it. */
 export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
-  const { profiles } = (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data;
+  const profiles = await readProfiles();
   endEntry(ABOUT, profiles.length);
   return profiles;
 }
 
 /** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
-export const createKioskProfile = async (input: KioskProfileInput, listed: number): Promise<KioskProfile> => ((await bookOnce(PATH, { ...input }, { about: ABOUT, held: listed })) as Answer).profile;
+export async function createKioskProfile(input: KioskProfileInput, listed: number): Promise<KioskProfile> {
+  const plan = findsNewRecord(readProfiles, ({ name }) => name === input.name, (profile) => profile && { profile });
+  return ((await bookOnce(PATH, { ...input }, { about: ABOUT, held: listed }, plan)) as Answer).profile;
+}
 
-export const updateKioskProfile = async (id: string, input: Edit<Partial<KioskProfileInput>>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
+export const updateKioskProfile = async (id: string, input: Edit<KioskProfileInput>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
 
 export const assignKioskProfileKiosks = async (id: string, edit: Edit<{ kioskIds: readonly string[] }>): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, edit)).data.profile;
 

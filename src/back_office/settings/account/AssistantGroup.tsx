@@ -2,8 +2,10 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
 import { SettingsSection, SettingsToggleRow, useSettingsDraft } from "@/ui/settings";
+import { assistantSwitch } from "../../assistant/assistantSwitch";
 
 interface AssistantSetting {
   aiAssistantEnabled: boolean;
@@ -23,7 +25,12 @@ async function fetchAiAssistantEnabled(): Promise<AssistantSetting> {
   }
 }
 
-const saveAiAssistantEnabled = async (changes: Partial<AssistantSetting>): Promise<AssistantSetting> => readSetting((await getClient().put<Partial<AssistantSetting>>(PATH, changes)).data);
+async function saveAiAssistantEnabled(setting: AssistantSetting): Promise<AssistantSetting> {
+  const isHere = sameRestaurant();
+  const saved = readSetting((await getClient().put<Partial<AssistantSetting>>(PATH, setting)).data);
+  if (isHere()) assistantSwitch.getState().receive(saved.aiAssistantEnabled);
+  return saved;
+}
 
 /** Whether the restaurant's people are offered the assistant. Not there until that is known. */
 export function AssistantGroup() {

@@ -1,4 +1,6 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { isOtherService } from "@/core/lib/serviceAddress";
 import { tr } from "@/i18n";
 
@@ -76,16 +78,21 @@ export const toDeliveryForm = (config: DeliveryConfig | null, platform: Delivery
   };
 };
 
-const SECRETS: readonly string[] = ["accessToken", "refreshToken", "clientSecret", "webhookSecret"];
+const SECRETS = ["accessToken", "refreshToken", "clientSecret", "webhookSecret"] as const;
 
-/** Sends what was edited: an emptied text as none, an empty secret not at all. */
-export const toDeliveryPayload = (source: DeliveryPlatform, edits: Partial<DeliveryConfigForm>): Record<string, unknown> => ({
+const connectionFields = ({ active, externalStoreId, callbackUrl, apiBaseUrl, clientId }: DeliveryConfigForm) => ({
+  active,
+  externalStoreId: externalStoreId.trim() || null,
+  callbackUrl: callbackUrl.trim() || null,
+  apiBaseUrl: apiBaseUrl.trim() || null,
+  clientId: clientId.trim() || null,
+});
+
+/** An emptied text goes as none, an empty secret not at all. The platform has no start: it says whose connection the rest is. */
+export const toDeliveryPayload = (source: DeliveryPlatform, form: DeliveryConfigForm, before: DeliveryConfigForm): Record<string, unknown> => ({
   source,
-  ...Object.fromEntries(
-    Object.entries(edits)
-      .map(([field, value]) => [field, typeof value === "string" ? value.trim() || null : value] as const)
-      .filter(([field, value]) => value !== null || !SECRETS.includes(field)),
-  ),
+  ...withStart(connectionFields(form), connectionFields(before)),
+  ...Object.fromEntries(SECRETS.map((secret) => [secret, form[secret].trim()]).filter(([, typed]) => typed)),
 });
 
 export const usesWebhookSecretField = (platform: DeliveryPlatform): boolean => platform === "UBER_EATS" || platform === "DELIVEROO";
@@ -101,9 +108,9 @@ export function hasDeliveryCredentials(platform: DeliveryPlatform, form: Deliver
 export const deliveryWebhookUrl = (config: DeliveryConfig, platform: DeliveryPlatform): string =>
   (platform === "UBER_EATS" ? config.uberEatsWebhookUrl : platform === "DELIVEROO" ? config.deliverooWebhookUrl : config.webhookUrl) ?? "";
 
-/** Stored keys stay with the address that they were given for. */
+/** Our back end keeps stored keys with the address that they were given for. */
 export const areKeysLeftBehind = (form: DeliveryConfigForm, stored: DeliveryConnection): boolean =>
-  (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && isOtherService(stored[field], form[field]));
+  knowsAdditions() && (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && isOtherService(stored[field], form[field]));
 
 const PATH = "/api/delivery/admin";
 

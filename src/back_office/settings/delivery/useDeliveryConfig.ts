@@ -33,7 +33,7 @@ async function load() {
 export function useDeliveryConfig() {
   const { value, error, reload, change } = useLoaded("delivery-platform", load);
   const config = value?.config ?? null;
-  const { service: platform, form, edits, isDirty, edit, choose, discard, settle } = useServiceForm<DeliveryPlatform, DeliveryConfigForm>(platformOf(config), (name) => toDeliveryForm(config, name));
+  const { service: platform, form, isDirty, edit, choose, discard, settle } = useServiceForm<DeliveryPlatform, DeliveryConfigForm>(platformOf(config), (name) => toDeliveryForm(config, name));
   const [isSaving, setSaving] = useState(false);
   const [isBusy, setBusy] = useState(false);
   const [revealedSecret, setRevealedSecret] = useState<string>();
@@ -42,7 +42,7 @@ export function useDeliveryConfig() {
     if (!value || isSaving) return false;
     setSaving(true);
     try {
-      const saved = await saveDeliveryConfig(toDeliveryPayload(platform, config ? edits : form));
+      const saved = await saveDeliveryConfig(toDeliveryPayload(platform, form, toDeliveryForm(config, platform)));
       change(() => ({ config: saved }));
       settle();
       toast(tr("Configuration livraison enregistrée"), "success");

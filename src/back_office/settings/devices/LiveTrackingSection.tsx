@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 import { refusal, SelectSettingRow, SettingsLoader, SettingsSection, SettingsToggleRow, useSettingsDraft } from "@/ui/settings";
 
@@ -7,21 +8,23 @@ interface KdsSettings {
   cds: { showPreparing: boolean; showReady: boolean; readyDisplayMinutes: number; sound: boolean; idleScreen: "LOGO" | "NONE" };
 }
 
-/** One setting each, so that a change sends that one alone. */
+/** One setting each, so that a refusal takes back that one alone. */
 type Flat = { [Key in keyof KdsSettings["kds"] as `kds.${Key}`]: KdsSettings["kds"][Key] } & { [Key in keyof KdsSettings["cds"] as `cds.${Key}`]: KdsSettings["cds"][Key] };
 
 const PATH = "/api/admin/kds/settings";
 
-const flat = (settings: KdsSettings): Flat =>
-  Object.fromEntries(Object.entries(settings).flatMap(([screen, values]) => Object.entries(values as object).map(([name, value]) => [`${screen}.${name}`, value as unknown]))) as Flat;
+/** Whatever else the server keeps in the record stays as it is, and goes back with a save. */
+const flat = ({ kds, cds, ...others }: KdsSettings): Flat =>
+  ({ ...others, ...Object.fromEntries(Object.entries({ kds, cds }).flatMap(([screen, values]) => Object.entries(values).map(([name, value]) => [`${screen}.${name}`, value]))) }) as Flat;
 
-const nested = (changes: Partial<Flat>) => {
-  const of = (screen: string) => Object.fromEntries(Object.entries(changes).flatMap(([name, value]) => (name.startsWith(`${screen}.`) ? [[name.slice(screen.length + 1), value]] : [])));
-  return { kds: of("kds"), cds: of("cds") };
-};
+function nested(values: Flat): object {
+  const entries = Object.entries(values);
+  const of = (screen: string) => Object.fromEntries(entries.flatMap(([name, value]) => (name.startsWith(`${screen}.`) ? [[name.slice(screen.length + 1), value]] : [])));
+  return { ...Object.fromEntries(entries.filter(([name]) => !name.includes("."))), kds: of("kds"), cds: of("cds") };
+}
 
 const fetchKdsSettings = async () => flat((await getClient().get<{ settings: KdsSettings }>(PATH)).data.settings);
-const saveKdsSettings = async (changes: Partial<Flat>) => flat((await getClient().put<{ settings: KdsSettings }>(PATH, nested(changes))).data.settings);
+const saveKdsSettings = async (values: Flat, before: Flat) => flat((await getClient().put<{ settings: KdsSettings }>(PATH, withStart(nested(values), nested(before)))).data.settings);
 
 const KDS_LATE_ALERT_MINUTES = [5, 10, 15, 20, 30];
 const CDS_READY_DISPLAY_MINUTES = [2, 5, 10, 15, 30];

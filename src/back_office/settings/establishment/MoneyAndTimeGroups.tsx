@@ -29,8 +29,8 @@ function useAppliedChoice<Key extends keyof MoneyAndTime>(key: Key, path: string
       },
     },
     {
-      save: async (changes) => {
-        const { data } = await getClient().put<{ data: Pick<MoneyAndTime, Key> }>(path, changes);
+      save: async (values) => {
+        const { data } = await getClient().put<{ data: Pick<MoneyAndTime, Key> }>(path, { [key]: values[key] });
         toast(texts.saved, "success");
         return data.data;
       },

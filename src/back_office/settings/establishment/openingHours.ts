@@ -1,6 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { minutesToTime } from "@/core/time";
@@ -33,10 +34,10 @@ export const weekdayLabels = (): Readonly<Record<Weekday, string>> => ({
 });
 
 /** What keeps the week from being saved, or nothing. */
-export function validateOpeningHours(week: Partial<OpeningHoursWeek>): string | undefined {
+export function validateOpeningHours(week: OpeningHoursWeek): string | undefined {
   for (const day of WEEK_DAYS) {
     const hours = week[day];
-    if (!hours || hours.closed) continue;
+    if (hours.closed) continue;
     const name = weekdayLabels()[day];
     if (!isClockTime(hours.open) || !isClockTime(hours.close)) return tr("{{p0}} : horaires invalides.", { p0: name });
     if (hours.open === hours.close) return tr("{{p0}} : l'ouverture et la fermeture ne peuvent pas être identiques.", { p0: name });
@@ -62,12 +63,11 @@ export async function fetchOpeningHours(): Promise<{ week: OpeningHoursWeek; clo
   }
 }
 
-/** Sends the days that were edited: another till may have changed the others. */
-async function saveOpeningHours(changes: Partial<OpeningHoursWeek>): Promise<OpeningHoursWeek> {
-  const problem = validateOpeningHours(changes);
+async function saveOpeningHours(openingHours: OpeningHoursWeek, before: OpeningHoursWeek): Promise<OpeningHoursWeek> {
+  const problem = validateOpeningHours(openingHours);
   if (problem) throw new RefusedEntry(problem);
   const isHere = sameRestaurant();
-  const { data } = await getClient().put<HoursAnswer>(HOURS, { openingHours: changes });
+  const { data } = await getClient().put<HoursAnswer>(HOURS, withStart({ openingHours }, { openingHours: before }));
   const week = normalizeOpeningHours(data.openingHours);
   if (isHere()) businessStore.getState().applyConfig({ openingHours: week, dayStartMinutes: computeDayStartMinutes(week) });
   toast(tr("Horaires d'ouverture enregistrés"), "success");

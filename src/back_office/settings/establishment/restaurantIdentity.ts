@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { fetchRestaurantInfo, updateRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -19,13 +20,18 @@ export const restaurantInfoForm = ({ name, address, phone, siret, tvaNumber }: P
 });
 
 /** Trimmed; numbers that are left blank are none. */
-export const restaurantInfoPayload = (changes: Partial<RestaurantInfoForm>): Partial<RestaurantInfo> =>
-  Object.fromEntries(Object.entries(changes).map(([field, text]) => [field, text.trim() || (field === "siret" || field === "tvaNumber" ? null : "")]));
+const restaurantInfoPayload = ({ name, address, phone, siret, tvaNumber }: RestaurantInfoForm): RestaurantInfo => ({
+  name: name.trim(),
+  address: address.trim(),
+  phone: phone.trim(),
+  siret: siret.trim() || null,
+  tvaNumber: tvaNumber.trim() || null,
+});
 
-async function save(changes: Partial<RestaurantInfoForm>): Promise<RestaurantInfoForm> {
-  if (changes.name?.trim() === "") throw new RefusedEntry(tr("Le nom commercial est obligatoire."));
+async function save(form: RestaurantInfoForm, before: RestaurantInfoForm): Promise<RestaurantInfoForm> {
+  if (form.name.trim() === "") throw new RefusedEntry(tr("Le nom commercial est obligatoire."));
   const isHere = sameRestaurant();
-  const saved = await updateRestaurantInfo(restaurantInfoPayload(changes));
+  const saved = await updateRestaurantInfo(withStart(restaurantInfoPayload(form), restaurantInfoPayload(before)));
   if (isHere()) authStore.getState().setRestaurantInfo(saved);
   toast(tr("Fiche établissement enregistrée"), "success");
   return restaurantInfoForm(saved);

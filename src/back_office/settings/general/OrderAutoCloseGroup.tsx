@@ -14,7 +14,7 @@ const PATH = "/api/admin/settings/order-auto-close";
 const MAX_HOURS = 168;
 
 const fetchOrderAutoClose = async () => (await getClient().get<{ orderAutoClose: OrderAutoClose }>(PATH)).data.orderAutoClose;
-const saveOrderAutoClose = async (changes: Partial<OrderAutoClose>) => (await getClient().put<{ orderAutoClose: OrderAutoClose }>(PATH, changes)).data.orderAutoClose;
+const saveOrderAutoClose = async ({ orderAutoCloseHours }: OrderAutoClose) => (await getClient().put<{ orderAutoClose: OrderAutoClose }>(PATH, { orderAutoCloseHours })).data.orderAutoClose;
 
 /** An empty field is 0: nothing is closed. */
 export function validateAutoCloseHours(text: string): number | undefined {

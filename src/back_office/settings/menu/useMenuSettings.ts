@@ -2,9 +2,10 @@ import { useRef } from "react";
 import { fetchMenuSettings, type MenuSettings, saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { refusal, useSettingsDraft } from "@/ui/settings";
+import { changedFields, refusal, useSettingsDraft } from "@/ui/settings";
 import { applyVatCountry, isSameRates, toggleVatRate } from "./vatRates";
 
 /** The menu's defaults. Country and daily return to sale apply at once; the rates wait for the save bar. */
@@ -14,7 +15,7 @@ export function useMenuSettings() {
   const isOneTap = useRef(false);
   const received = (settings: MenuSettings): MenuSettings => {
     savedRates.current = settings.vatRates;
-    return { autoRestock: "OFF", country: "FR", ...settings };
+    return settings;
   };
   const draft = useSettingsDraft<MenuSettings>("menu-settings", {
     load: async () => {
@@ -25,9 +26,10 @@ export function useMenuSettings() {
         throw error;
       }
     },
-    save: async (changes) => {
+    save: async (wanted, before) => {
+      const changes = changedFields(before, wanted);
       isOneTap.current = "country" in changes || "autoRestock" in changes;
-      const settings = received(await saveMenuSettings(changes));
+      const settings = received(await saveMenuSettings(withStart(wanted, before)));
       if (!isOneTap.current) toast(tr("Réglages du menu enregistrés"), "success");
       return settings;
     },

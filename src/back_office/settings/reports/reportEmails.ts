@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
 import { asRecord, asText } from "@/core/lib/json";
 import { tr } from "@/i18n";
 
@@ -63,10 +64,14 @@ export function normalizeAiAlertSettings(raw: unknown): AiAlertSettings {
 const REPORTS = "/api/admin/settings/reports";
 const ALERTS = "/api/admin/settings/ai-alerts";
 
+const reportsBody = ({ isEmailConfigured: _isConfigured, ...settings }: ReportEmailSettings) => ({ ...settings, reportEmail: settings.reportEmail.trim(), ownerReportEmail: settings.ownerReportEmail.trim() });
+
 export const fetchReportSettings = async (): Promise<ReportEmailSettings> => normalizeReportEmailSettings((await getClient().get<unknown>(REPORTS)).data);
-export const saveReportSettings = async (changes: Partial<ReportEmailSettings>): Promise<ReportEmailSettings> => normalizeReportEmailSettings((await getClient().put<unknown>(REPORTS, changes)).data);
+export const saveReportSettings = async (settings: ReportEmailSettings, before: ReportEmailSettings): Promise<ReportEmailSettings> =>
+  normalizeReportEmailSettings((await getClient().put<unknown>(REPORTS, withStart(reportsBody(settings), before))).data);
 export const fetchAiAlertSettings = async (): Promise<AiAlertSettings> => normalizeAiAlertSettings((await getClient().get<unknown>(ALERTS)).data);
-export const saveAiAlertSettings = async (changes: Partial<AiAlertSettings>): Promise<AiAlertSettings> => normalizeAiAlertSettings((await getClient().put<unknown>(ALERTS, changes)).data);
+export const saveAiAlertSettings = async (settings: AiAlertSettings, before: AiAlertSettings): Promise<AiAlertSettings> =>
+  normalizeAiAlertSettings((await getClient().put<unknown>(ALERTS, withStart({ ...settings, aiAlertsEmail: settings.aiAlertsEmail.trim() }, before))).data);
 
 const isValidEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 

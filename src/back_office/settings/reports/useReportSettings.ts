@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -22,8 +21,6 @@ const told = async <T>(answer: Promise<T>): Promise<T> => {
   }
 };
 
-const trimmed = <T extends object>(changes: T): T => Object.fromEntries(Object.entries(changes).map(([field, value]) => [field, typeof value === "string" ? value.trim() : value])) as T;
-
 const requireAddresses = (...problems: ReadonlyArray<string | undefined>) => {
   const problem = problems.find(Boolean);
   if (problem) throw new RefusedEntry(problem);
@@ -31,26 +28,19 @@ const requireAddresses = (...problems: ReadonlyArray<string | undefined>) => {
 
 /** What is sent by itself: each of the two is saved for itself, so that one refused address does not hold up the other. */
 export function useReportSettings() {
-  // An address and its switch are checked together, whichever of them was edited.
-  const known = useRef<{ reports?: ReportEmailSettings; alerts?: AiAlertSettings }>({});
-  const keepReports = (reports: ReportEmailSettings) => (known.current.reports = reports);
-  const keepAlerts = (alerts: AiAlertSettings) => (known.current.alerts = alerts);
-
   const reports = useSettingsDraft<ReportEmailSettings>("report-emails", {
-    load: async () => keepReports(await told(fetchReportSettings())),
-    save: async (changes) => {
-      const wanted = { ...known.current.reports, ...changes } as ReportEmailSettings;
+    load: () => told(fetchReportSettings()),
+    save: async (wanted, before) => {
       requireAddresses(emailSettingError(wanted.reportsEnabled, wanted.reportEmail, tr("Comptable")), emailSettingError(wanted.ownerReportsEnabled, wanted.ownerReportEmail, tr("Patron")));
-      return keepReports(await saveReportSettings(trimmed(changes)));
+      return saveReportSettings(wanted, before);
     },
     onRefused: refusal("ReportSettings:saveReports", tr("Impossible d'enregistrer les rapports")),
   });
   const alerts = useSettingsDraft<AiAlertSettings>("ai-alerts", {
-    load: async () => keepAlerts(await told(fetchAiAlertSettings())),
-    save: async (changes) => {
-      const wanted = { ...known.current.alerts, ...changes } as AiAlertSettings;
+    load: () => told(fetchAiAlertSettings()),
+    save: async (wanted, before) => {
       requireAddresses(emailSettingError(wanted.aiAlertsEnabled, wanted.aiAlertsEmail, tr("Alertes")));
-      return keepAlerts(await saveAiAlertSettings(trimmed(changes)));
+      return saveAiAlertSettings(wanted, before);
     },
     onRefused: refusal("ReportSettings:saveAlerts", tr("Impossible d'enregistrer les alertes")),
   });

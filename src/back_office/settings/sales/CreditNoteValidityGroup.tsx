@@ -11,7 +11,7 @@ interface CreditNoteValidity {
 export function CreditNoteValidityGroup() {
   const draft = useSettingsDraft<CreditNoteValidity>("credit-note-validity", {
     load: async () => ({ months: await getCreditNoteValidity() }),
-    save: async ({ months = 0 }) => ({ months: await setCreditNoteValidity(months) }),
+    save: async ({ months }) => ({ months: await setCreditNoteValidity(months) }),
     onRefused: refusal("SalesSettings:creditNotes", tr("Impossible d'enregistrer ce réglage")),
   });
   return (

@@ -6,7 +6,7 @@ import { getClient } from "@/core/http/client";
 import { toast } from "@/core/notify/notifStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
-import { refusal, useDraftOf } from "@/ui/settings";
+import { changedFields, refusal, useDraftOf } from "@/ui/settings";
 
 interface FeaturesAnswer {
   businessType: string;
@@ -36,7 +36,8 @@ export function useBusinessFeatures() {
       },
     },
     {
-      save: async (changes) => {
+      save: async (wanted, before) => {
+        const changes = changedFields(before, wanted);
         const answer = await updateBusinessFeatures(changes);
         if (changes.delivery && !answer.features.delivery) toast(tr("La livraison est désactivée pour cet établissement par la plateforme."), "info");
         return answer.features;

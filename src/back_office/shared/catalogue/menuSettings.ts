@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { getClient } from "@/core/http/client";
+import type { Edit } from "@/core/lib/edits";
 import { ADMIN_CACHES, readAdminCache, sameRestaurant, writeAdminCache } from "./adminCache";
 
 export interface MenuSettings {
@@ -24,7 +25,7 @@ async function remembered(answer: Promise<{ data: MenuSettings }>): Promise<Menu
 
 export const fetchMenuSettings = (): Promise<MenuSettings> => remembered(getClient().get<MenuSettings>(PATH));
 
-export const saveMenuSettings = (settings: Partial<MenuSettings>): Promise<MenuSettings> => remembered(getClient().put<MenuSettings>(PATH, settings));
+export const saveMenuSettings = (settings: Edit<MenuSettings>): Promise<MenuSettings> => remembered(getClient().put<MenuSettings>(PATH, settings));
 
 /** The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of another country. Undefined where they were never read. */
 export function useMenuVatSettings(): MenuSettings | undefined {

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
@@ -35,7 +36,7 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
     if (!canSave) return false;
     setSaving(true);
     try {
-      const saved = await updateEmployee(employee.id, { ...(name.trim() !== savedName ? { name: name.trim() } : {}), ...(pin ? { pin } : {}) });
+      const saved = await updateEmployee(employee.id, { ...withStart({ name: name.trim() }, { name: savedName }), ...(pin ? { pin } : {}) });
       reset();
       onSaved(saved);
       toast(tr("Employé mis à jour"), "success");

@@ -1,6 +1,6 @@
 import { isOwnerRole, isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
-import type { TeamMember } from "../teamService";
+import { canNameOwners, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
@@ -31,7 +31,7 @@ type Rights = ReturnType<typeof useMemberRights>;
 function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
   const ownRole = usePermissions().role;
   // Nobody can give a role above their own.
-  const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) => (role === "ADMIN" ? isOwnerRole(ownRole) : !isRoleAbove(role, ownRole)));
+  const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) => (role === "ADMIN" ? isOwnerRole(ownRole) && canNameOwners() : !isRoleAbove(role, ownRole)));
   return (
     <Panel as="section">
       <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>

@@ -15,8 +15,8 @@ interface OrderNumberingPanelProps {
 
 /** All tills count on in the same numbers of the day, and the server does for those of a range: what this device last read is old. */
 async function readNextOfDay(): Promise<number> {
-  const [{ data }] = await Promise.all([getClient().get<{ nextOrderOfDay: number }>(`/api/device/settings/${encodeURIComponent(getDeviceId())}`), deviceSettingsStore.getState().pullRemoteForCurrentContext()]);
-  return data.nextOrderOfDay;
+  const [{ data }] = await Promise.all([getClient().get<{ nextOrderOfDay?: number }>(`/api/device/settings/${encodeURIComponent(getDeviceId())}`), deviceSettingsStore.getState().pullRemoteForCurrentContext()]);
+  return data.nextOrderOfDay ?? deviceSettingsStore.getState().orderNumberSettings.next;
 }
 
 function summaryOf({ mode, min, max, next }: OrderNumberSettings, nextOfDay: number | undefined): Array<[label: string, value: string]> {
