@@ -5,4 +5,5 @@ export const SESSION: Differences = [
   { at: "GET /health", lacks: ["disk", "data"] },
   { at: "POST /api/auth/logout", isMissing: true },
   { at: /^(GET \/api\/auth\/staff|POST \/api\/auth\/pin-login)$/, lacks: ["pinMark", "isAllowedHere"] },
+  { at: /^POST \/api\/auth\/pin-/, lacks: ["code"] },
 ];

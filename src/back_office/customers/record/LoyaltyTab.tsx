@@ -1,3 +1,4 @@
+import { failedAnswer } from "@/core/http/failures";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { customerTranslate } from "@/customers/i18n";
 import { listLoyaltyTransactions, lookupLoyaltyAccount, seeLoyaltyBalance } from "@/customers/loyaltyService";
@@ -14,11 +15,14 @@ interface LoyaltyTabProps {
   canAdjust: boolean;
 }
 
+/** Some servers say with 404 that a number has no account. */
+const noneIfUnknown = (error: unknown) => (failedAnswer(error).status === 404 ? null : Promise.reject(error));
+
 /** The balance that belongs to the customer's number. */
 export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust }: LoyaltyTabProps) {
   const client = useCustomerApiClient();
   const account = useLoaded(`account ${phone}`, async () => {
-    const found = phone ? await lookupLoyaltyAccount(client, restaurantId, phone) : null;
+    const found = phone ? await lookupLoyaltyAccount(client, restaurantId, phone).catch(noneIfUnknown) : null;
     if (found?.id) seeLoyaltyBalance(found);
     return found;
   });
