@@ -1,3 +1,4 @@
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { round2 } from "@/core/lib/money";
 import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf } from "@/core/orders/orderActs";
 import { isAsSeen } from "@/core/orders/seenLine";
@@ -5,6 +6,7 @@ import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
 import type { Desk } from "./desk";
 import { withGrantors } from "./grantors";
+import { withCookingResumed } from "./kitchenStage";
 import { tellKitchen } from "./kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
 import { requireRights, rightsForRest } from "./rights";
@@ -20,6 +22,8 @@ export interface Change {
   editId?: string | undefined;
   /** What the kitchen reads beside the dishes that it must leave. */
   reason?: string | undefined;
+  /** The till that asks for it prints the kitchen's paper. */
+  isPrintedAtTill?: boolean;
   /** How the order's history tells it; the difference in money is added. Without it nothing is told. */
   trace?: (after: OrderRecord, before: OrderRecord) => Pick<TraceRecord, "action" | "label" | "detail">;
 }
@@ -93,10 +97,10 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   if (leavesRest(change.act, before, made)) requireRights(desk, rightsForRest(before, made), before);
-  const after = releaseUnusedPoints(desk, before, withGrantors(desk, before, keepSentMoments(before, made)));
+  const after = releaseUnusedPoints(desk, before, withGrantors(desk, before, keepSentMoments(before, withCookingResumed(before, made))));
   const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
   // A dish that goes to another table is still being made.
-  if (change.act !== "moveItem") tellKitchen(desk, before, saved, change.reason);
+  if (change.act !== "moveItem" && !change.isPrintedAtTill) tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);
   if (told) {
     const delta = round2(saved.total - before.total);

@@ -16,8 +16,6 @@ export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => bool
   if (sent.size === 0) return order;
   return {
     ...order,
-    // What was ready is being cooked again: the counter waits for this dish too.
-    status: order.status === "READY" ? "PREPARING" : order.status,
     items: order.items.map((line) => {
       if (!sent.has(line)) return line;
       const { isHeld: _held, holdDelayMinutes: _delay, ...fired } = line;

@@ -7,8 +7,20 @@ interface KitchenPrint {
   id: string;
   token: string;
   claimedAt: string;
+  /** Absent in claims of an earlier version, which did not note it. */
+  claimedBy?: string | null;
+  returnedBy?: string[];
   printedAt?: string;
 }
+
+/**
+ * Whether a till may say that a ticket is out. One that gave it back because its printer failed still shows it as late,
+ * and somebody there may have told the kitchen: that counts while no other till has it.
+ */
+export const mayEnd = ({ claimedBy, returnedBy = [] }: Pick<KitchenPrint, "claimedBy" | "returnedBy">, till: string): boolean =>
+  claimedBy === null ? returnedBy.includes(till) : (claimedBy ?? till) === till;
+
+const tillAt = ({ deviceId, actor }: Desk): string => deviceId ?? actor?.id ?? "";
 
 /** A till that stopped while printing must not keep the ticket for ever. */
 export const CLAIM_MS = 120_000;
@@ -21,7 +33,8 @@ export class KitchenPrints {
   }
 
   /** Lets one till print the ticket. One with a slow printer asks again with the token that it got (`held`) and keeps its turn: otherwise a second till would print the same ticket. */
-  claim({ restaurantId, now }: Desk, orderId: string, held?: string) {
+  claim(desk: Desk, orderId: string, held?: string) {
+    const { restaurantId, now } = desk;
     const known = this.prints.find(restaurantId, orderId);
     if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
     if (held) {
@@ -29,18 +42,19 @@ export class KitchenPrints {
       if (isHeld) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
       return { granted: isHeld, token: isHeld ? held : null, alreadyPrinted: false };
     }
-    if (known && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
-    const { token } = this.prints.put(restaurantId, { id: orderId, token: randomUUID(), claimedAt: now.toISOString() });
+    if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
+    const { token } = this.prints.put(restaurantId, { ...known, id: orderId, token: randomUUID(), claimedBy: tillAt(desk), claimedAt: now.toISOString() });
     return { granted: true, token, alreadyPrinted: false };
   }
 
-  release({ restaurantId }: Desk, orderId: string, token: string | undefined): void {
-    const known = this.prints.find(restaurantId, orderId);
-    if (known && !known.printedAt && known.token === token) this.prints.remove(restaurantId, orderId);
+  release(desk: Desk, orderId: string, token: string | undefined): void {
+    const known = this.prints.find(desk.restaurantId, orderId);
+    if (!token || known?.token !== token || known.printedAt) return;
+    this.prints.patch(desk.restaurantId, orderId, { token: "", claimedBy: null, returnedBy: [...new Set(known.returnedBy).add(tillAt(desk))] });
   }
 
-  done({ restaurantId, now }: Desk, orderId: string): void {
-    const at = now.toISOString();
-    this.prints.put(restaurantId, { ...(this.prints.find(restaurantId, orderId) ?? { id: orderId, token: "", claimedAt: at }), printedAt: at });
+  done(desk: Desk, orderId: string): void {
+    const known = this.prints.find(desk.restaurantId, orderId);
+    if (known && mayEnd(known, tillAt(desk))) this.prints.patch(desk.restaurantId, orderId, { printedAt: desk.now.toISOString() });
   }
 }

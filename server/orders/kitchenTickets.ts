@@ -1,9 +1,10 @@
+import type { PaperLine } from "@/core/kitchen/changePaper";
 import type { Call } from "../kernel/api";
 import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
-import { kitchenPaper, type PaperLine } from "./kitchenPaper";
-import { CLAIM_MS } from "./kitchenPrints";
+import { kitchenPaper } from "./kitchenPaper";
+import { CLAIM_MS, mayEnd } from "./kitchenPrints";
 import { leavesChanges } from "./saidByTill";
 import { whereEaten } from "./whereEaten";
 
@@ -20,7 +21,7 @@ export interface KitchenTicketRecord {
     orderNumber?: string;
     serviceMode?: OrderRecord["serviceMode"];
     source?: string;
-    lines: Array<{ productId?: string; categoryId: string | null; name: string; quantity: number; options?: unknown[] }>;
+    lines: Array<{ productId?: string; categoryId: string | null; name: string; quantity: number; options?: unknown[]; calls?: string }>;
   };
   /** The till that prints it, or has. */
   claimedBy: string | null;
@@ -29,6 +30,7 @@ export interface KitchenTicketRecord {
   /** When such a till took it. It gives back at once what none of its printers takes. */
   presumedAt?: string;
   printedAt?: string;
+  returnedBy?: string[];
   /** A change: others of the same table or order that come at once go on the same ticket. */
   about?: string;
   grownAt?: string;
@@ -66,6 +68,16 @@ export class KitchenTickets {
     return open && this.kind.patch(restaurantId, open.id, { grownAt: now.toISOString(), ticket: { ...open.ticket, lines: [...open.ticket.lines, ...lines] } });
   }
 
+  /** A till has printed the call for this held line itself: it leaves the ticket that no till has taken. Whether there was one. */
+  withdrawCall(restaurantId: string, now: Date, lineId: string): boolean {
+    const waiting = this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) });
+    const open = waiting.find(({ claimedBy, ticket }) => claimedBy === null && ticket.lines.some(({ calls }) => calls === lineId));
+    if (!open) return false;
+    const lines = open.ticket.lines.filter(({ calls }) => calls !== lineId);
+    this.kind.patch(restaurantId, open.id, lines.length > 0 ? { ticket: { ...open.ticket, lines } } : { printedAt: now.toISOString() });
+    return true;
+  }
+
   /** What still has to be printed. A till may be printing some of it now: `claim` says so, and whoever asks again later learns whether it came out. */
   waiting(restaurantId: string, now: Date): string[] {
     return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
@@ -89,12 +101,13 @@ export class KitchenTickets {
   release({ restaurantId, params, ...call }: Call): void {
     const { claimedAt: _at, presumedAt: _presumed, ...record } = this.kind.get(restaurantId, params.id ?? "");
     // A till may only give back what it took: another one may be printing the ticket right now.
-    if (record.claimedBy === tillOf(call) && record.printedAt === undefined) this.kind.put(restaurantId, { ...record, claimedBy: null });
+    const till = tillOf(call);
+    if (record.claimedBy === till && record.printedAt === undefined) this.kind.put(restaurantId, { ...record, claimedBy: null, returnedBy: [...new Set(record.returnedBy).add(till)] });
   }
 
   done({ restaurantId, now, params, ...call }: Call): void {
     const record = this.kind.get(restaurantId, params.id ?? "");
-    if (!isPrinted(record)) this.kind.patch(restaurantId, record.id, { claimedBy: tillOf(call), printedAt: now.toISOString() });
+    if (!isPrinted(record) && mayEnd(record, tillOf(call))) this.kind.patch(restaurantId, record.id, { claimedBy: tillOf(call), printedAt: now.toISOString() });
   }
 }
 

@@ -6,6 +6,7 @@ import type { OrderLine, OrderRecord } from "../model";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
 import { withSent } from "./kitchen";
+import { KitchenTickets } from "./kitchenTickets";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
@@ -30,12 +31,12 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
   return order.items.flatMap((other) => (other.id !== line.id ? [other] : rest > 0 ? [portion(line, rest)] : []));
 }
 
-/** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. */
-export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined): OrderRecord {
-  return changeOrder(desk, orderId, { act: "fire" }, (order) => {
-    const { id } = lineOf(order, itemId);
-    return withSent(order, (line) => line.id === id, desk.now);
-  });
+/** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an earlier call, whose paper some till has. */
+export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, isPrintedAtTill: boolean) {
+  const { id, isHeld } = lineOf(orderFor(desk, orderId, { act: "fire" }), itemId);
+  const order = changeOrder(desk, orderId, { act: "fire", isPrintedAtTill }, (now) => withSent(now, (line) => line.id === id, desk.now));
+  const isWithdrawn = isPrintedAtTill && !isHeld && new KitchenTickets(desk.store).withdrawCall(desk.restaurantId, desk.now, id);
+  return { order, isKitchenTold: !isHeld && !isWithdrawn };
 }
 
 export function cancelLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, reason: string) {

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { enqueueAdminMutation, isRetriableAdminError, updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { failedAnswer } from "@/core/http/failures";
@@ -20,6 +20,7 @@ import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { withDue } from "@/payments/credits/withDue";
+import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
@@ -266,23 +267,15 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     fireHeldItem: (orderId, itemId) =>
       orFail("Erreur envoi article cuisine:", () => tr("Erreur lors de l'envoi en cuisine"), async () => {
         const order = find(orderId);
-        // The server does not know a sale of an outage yet.
-        if (!order?.id.startsWith(OFFLINE_ORDER_PREFIX)) {
-          try {
-            const sent = await fireOrderItem(orderId, itemId);
-            set(({ orders }) => ({ orders: replaceOrder(orders, sent) }));
-            toast(tr("Article envoyé en cuisine"), "info");
-            return;
-          } catch (error) {
-            if (!order || !isRetriableAdminError(error)) throw error;
-          }
+        const sent = order ? await sendHeldDish(order, itemId) : (await fireOrderItem(orderId, itemId)).order;
+        // As it is by now: another of its dishes may have been sent meanwhile.
+        const known = find(orderId);
+        const shown = sent ?? (known && withDishSent(known, itemId));
+        if (shown) {
+          cacheOrder(shown);
+          set(({ orders }) => ({ orders: replaceOrder(orders, shown) }));
         }
-        await enqueueAdminMutation({ method: "patch", path: `/api/orders/${orderId}/items/${itemId}/fire` });
-        const now = currentTime().toISOString();
-        const fired = { ...order, updatedAt: now, items: order.items.map((item) => (item.id === itemId ? { ...item, isHeld: false, firedAt: now } : item)) };
-        cacheOrder(fired);
-        set(({ orders }) => ({ orders: replaceOrder(orders, fired) }));
-        toast(tr("Article envoyé en cuisine — synchronisation en attente"), "info");
+        toast(sent ? tr("Article envoyé en cuisine") : tr("Article envoyé en cuisine — synchronisation en attente"), "info");
       }),
   };
 });

@@ -1,4 +1,5 @@
 import { wait } from "@/core/lib/wait";
+import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
@@ -40,6 +41,7 @@ export function prefetchLazyParts(): () => void {
     for (const dialog of DIALOGS) void dialog.load();
     // Asked for again by whoever needs it.
     loadPrintRun().catch(() => undefined);
+    loadChangePrints().catch(() => undefined);
     getKitchenPrinter().catch(() => undefined);
   }, FIRST_SALE_MS);
   return () => clearTimeout(timer);

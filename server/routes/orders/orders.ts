@@ -111,7 +111,10 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { order: answer(call, order), collected };
   });
 
-  api.patch("/api/orders/:id/items/:itemId/fire", SELLS, (call) => ({ order: answer(call, fireLine(deskOf(call), call.params.id, call.params.itemId)) }));
+  api.patch("/api/orders/:id/items/:itemId/fire", { ...SELLS, body: z.object({ printsItself: z.boolean().default(false) }) }, (call) => {
+    const { order, isKitchenTold } = fireLine(deskOf(call), call.params.id, call.params.itemId, call.body.printsItself);
+    return { order: answer(call, order), isKitchenTold };
+  });
 
   api.post("/api/orders/:id/items/:itemId/cancel", { permission: "void_item", body: z.object({ quantity, reason: text(500).default("") }) }, (call) => {
     const { order, orderCancelled } = cancelLine(deskOf(call), call.params.id, call.params.itemId, call.body.quantity, call.body.reason);

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { HELD_OPTION } from "@/core/kitchen/changePaper";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type OrderLine } from "../../model";
@@ -26,7 +27,7 @@ const ticketLines = (lines: readonly OrderLine[]) =>
     categoryId: line.categoryId,
     name: line.productName,
     quantity: line.quantity,
-    options: [...(line.selectedOptions ?? []).filter((option) => "name" in option), ...(line.note ? [{ name: line.note, price: 0 }] : [])],
+    options: [...(line.isHeld ? [HELD_OPTION] : []), ...(line.selectedOptions ?? []).filter((option) => "name" in option), ...(line.note ? [{ name: line.note, price: 0 }] : [])],
   }));
 
 /** What the waiters' app does: opens bills, takes orders, asks for the bill. Tills learn of it through the bills. */

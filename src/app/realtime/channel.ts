@@ -10,6 +10,7 @@ import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
+import { resumeKitchenChanges } from "@/kitchen/changes/kitchenChanges";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
@@ -38,6 +39,7 @@ async function catchUpOrders(): Promise<void> {
     if (ordersStore.getState().loadError) ordersLook.in(LOOK_AGAIN_MS);
     await sweepRecentExternalOrders(ordersStore.getState().orders);
     await catchUpWaiterKitchenTickets();
+    await resumeKitchenChanges();
   } catch (error) {
     reportError("useSocket:initLoadOnConnect", error);
   }

@@ -40,6 +40,8 @@ function plainTotal({ items, discount }: RegisterOrderInput): number {
 
 export const offlineLineId = (entryId: string, index: number): string => `${entryId}-item-${index}`;
 
+export const offlineOrderNumber = (entryId: string): string => `OFF-${entryId.slice(-6).toUpperCase()}`;
+
 export function buildOfflineOrder(
   entryId: string,
   request: RegisterOrderInput,
@@ -72,7 +74,7 @@ export function buildOfflineOrder(
   });
   return {
     id: entryId,
-    orderNumber: `OFF-${entryId.slice(-6).toUpperCase()}`,
+    orderNumber: offlineOrderNumber(entryId),
     status: "PAID",
     totalAmount: Math.max(0, round2((priceLines?.total ?? plainTotal(request)) + toNumber(request.tip))),
     paymentMethod: paymentMethod === "CASH" || paymentMethod === "MEAL_VOUCHER" ? paymentMethod : "COUNTER",

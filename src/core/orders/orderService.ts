@@ -103,7 +103,13 @@ export const fullEditOrder = async ({ id, edition }: Pick<Order, "id" | "edition
   order: await patchOrder(`/api/orders/${id}/full-edit`, { ...buildOrderEditPayload(input), ...(edition === undefined ? {} : { seen: edition }), ...(editId ? { editId } : {}) }),
 });
 
-export const fireOrderItem = (orderId: string, itemId: string): Promise<Order> => patchOrder(`/api/orders/${orderId}/items/${itemId}/fire`);
+export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
+
+/** `printsItself`: our back end then writes no ticket. `isKitchenTold`: somebody else has called for the dish, and that paper is out. */
+export async function fireOrderItem(orderId: string, itemId: string, printsItself = false): Promise<{ order: Order; isKitchenTold: boolean }> {
+  const { data } = await getClient().patch<unknown>(fireItemPath(orderId, itemId), printsItself ? { printsItself } : undefined);
+  return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
+}
 
 export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> => patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
 

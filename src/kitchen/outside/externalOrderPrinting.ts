@@ -1,7 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
+import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
@@ -12,10 +14,11 @@ import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { claimPrint, kitchenPrintClaims } from "@/kitchen/queue/kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
-import { sayDelayed } from "@/kitchen/queue/kitchenRetries";
+import { markKitchenPrintDone, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 import { keepTicket, type KitchenTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
+import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
 
 const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;
@@ -70,7 +73,7 @@ async function printClaimed(order: Order, ticket: KitchenTicket, printer: Kitche
 const CLAIM_LIFE_MS = 125_000;
 const comesBackTo = new Set<string>();
 
-function tryAgainLater(orderId: string): void {
+function tryAgainLater(orderId: string, delayMs = CLAIM_LIFE_MS): void {
   kitchenPrintClaims.forget(orderId);
   if (comesBackTo.has(orderId)) return;
   comesBackTo.add(orderId);
@@ -82,7 +85,49 @@ function tryAgainLater(orderId: string): void {
         reportError("externalOrderPrinting:claim", error);
         if (isWorthRepeating(error)) tryAgainLater(orderId);
       });
-  }, CLAIM_LIFE_MS);
+  }, delayMs);
+}
+
+/** Claims that a plain server may have granted to this till. It never tells their token again, and may keep them for ever. */
+const unanswered = new Set<string>();
+const ASK_AGAIN_MS = 2000;
+/** By then another till that has the ticket has printed it, or given it back. */
+const OTHERS_MS = 15_000;
+
+async function askFor(orderId: string): ReturnType<typeof claimPrint> {
+  try {
+    return await claimPrint(orderId);
+  } catch (error) {
+    const isNew = !knowsAdditions() && mayBeGranted(error) && !unanswered.has(orderId);
+    if (isNew) unanswered.add(orderId);
+    tryAgainLater(orderId, isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS);
+    throw error;
+  }
+}
+
+/** `isOurs`: a claim that is refused, and not printed, is the one whose answer this till lost. */
+async function claimAndPrint(order: Order, printer: KitchenPrinter, isOurs = false): Promise<void> {
+  const { id } = order;
+  const { token, alreadyPrinted } = await askFor(id);
+  if (!token && !alreadyPrinted && !isOurs) return unanswered.has(id) ? void lookWhoseItIs(id, printer) : tryAgainLater(id);
+  unanswered.delete(id);
+  if (alreadyPrinted) return;
+  const ticket: KitchenTicket = { orderId: id, label: labelOf(order), order: tableTicketFromOutsideOrder(order), ...(token ? { token } : {}) };
+  keepTicket(ticket);
+  // Without its token it cannot be given back: it is this till's alone.
+  if (!token) void markKitchenPrintDone(id);
+  await printClaimed(order, ticket, printer);
+}
+
+async function lookWhoseItIs(orderId: string, printer: KitchenPrinter): Promise<void> {
+  await wait(OTHERS_MS);
+  try {
+    const order = await fetchOrder(orderId);
+    if (shouldPrintOutsideOrder(order)) await claimAndPrint(order, printer, true);
+  } catch (error) {
+    reportError("externalOrderPrinting:claim", error);
+    tryAgainLater(orderId);
+  }
 }
 
 /** Prints the kitchen ticket of an order from outside, if the server grants it to this till. Never fails. */
@@ -93,15 +138,7 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
     const printer = await printerFor(order);
     const isWaiting = readDonePending().includes(id) || readKitchenRetryQueue().some(({ orderId }) => orderId === id);
     if (!printer || isWaiting || !kitchenPrintClaims.claim(id)) return;
-    const { token, alreadyPrinted } = await claimPrint(id).catch((error: unknown) => {
-      tryAgainLater(id);
-      throw error;
-    });
-    if (token) {
-      const ticket: KitchenTicket = { orderId: id, label: labelOf(order), order: tableTicketFromOutsideOrder(order), token };
-      keepTicket(ticket);
-      await printClaimed(order, ticket, printer);
-    } else if (!alreadyPrinted) tryAgainLater(id);
+    await claimAndPrint(order, printer);
   } catch (error) {
     reportError("externalOrderPrinting:claim", error);
   }

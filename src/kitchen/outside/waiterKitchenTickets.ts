@@ -8,15 +8,16 @@ import type { OrderItemOption, ServiceMode } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
-import { printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
+import { markKitchenPrintDone, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
 import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
 
-/** What the server has for the kitchen: orders of the waiter app, and every change of an order that the kitchen has. */
+/** What the server has for the kitchen: orders of the waiter app, and from our back end every change of an order that the kitchen has. */
 export interface WaiterKitchenTicket {
   /** The table's name. */
   label: string;
@@ -28,8 +29,23 @@ export interface WaiterKitchenTicket {
   orderNumber?: string | null;
   serviceMode?: ServiceMode | null;
   source?: string | null;
-  lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null }>;
+  lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null; calls?: string }>;
 }
+
+export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTicket["lines"]): KitchenOrder["items"] =>
+  lines.map((line, index) => ({
+    id: `${ticketId}-${index}`,
+    menuItemId: line.productId ?? "",
+    categoryId: line.categoryId,
+    name: line.name,
+    quantity: line.quantity,
+    unitPrice: 0,
+    totalPrice: 0,
+    options: (line.options ?? []).map((option) => ({ ...option, groupName: null })),
+    isHeld: false,
+    firedAt: at,
+    courseNumber: null,
+  }));
 
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
   id: waiterTicketId(eventId),
@@ -43,23 +59,11 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   createdAt: at,
   ...(ticket.covers ? { covers: ticket.covers } : {}),
   ...(ticket.kind === "ANNULATION" ? { kitchenCancellation: { reason: ticket.reason ?? "" } } : { kitchenModification: true }),
-  items: ticket.lines.map((line, index) => ({
-    id: `${eventId}-${index}`,
-    menuItemId: line.productId ?? "",
-    categoryId: line.categoryId,
-    name: line.name,
-    quantity: line.quantity,
-    unitPrice: 0,
-    totalPrice: 0,
-    options: (line.options ?? []).map((option) => ({ ...option, groupName: null })),
-    isHeld: false,
-    firedAt: at,
-    courseNumber: null,
-  })),
+  items: ticketItems(eventId, at, ticket.lines),
 });
 
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
-async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
+export async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
   const printer = deviceSettingsStore.getState().autoPrintKitchen ? await getKitchenPrinter() : undefined;
   return printer?.isChosen?.() === false ? undefined : printer;
 }
@@ -88,6 +92,8 @@ interface Taken {
 }
 
 async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Taken | undefined> {
+  // Asked first: once the server has heard of these calls, it has taken them off its own tickets.
+  const calledHere = await linesCalledHere();
   const claim = await claimWaiterTicket(eventId);
   if (!claim.granted) {
     // The till that has it may be switched off before it prints: then somebody else has to.
@@ -96,7 +102,11 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
   }
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
-    const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), claim.ticket as WaiterKitchenTicket);
+    const ticket = claim.ticket as WaiterKitchenTicket;
+    // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
+    const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
+    if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };
+    const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
     if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
     await releaseKitchenClaim(eventId);
     return undefined;

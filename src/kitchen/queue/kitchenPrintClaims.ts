@@ -1,8 +1,11 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
+import { doOnce } from "@/core/http/doOnce";
 import { failedAnswer } from "@/core/http/failures";
+import { uuid } from "@/core/lib/ids";
 import { asRecord, asText } from "@/core/lib/json";
-import { claimWaiterTicket, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "./waiterTicketClaims";
+import { claimWaiterTicket, endWaiterTicket, keepWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
 
@@ -36,19 +39,22 @@ export async function claimPrint(orderId: string): Promise<{ token?: string; alr
   const eventId = waiterEventOf(orderId);
   if (eventId) {
     const claim = await claimWaiterTicket(eventId);
-    return claim.granted ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: claim.alreadyPrinted };
+    // To a plain server a ticket that some till has taken is printed.
+    return claim.granted ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: claim.alreadyPrinted || !knowsAdditions() };
   }
-  const { data } = await getClient().post<unknown>(path(orderId, "claim"));
+  const config = { headers: { "idempotency-key": uuid() } };
+  const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), { attempts: 3, delayMs: () => 300 });
   const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
   const given = granted === true ? asText(token) : undefined;
   return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
 }
 
-/** Tells the server that this till is still at it: after two minutes it would give the ticket to another till as well. */
+/** Tells our back end that this till is still at it: after two minutes it would give the ticket to another till as well. */
 export async function keepPrint(orderId: string, token: string): Promise<void> {
+  if (!knowsAdditions()) return;
   const eventId = waiterEventOf(orderId);
   try {
-    await getClient().post(eventId ? `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim` : path(orderId, "claim"), { token });
+    await (eventId ? keepWaiterTicket(eventId) : getClient().post(path(orderId, "claim"), { token }));
   } catch (error) {
     reportError("externalOrderPrinting:keep", error);
   }
@@ -69,7 +75,7 @@ export async function releasePrint(orderId: string, token: string): Promise<void
 export async function sendDone(orderId: string): Promise<boolean> {
   const eventId = waiterEventOf(orderId);
   try {
-    await getClient().post(eventId ? `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-done` : path(orderId, "done"));
+    await (eventId ? endWaiterTicket(eventId) : getClient().post(path(orderId, "done")));
     return true;
   } catch (error) {
     // The order is gone: nobody will print it again.

@@ -11,6 +11,7 @@ import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
   addDonePending,
   bumpKitchenRetry,
+  forgetKitchenToken,
   isAfterOthers,
   type KitchenRetryEntry,
   noteKitchenPrint,
@@ -84,12 +85,18 @@ export async function retryOwnedKitchenTicket(entry: KitchenRetryEntry): Promise
   else bumpKitchenRetry(entry.orderId, printed);
 }
 
+/** Once only: a plain server may take it from the till that has the ticket by then. */
+async function giveBack(orderId: string, token: string): Promise<void> {
+  await releasePrint(orderId, token);
+  forgetKitchenToken(orderId);
+}
+
 async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   const { orderId } = entry;
   const printer = await getKitchenPrinter();
   if (!printer) return bumpKitchenRetry(orderId);
   // The page that had the permission was closed before it could give it back.
-  if (entry.token) await releasePrint(orderId, entry.token);
+  if (entry.token) await giveBack(orderId, entry.token);
   const claim = await claimPrint(orderId).catch((error: unknown) => reportError("externalOrderPrinting:retryClaim", error));
   if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
   noteKitchenPrint(orderId, { token: claim.token });
@@ -103,7 +110,7 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   }
   const isOurs = printed.size > 0 || isAfterOthers(orderId);
   bumpKitchenRetry(orderId, printed, isOurs);
-  return isOurs ? markKitchenPrintDone(orderId) : releasePrint(orderId, claim.token);
+  return isOurs ? markKitchenPrintDone(orderId) : giveBack(orderId, claim.token);
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */

@@ -92,6 +92,8 @@ const SILENCE_MS = 60_000;
 export const noteKitchenPrint = (orderId: string, progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "sendingPaper" | "isFirstTry">>, now = Date.now()): void =>
   change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
 
+export const forgetKitchenToken = (orderId: string): void => change(orderId, ({ token: _token, ...entry }) => entry);
+
 /** Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the printer. */
 export const retryKitchenPrintNow = (orderId: string): void => change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
 

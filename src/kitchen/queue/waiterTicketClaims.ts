@@ -1,49 +1,91 @@
 import { reportError } from "@/core/errors/reportError";
-import { getClient } from "@/core/http/client";
-import { failedAnswer } from "@/core/http/failures";
+import { knowsAdditions } from "@/core/http/additions";
+import { askAdditions, getClient } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
-import { asRecord } from "@/core/lib/json";
+import { asRecord, isRecord } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
+import { storedRecords } from "@/core/lib/storedRecords";
 
 export const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
 
-const claimPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}/kitchen-claim`;
+const eventPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}`;
+const claimPath = (eventId: string) => `${eventPath(eventId)}/kitchen-claim`;
 
-/** Tickets that this till holds and could not return to the server: no other till can print them until they are returned. */
-const unreleased = new Set<string>();
+/** Whether the server may have granted a claim that failed. */
+export const mayBeGranted = (error: unknown): boolean => ["unanswered", "broken"].includes(readFailure(error).kind);
 
-/** Lets another till print the ticket. */
-export async function releaseKitchenClaim(eventId: string): Promise<void> {
+interface Unreleased {
+  eventId: string;
+  since: number;
+}
+
+const isUnreleased = (value: unknown): value is Unreleased => isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
+
+/** Tickets that this till may hold and could not return: a plain server counts them as printed until they are returned. */
+const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
+const RETURNABLE_MS = 2 * 3_600_000;
+const unreleasedIds = (): string[] => unreleased.read().map(({ eventId }) => eventId);
+
+/** The tickets that were granted to this page and that it has not given back. */
+const held = new Set<string>();
+
+async function giveBack(eventId: string): Promise<void> {
+  held.delete(eventId);
+  if (!unreleasedIds().includes(eventId)) unreleased.put({ eventId, since: Date.now() });
   try {
     await getClient().delete(claimPath(eventId));
+    unreleased.drop(eventId);
   } catch (error) {
-    if (failedAnswer(error).status === undefined) unreleased.add(eventId);
-    reportError("waiterKitchenTickets:release", error);
+    if (readFailure(error).kind === "refused") unreleased.drop(eventId);
+    throw error;
   }
 }
 
-export const hasForgottenClaims = (): boolean => unreleased.size > 0;
+/** Lets another till print the ticket. */
+export const releaseKitchenClaim = (eventId: string): Promise<void> => giveBack(eventId).catch((error: unknown) => reportError("waiterKitchenTickets:release", error));
+
+export const hasForgottenClaims = (): boolean => unreleased.read().length > 0;
 
 export async function releaseForgottenClaims(): Promise<void> {
-  const eventIds = [...unreleased];
-  unreleased.clear();
-  for (const eventId of eventIds) await releaseKitchenClaim(eventId);
+  for (const { eventId, since } of unreleased.read()) {
+    if (Date.now() - since > RETURNABLE_MS) unreleased.drop(eventId);
+    else if (unreleasedIds().includes(eventId)) await releaseKitchenClaim(eventId);
+  }
 }
 
 export type WaiterTicketClaim = { granted: true; ticket: unknown; at: unknown } | { granted: false; alreadyPrinted: boolean };
 
-/** Asks for the ticket: one till gets it, with what stands on it. */
+/** Asks for the ticket: one till gets it, with what stands on it. A lost answer costs a moment, not the ticket. */
 export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketClaim> {
-  // Asked again under the same key, the server gives the same answer: a lost one costs a moment, not the ticket.
   const config = { headers: { "idempotency-key": uuid() } };
-  const hasNoAnswer = (error: unknown) => failedAnswer(error).status === undefined;
+  let isAsked = false;
+  const ask = async () => {
+    // Our back end gives the same answer again. A plain server would refuse the ticket to the very till that has it.
+    if (isAsked ? !knowsAdditions() : unreleasedIds().includes(eventId)) await giveBack(eventId);
+    isAsked = true;
+    return getClient().post<unknown>(claimPath(eventId), undefined, config);
+  };
   try {
-    const { data } = await retry(() => getClient().post<unknown>(claimPath(eventId), undefined, config), { attempts: 3, delayMs: () => 300, isWorthIt: hasNoAnswer });
+    const { data } = await retry(ask, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
-    return granted === true ? { granted, ticket, at } : { granted: false, alreadyPrinted: alreadyPrinted === true };
+    if (granted !== true) return { granted: false, alreadyPrinted: alreadyPrinted === true };
+    held.add(eventId);
+    return { granted, ticket, at };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
-    if (hasNoAnswer(error)) await releaseKitchenClaim(eventId);
+    if (mayBeGranted(error)) await releaseKitchenClaim(eventId);
     throw error;
   }
+}
+
+/** Tells the server that this till is still at it. */
+export const keepWaiterTicket = (eventId: string): Promise<unknown> => getClient().post(claimPath(eventId));
+
+/** Nobody prints it any more. A plain server knows that of a ticket that stays taken. */
+export async function endWaiterTicket(eventId: string): Promise<void> {
+  unreleased.drop(eventId);
+  if (await askAdditions()) await getClient().post(`${eventPath(eventId)}/kitchen-done`);
+  else if (!held.has(eventId)) await keepWaiterTicket(eventId);
+  held.delete(eventId);
 }

@@ -13,7 +13,7 @@ import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import type { TableSendRequest } from "./openTableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
@@ -128,13 +128,30 @@ async function sendOptionChanges(tableId: string): Promise<number> {
 /** Tables whose changes are being sent: a second press must not send them again. */
 const sending = new Map<string, Promise<number>>();
 
+const sendChanges = async (tableId: string): Promise<number> => (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
+
+function stagedChange(tableId: string): KitchenChange<number> {
+  const session = tableStore.getState().sessions[tableId];
+  const staged = linesOf(tableId).filter(isStaged);
+  // A line is looked for in all of the table's orders when it is not where it was.
+  const orderIds = staged.flatMap(({ backendOrderId }) => [...(backendOrderId ? [backendOrderId] : []), ...(session?.backendOrderIds ?? [])]);
+  return {
+    orderIds: [...new Set(orderIds)],
+    table: { name: tableNameOf(tableId) ?? "", covers: session?.couverts },
+    dishes: staged.map(({ productId, menuItemId, name, pendingCancel }) => ({ productId: productId ?? menuItemId, name, reason: pendingCancel?.reason })),
+    isAnswered: () => countPendingModifications(linesOf(tableId)) === 0,
+  };
+}
+
 async function sendNow(tableId: string): Promise<number> {
   if (!tableStore.getState().sessions[tableId]) return 0;
   await finishOpenMoves(tableId);
-  const count = (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
+  const count = await withKitchenPaper(stagedChange(tableId), () => sendChanges(tableId)).catch((error: unknown) => {
+    reportError("tableModifications:send", error);
+    toast(tr("Erreur lors de l'envoi en cuisine"), "error");
+    return 0;
+  });
   if (count === 0) return 0;
-  // The server has put all of it on one ticket.
-  await takeKitchenTickets();
   toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${tableId}` });
   return count;
 }

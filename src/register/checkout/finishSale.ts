@@ -1,8 +1,8 @@
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { thankOnDisplay } from "@/core/display/cartDisplay";
 import { reportError } from "@/core/errors/reportError";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { toast } from "@/core/notify/notifStore";
-import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
 import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
@@ -66,8 +66,8 @@ export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loya
   if (isCustomerHere) openDrawerFor(order, method, payment);
   tellReturn(booked.order);
   // The kitchen was told of the changes when they were saved.
-  const isInKitchen = editedOrder !== null && (isUnpaidKitchenOrder(editedOrder) || isOutsideOrder(editedOrder));
+  const isKnown = editedOrder !== null && (isInKitchen(editedOrder) || isOutsideOrder(editedOrder));
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
-  if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty, isInKitchen }));
+  if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty, isInKitchen: isKnown }));
 }

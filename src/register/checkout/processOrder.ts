@@ -16,7 +16,7 @@ import { cardAmountToCharge, checkServerTotal, isMeansRefused, isOrderAlreadyCon
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { resumeSetAside } from "@/payments/collect/collect";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { withDue } from "@/payments/credits/withDue";
@@ -57,8 +57,8 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) {
-    const { order } = await fullEditOrder(editedOrder, request, editingOrderStore.getState().editId);
-    void takeKitchenTickets();
+    const { editId } = editingOrderStore.getState();
+    const { order } = await withKitchenPaper({ orderIds: [editedOrder.id] }, () => fullEditOrder(editedOrder, request, editId));
     return order;
   }
   try {

@@ -5,7 +5,7 @@ import { toast } from "@/core/notify/notifStore";
 import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { followColleague } from "./followColleague";
@@ -33,8 +33,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   // Neither payment nor a second order may start from these lines before the answer.
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
-    const { order } = await fullEditOrder(editingOrder, built.orderPayload, editId);
-    void takeKitchenTickets();
+    const { order } = await withKitchenPaper({ orderIds: [editingOrder.id] }, () => fullEditOrder(editingOrder, built.orderPayload, editId));
     resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;

@@ -10,7 +10,7 @@ import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { flushTableChanges } from "@/kitchen/table/tableChanges";
 import { createDeposit } from "@/payments/credits/deposits";
@@ -150,8 +150,11 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   // What was only typed in for practice can go.
   if (settled.backendOrderIds?.length && trainingGuard()) return false;
   const orderIds = unconfirmedOrderIds(settled);
-  const outcomes = await Promise.all(orderIds.map((id) => cancelOrder(id, tableName)));
-  await takeKitchenTickets();
+  const change = { orderIds, table: { name: tableName, covers: settled.couverts }, reason: tr("Table annulée"), isAnswered: (all: Cancellation[]) => !all.includes("refused") };
+  const outcomes = await withKitchenPaper(change, () => Promise.all(orderIds.map((id) => cancelOrder(id, tableName)))).catch((error: unknown) => {
+    reportError("TableSessionPage:cancelTable", error);
+    return orderIds.map((): Cancellation => "refused");
+  });
   const left = outcomes.filter((outcome) => outcome === "refused").length;
   if (left === 0) {
     await releaseShares(tableId);

@@ -1,0 +1,83 @@
+import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption, type ServiceMode } from "@/core/orders/order";
+import { buildKitchenModificationLines } from "./modificationLines";
+import { ADDED_LINE_PREFIX, kitchenLineKey, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "./ticketDiff";
+
+/** A line of a ticket of changes. Product and category decide on which printer. */
+export interface PaperLine {
+  productId?: string;
+  categoryId: string | null;
+  name: string;
+  quantity: number;
+  options: OrderItemOption[];
+  /** The order's line that was held, and is called for by this one. */
+  calls?: string;
+}
+
+/** What the kitchen knows of an order. */
+export type CookedOrder = Pick<Order, "status" | "items" | "serviceMode" | "refundedItemIds">;
+
+const LATER = "Plus tard";
+const NOW = "MAINTENANT";
+const SERVICE: Readonly<Record<ServiceMode, string>> = { DINE_IN: "SUR PLACE", TAKEAWAY: "A EMPORTER", DELIVERY: "LIVRAISON" };
+
+const word = (name: string) => ({ name, price: 0 as const });
+
+/** Stands under a dish that the cook must not begin yet. */
+export const HELD_OPTION = { ...word(LATER), isForAll: true } as const;
+
+/** The dishes that the kitchen makes of an order. */
+function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServiceNews: boolean): OrderItem[] {
+  const service = isServiceNews && serviceMode ? [word(SERVICE[serviceMode])] : [];
+  return items.filter(({ id }) => !refundedItemIds?.includes(id)).map((item) => ({ ...item, options: [...(item.options ?? []), ...service] }));
+}
+
+/** A free-price dish goes by its name: its id is that of its line, which a server may give anew at each edit. */
+const compared = (dish: OrderItem): OrderItem => ({
+  ...dish,
+  menuItemId: dish.menuItemId.startsWith(CUSTOM_ITEM_PREFIX) ? CUSTOM_ITEM_PREFIX + dish.name : dish.menuItemId,
+  options: [...(dish.options ?? []), ...(dish.isHeld ? [word(LATER)] : [])],
+});
+
+const plainName = (name: string) => [ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX].reduce((rest, prefix) => (rest.startsWith(prefix) ? rest.slice(prefix.length) : rest), name);
+
+/** The first ticket of a dish that was held is long gone from the pass: the one that calls for it says what it is. */
+const wholeDish = (dish: OrderItem | undefined): TicketOption[] => (dish ? [...kitchenOptionLines(dish), ...(dish.note ? [word(`NOTE: ${dish.note}`)] : [])] : []);
+
+function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
+  const others = options.filter(({ name }) => name !== `- ${LATER}`);
+  return others.length === options.length ? options : [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
+}
+
+const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
+
+/** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
+const isForAll = ({ name }: TicketOption) => /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+
+const paperLine = ({ name, quantity }: Pick<TicketLine, "name" | "quantity">, dish: OrderItem | undefined, options: readonly TicketOption[]): PaperLine => ({
+  ...(dish ? { productId: dish.menuItemId } : {}),
+  categoryId: dish?.categoryId ?? null,
+  name,
+  quantity,
+  options: options.map((option) => ({ ...option, ...(isForAll(option) ? { isForAll: true } : {}) })),
+});
+
+const isCalled = (had: OrderItem, has: OrderItem) => had.id === has.id && had.isHeld && !has.isHeld && had.quantity === has.quantity && kitchenLineKey(had) === kitchenLineKey(has);
+
+/** What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish goes. */
+export function changePaper(before: CookedOrder, after: CookedOrder, reasonFor: (dish: OrderItem) => string | undefined = () => undefined): PaperLine[] {
+  // What was handed over is eaten; a dish that is added to it has still to be made.
+  const isServed = before.status === "COMPLETED";
+  const isServiceNews = Boolean(before.serviceMode && after.serviceMode) && before.serviceMode !== after.serviceMode;
+  const had = dishesOf(before, isServiceNews);
+  const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);
+  const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
+  const others = (dishes: readonly OrderItem[]) => dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
+  const changes = buildKitchenModificationLines(others(had), others(has)).flatMap((line) => {
+    const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
+    if (isServed && isRemoved) return [];
+    const dish = (isRemoved ? had : has).findLast(({ name }) => name === plainName(line.name));
+    const reason = isRemoved && dish && reasonFor(dish);
+    return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
+  });
+  return [...called.map((dish) => ({ ...paperLine(dish, dish, [word(NOW), ...wholeDish(dish)]), calls: dish.id })), ...changes];
+}

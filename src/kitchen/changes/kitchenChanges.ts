@@ -1,0 +1,113 @@
+import { createLook } from "@/core/connection/lookAgain";
+import { reportError } from "@/core/errors/reportError";
+import { askAdditions } from "@/core/http/client";
+import { failedAnswer, isWorthRepeating, mayHaveBeenDone } from "@/core/http/failures";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
+import { createTurns } from "@/core/lib/turns";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { type ChangeSaid, dropOpenChange, keepOpenChange, readOpenChanges } from "./openChanges";
+
+/**
+ * A plain server writes no ticket of a change. The till reads the orders before and after it, and prints the difference:
+ * the paper then says what was done, once, whichever answer was lost and however often the person pressed.
+ */
+
+export const loadChangePrints = () => import("./printChanges");
+
+const { inTurn, clear } = createTurns();
+globalThis.addEventListener?.("pagehide", clear);
+
+/** Of two changes at once, each would print the other's too. */
+export const inChangesTurn = <T>(work: () => Promise<T>): Promise<T> => inTurn("changes", work);
+
+/** For so long a write that got no answer may still be carried out, and another window may be in the middle of one. */
+const UNSURE_MS = 30_000;
+/** Nobody cooks this morning what was changed last night. */
+const PRINTABLE_MS = 2 * 3_600_000;
+const LOOK_AGAIN_MS = 10_000;
+const nextLook = createLook(() => resumeKitchenChanges());
+
+async function readOrder(orderId: string): Promise<Order[]> {
+  try {
+    return [await fetchOrder(orderId)];
+  } catch (error) {
+    if (failedAnswer(error).status !== 404) throw error;
+    dropOpenChange(orderId);
+    return [];
+  }
+}
+
+/** Prints what has become of these orders since they were written down, and gives them as they are. `isOver`: nothing more can come of it. */
+async function printOpenChanges(orderIds: readonly string[], isOver = false): Promise<Order[]> {
+  const [prints, ...read] = await Promise.all([loadChangePrints(), ...orderIds.map(readOrder)]);
+  const orders = read.flat();
+  // Another window may have read a later state meanwhile.
+  const made = readOpenChanges().flatMap((change) => orders.filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt)).map((after) => ({ ...change, after })));
+  void prints.printKitchenModification(made);
+  for (const { after, said, startedAt } of made) {
+    if (isOver || Date.now() - startedAt > UNSURE_MS) dropOpenChange(after.id);
+    else keepOpenChange(after, said, startedAt);
+  }
+  return orders;
+}
+
+async function printNowOrLater(orderIds: readonly string[], isOver: boolean): Promise<void> {
+  try {
+    await printOpenChanges(orderIds, isOver);
+  } catch (error) {
+    reportError("kitchenChanges:read", error);
+    if (!isWorthRepeating(error)) return;
+  }
+  if (readOpenChanges().length > 0) nextLook.in(LOOK_AGAIN_MS);
+}
+
+/** Prints the changes that no answer came for, or that a page left behind. */
+export const resumeKitchenChanges = (): Promise<void> =>
+  inChangesTurn(async () => {
+    for (const { before, startedAt } of readOpenChanges()) if (Date.now() - startedAt > PRINTABLE_MS) dropOpenChange(before.id);
+    const tickets = new Map<string, string[]>();
+    for (const { before, said } of readOpenChanges()) {
+      const place = said.table?.name || before.id;
+      tickets.set(place, [...(tickets.get(place) ?? []), before.id]);
+    }
+    for (const orderIds of tickets.values()) await printNowOrLater(orderIds, false);
+  });
+
+export interface KitchenChange<T> extends ChangeSaid {
+  orderIds: readonly string[];
+  /** Of work that does not fail but says how it went: whether the server has answered all of it. */
+  isAnswered?: (result: T) => boolean;
+}
+
+async function withOwnPaper<T>({ orderIds, isAnswered = () => true, ...said }: KitchenChange<T>, work: () => Promise<T>): Promise<T> {
+  const orders = await printOpenChanges(orderIds);
+  const cooked = orders.filter((order) => (said.table ? order.status !== "CANCELLED" : isInKitchen(order) || shouldPrintOutsideOrder(order)));
+  for (const order of cooked) keepOpenChange(order, said);
+  const ids = cooked.map(({ id }) => id);
+  try {
+    const result = await work();
+    await printNowOrLater(ids, isAnswered(result));
+    return result;
+  } catch (error) {
+    if (mayHaveBeenDone(error)) await printNowOrLater(ids, false);
+    else ids.forEach(dropOpenChange);
+    throw error;
+  }
+}
+
+/**
+ * Changes orders that the kitchen may have, and decides who writes the ticket: our back end, from which some till takes
+ * it, or this till. What a table orders afterwards comes out after it, and nobody waits for the printer.
+ */
+export async function withKitchenPaper<T>(change: KitchenChange<T>, work: () => Promise<T>): Promise<T> {
+  if (change.orderIds.length === 0 || !deviceSettingsStore.getState().autoPrintKitchen) return work();
+  if (!(await askAdditions())) return inChangesTurn(() => withOwnPaper(change, work));
+  const result = await work();
+  const taken = takeKitchenTickets();
+  if (change.table) await taken;
+  return result;
+}
