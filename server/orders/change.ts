@@ -1,4 +1,3 @@
-import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { round2 } from "@/core/lib/money";
 import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf } from "@/core/orders/orderActs";
 import { isAsSeen } from "@/core/orders/seenLine";

@@ -198,3 +198,47 @@ it("gives a ticket to one till, and to another when that one does not say that i
   clock += 121_000;
   expect([await claim(a), await isPending()]).toEqual([{ granted: false, alreadyPrinted: true }, false]);
 });
+
+it.each(["a change", "an outside order"])("hears that the ticket of %s is out only from the till that has it, or gave it back", async (kind) => {
+  const order = await orderIn("paid");
+  await ACTS["refund a dish"](order);
+  const path = kind === "a change" ? `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen` : `/api/orders/${order.id}/kitchen-print`;
+  const [a, b, stranger] = [demoClient(server, "claire", "till-a"), demoClient(server, "lea", "till-b"), demoClient(server, "hugo", "till-c")];
+  const claim = async (till: DemoClient) => (await call("POST", `${path}-claim`, undefined, till)).data;
+  const done = (till: DemoClient) => call("POST", `${path}-done`, undefined, till);
+  await done(stranger);
+  const first = await claim(a);
+  await done(stranger);
+  await call("DELETE", `${path}-claim`, {}, stranger);
+  expect([first.granted, await claim(b)]).toMatchObject([true, { granted: false, alreadyPrinted: false }]);
+  await call("DELETE", `${path}-claim`, { token: first.token }, a);
+  await done(stranger);
+  const second = await claim(b);
+  await done(a);
+  expect([second.granted, (await claim(stranger)).alreadyPrinted]).toEqual([true, false]);
+  await call("DELETE", `${path}-claim`, { token: second.token }, b);
+  await done(a);
+  expect((await claim(b)).alreadyPrinted).toBe(true);
+});
+
+it.each<[keyof typeof ACTS, string]>([
+  ["edit the lines", "PREPARING"],
+  ["rewrite with the dish now", "PREPARING"],
+  ["send the held dish", "PREPARING"],
+  ["adjust", "PREPARING"],
+  ["adjust with a dish for later", "READY"],
+  ["rewrite with less", "READY"],
+  ["discount a part", "READY"],
+])("a ready order, %s: %s", async (act, status) => {
+  const order = await orderIn(act.startsWith("adjust") ? "ready" : "at a table");
+  await ACTS.finish(order);
+  await ACTS[act](order);
+  expect((await call("GET", `/api/admin/orders/${order.id}`)).order.status).toBe(status);
+});
+
+it("says on a waiter's first ticket which dish has to wait", async () => {
+  const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "21" })).data;
+  expect(await papersOf(() => call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items: DISHES.slice(1) }))).toEqual([
+    "21 / 1 Soupe à l'oignon gratinée / 1 Crème brûlée à la vanille > Plus tard > bougie",
+  ]);
+});

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { OrderLine, OrderOption, OrderRecord } from "../model";
-import { isInKitchen } from "./kitchenPaper";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 
 /** A dish that was taken off a bill although the kitchen had it, or what other options took off its price. */
 export interface VoidedDish {

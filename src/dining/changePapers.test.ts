@@ -1,0 +1,218 @@
+import "fake-indexeddb/auto";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { replayAdminMutations, updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import type { RequestLine } from "@/core/orders/orderRequest";
+import { createOrder, fetchOrder, fireOrderItem, updateOrderItems } from "@/core/orders/orderService";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { resumeKitchenChanges } from "@/kitchen/changes/kitchenChanges";
+import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { sendTableModifications, stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges";
+import { ordersStore } from "@/orders/ordersStore";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { CartStore } from "@/register/cart/CartStore";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { processOrder } from "@/register/checkout/processOrder";
+import { saveEditWithoutPayment } from "@/register/checkout/saveEdit";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { loadOrderIntoCart } from "@/register/page/editedOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { demoClient } from "../../server/testing/demoClient";
+import { cancelTable } from "./table/actions/closeTable";
+
+/** Every change gives its paper, once, whoever writes the ticket. */
+
+const restaurantId = COMPTOIR.id;
+const T1 = "default-t1";
+const option = (id: string, name: string) => ({ id, name, price: 0 });
+const BURGER = { menuItemId: "burger-comptoir", name: "Burger du Comptoir", price: 16.5, quantity: 1, selectedOptions: [option("saignant", "Saignant")] };
+const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 3 };
+const TEA = { menuItemId: "the", name: "Thé ou infusion", price: 3.5, quantity: 1 };
+
+describe.each([
+  ["our back end", false],
+  ["a plain server", true],
+])("with %s", (_name, plain) => {
+  let backEnd: BackEnd;
+  let shell: ReturnType<typeof openInShell>;
+  beforeAll(async () => {
+    backEnd = await openPageOnBackEnd({ plain });
+    await signIn(COMPTOIR.members[0]?.email, demoPassword());
+    await catalogStore.getState().loadMenu();
+  });
+  afterAll(() => backEnd.dispose());
+  beforeEach(() => {
+    shell = openInShell();
+    deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true, printerKitchen: KITCHEN });
+    tableStore.setState({ sessions: {} });
+    notifStore.setState({ notifs: [] });
+  });
+  afterEach(() => shell.close());
+
+  const loseAnswers = (isLost: (url: string) => boolean = () => false) => void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
+  const printed = async () => {
+    await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]), 5000);
+    return shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
+  };
+  /** All that comes out, up to and with what a till does when the server is back. */
+  async function papers(): Promise<string[]> {
+    loseAnswers();
+    ConnectionStore.getState().markServerReachable();
+    await catchUpWaiterKitchenTickets();
+    await resumeKitchenChanges();
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).not.toEqual([]), 5000);
+    return printed();
+  }
+  async function cooking(items: RequestLine[]): Promise<Order> {
+    const { order } = await createOrder({ restaurantId, items });
+    await updateKdsStatus(order.id, "PREPARING");
+    return fetchOrder(order.id);
+  }
+
+  describe("an order that is edited in the register", () => {
+    async function edit(): Promise<Order> {
+      const order = await cooking([FRITES, { menuItemId: "custom-1", name: "Plat du chef", price: 9, quantity: 1 }]);
+      editingOrderStore.getState().enterEditMode(order);
+      loadOrderIntoCart(order);
+      const { items, updateQuantity, addItem } = CartStore.getState();
+      updateQuantity(items[0]?.cartId ?? "", 2);
+      addItem(TEA);
+      return order;
+    }
+    const withLostAnswer = async () => {
+      loseAnswers((url) => url.endsWith("/full-edit"));
+      expect(await saveEditWithoutPayment()).toBe(false);
+      loseAnswers();
+    };
+
+    it.each<[string, () => Promise<unknown>]>([
+      ["saved", saveEditWithoutPayment],
+      ["paid", () => processOrder("CASH")],
+      ["saved again after a lost answer", () => withLostAnswer().then(saveEditWithoutPayment)],
+      ["left alone after a lost answer", withLostAnswer],
+    ])("%s", async (_how, end) => {
+      const order = await edit();
+      await end();
+      const out = await papers();
+      expect(out).toEqual([expect.stringMatching(new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x RETIRE: Frites maison .*1x AJOUT: Thé`))]);
+      expect(out[0]).not.toContain("Plat du chef");
+    });
+
+    if (plain) it("takes back the dish of a colleague that it writes over", async () => {
+      const order = await edit();
+      await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] });
+      await saveEditWithoutPayment();
+      expect(await papers()).toEqual([expect.stringMatching(/RETIRE: Cola/)]);
+    });
+  });
+
+  describe("at a table", () => {
+    beforeEach(async () => {
+      const { openSession, addLinesToTable } = tableStore.getState();
+      openSession(T1, 2);
+      for (const line of [BURGER, FRITES]) await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: addLinesToTable(T1, [line]) });
+      await printed();
+      shell.clear(KITCHEN);
+    });
+    const stage = () => {
+      const [burger, frites] = tableStore.getState().sessions[T1]?.items ?? [];
+      if (!burger || !frites) throw new Error("The table is empty");
+      stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
+      stageLineCancel(T1, frites, 1, "Froides");
+    };
+    const CHANGES = [/TABLE T1/, /1x RETIRE: Frites maison > Motif: Froides/, /1x Burger du Comptoir > - Saignant > \+ Bleu/];
+
+    it("changed and cancelled dishes stand on one ticket", async () => {
+      stage();
+      expect(await sendTableModifications(T1)).toBe(2);
+      const [paper, ...more] = await papers();
+      for (const change of CHANGES) expect(paper).toMatch(change);
+      expect(more).toEqual([]);
+    });
+
+    it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {
+      loseAnswers((url) => isLost && url.endsWith("/reject"));
+      expect(await cancelTable(T1)).toBe(true);
+      const [paper, ...more] = await papers();
+      for (const line of [/TABLE T1/, /1x RETIRE: Burger/, /3x RETIRE: Frites maison > Motif: Table annulée/]) expect(paper).toMatch(line);
+      expect(more).toEqual([]);
+    });
+  });
+
+  describe("a held dish", () => {
+    const DISHES = [BURGER, { ...BURGER, selectedOptions: [option("bleu", "Bleu")], isHeld: true }, { ...BURGER, selectedOptions: [option("saignant", "Saignant")], note: "sans sel" }];
+    const calledFor = (order: Order) => [expect.stringMatching(new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Bleu`))];
+    const onBoard = (order: Order) => {
+      ordersStore.setState({ isInitialized: true, orders: [order] });
+      return order;
+    };
+    const send = (order: Order) => ordersStore.getState().fireHeldItem(order.id, order.items[1]?.id ?? "");
+    const catchUp = async () => {
+      loseAnswers();
+      ConnectionStore.getState().markServerReachable();
+      await ConnectionStore.getState().processOfflineQueue();
+      await vi.waitFor(async () => {
+        await replayAdminMutations();
+        expect(await listAdminMutations()).toEqual([]);
+      }, 5000);
+    };
+
+    it.each<[string, () => unknown]>([
+      ["with the server", () => undefined],
+      ["when the answer is lost", () => loseAnswers((url) => url.endsWith("/fire"))],
+      ["while the server is away", () => backEnd.stop()],
+    ])("is called for at once and once %s", async (_how, fail) => {
+      const order = onBoard(await cooking(DISHES));
+      await fail();
+      await send(order);
+      expect(await printed()).toEqual(calledFor(order));
+      await backEnd.restart();
+      await catchUp();
+      expect(await papers()).toEqual(calledFor(order));
+      expect((await fetchOrder(order.id)).items.some(({ isHeld }) => isHeld)).toBe(false);
+    });
+
+    it.each(["before", "after"])("of a sale of an outage has the number of its first ticket, %s the sale has arrived", async (when) => {
+      await backEnd.stop();
+      const sale = onBoard(ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: DISHES }, "CASH"));
+      if (when === "before") await send(sale);
+      await backEnd.restart();
+      await catchUp();
+      if (when === "after") {
+        await ordersStore.getState().initLoad();
+        await send(ordersStore.getState().orders.find(({ status, items }) => status === "PAID" && items[1]?.isHeld && items[2]?.note === "sans sel") ?? sale);
+      }
+      expect(await papers()).toEqual(calledFor(sale));
+    });
+
+    if (!plain) it.each(["its tickets", "its queue"])("whose time came at the server meanwhile is not called for again, when the till goes on with %s", async (first) => {
+      const order = onBoard(await cooking(DISHES));
+      await backEnd.stop();
+      await send(order);
+      await backEnd.restart();
+      await fireOrderItem(order.id, order.items[1]?.id ?? "");
+      if (first === "its tickets") await catchUpWaiterKitchenTickets();
+      await catchUp();
+      expect(await papers()).toEqual(calledFor(order));
+    });
+
+    if (!plain) it("that a colleague has just called for has their paper only", async () => {
+      const order = onBoard(await cooking(DISHES));
+      await demoClient(backEnd, "lea", "till-b")("PATCH", `/api/orders/${order.id}/items/${order.items[1]?.id}/fire`, { printsItself: true });
+      await send(order);
+      await catchUpWaiterKitchenTickets();
+      expect(await printed()).toEqual([]);
+    });
+  });
+
+  if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));
+});

@@ -1,0 +1,84 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { fetchOrder } from "@/core/orders/orderService";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { dismissLateTicket } from "@/kitchen/queue/kitchenBacklog";
+import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
+import { readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
+import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import { printExternalOrderKitchenTicket } from "./externalOrderPrinting";
+import { catchUpWaiterKitchenTickets, claimWaiterKitchenTicket } from "./waiterKitchenTickets";
+
+describe.each([
+  ["our back end", false],
+  ["a plain server", true],
+])("with %s", (_name, plain) => {
+  let backEnd: BackEnd;
+  let otherTill: DemoClient;
+  let shell: ReturnType<typeof openInShell>;
+  let hurry: ReturnType<typeof setInterval>;
+  beforeAll(async () => {
+    backEnd = await openPageOnBackEnd({ plain });
+    otherTill = demoClient(backEnd, "lea", "till-b");
+    await signIn(COMPTOIR.members[0]?.email, demoPassword());
+  });
+  afterAll(() => backEnd.dispose());
+  beforeEach(() => {
+    // Waiting goes ten times as fast.
+    hurry = setInterval(() => void vi.advanceTimersByTime(100), 10);
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    shell = openInShell();
+    deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  });
+  afterEach(() => {
+    shell.close();
+    vi.useRealTimers();
+    clearInterval(hurry);
+  });
+
+  const loseClaims = (times: number) => {
+    let lost = 0;
+    backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("-claim") && lost++ < times;
+  };
+  const ofWaiter = () => announceWaiterTicket(backEnd.context, COMPTOIR.id, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] }).id;
+  const claimAtOtherTill = async (eventId: string) => (await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-claim`)).body.data.granted;
+  const isAllTold = () => expect([readKitchenRetryQueue(), readDonePending()]).toEqual([[], []]);
+
+  it.each([1, 3])("prints a waiter's ticket once when the answer to its claim is lost %i time(s)", async (times) => {
+    const eventId = ofWaiter();
+    loseClaims(times);
+    await claimWaiterKitchenTicket(eventId);
+    expect(shell.tickets(KITCHEN)).toHaveLength(times === 1 ? 1 : 0);
+    await catchUpWaiterKitchenTickets();
+    expect([shell.tickets(KITCHEN), await claimAtOtherTill(eventId)]).toEqual([[expect.stringContaining("Daube")], false]);
+  });
+
+  it.each(["another till has printed", "somebody has told the kitchen of"])("waits no longer for a waiter's ticket that %s", async (how) => {
+    const eventId = ofWaiter();
+    shell.setState(KITCHEN, "off");
+    await claimWaiterKitchenTicket(eventId);
+    shell.setState(KITCHEN, "ok");
+    if (how.startsWith("somebody")) readKitchenRetryQueue().forEach(dismissLateTicket);
+    else {
+      expect(await claimAtOtherTill(eventId)).toBe(true);
+      if (!plain) await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-done`);
+      await processKitchenRetryQueue(Date.now() + 61_000);
+    }
+    await vi.waitFor(isAllTold, 5000);
+    await catchUpWaiterKitchenTickets();
+    expect(shell.tickets(KITCHEN)).toEqual([]);
+  });
+
+  it("prints a customer's order once when the answer to its claim is lost", async () => {
+    const { order } = (await otherTill("POST", "/api/outside/orders", { source: "TABLE_QR", idempotencyKey: "qr-1", items: [{ productId: "frites", quantity: 1 }] })).body;
+    loseClaims(1);
+    await printExternalOrderKitchenTicket(await fetchOrder(order.id));
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Frites")]), { timeout: 15_000, interval: 200 });
+    await vi.waitFor(isAllTold, 5000);
+    expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.alreadyPrinted).toBe(true);
+  }, 20_000);
+});
