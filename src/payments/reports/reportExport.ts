@@ -1,3 +1,4 @@
+import { businessStore } from "@/core/business/businessStore";
 import type { PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
@@ -34,7 +35,16 @@ const summaryOf = (report: PeriodReport): SummaryRow[] =>
     return { label, value: value === undefined || value === null ? undefined : round2(toNumber(value)), isCount: field === "totalOrders" };
   });
 
-export const reportDateText = (moment: string): string => new Date(moment).toLocaleString(dateLocale());
+/** On the restaurant's clock, like the period that was asked for. */
+export function reportDateText(moment: string): string {
+  const date = new Date(moment);
+  try {
+    return date.toLocaleString(dateLocale(), { timeZone: businessStore.getState().timeZone });
+  } catch {
+    // Not a time zone this device knows.
+    return date.toLocaleString(dateLocale());
+  }
+}
 
 export type ReportFormat = "csv" | "html" | "xlsx";
 

@@ -1,11 +1,11 @@
 import { cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PeriodReport } from "@/core/cash/reports";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { formatLocalDate } from "@/core/time";
+import { businessDateOf } from "@/core/time";
 import { compareClocks } from "@/core/time/clock";
 import { cashKinds } from "../../../server/cash/records";
 import { cashSessionStore } from "../session/cashSessionStore";
@@ -53,13 +53,16 @@ it("writes the same figures into every file, and runs nothing that somebody type
 });
 
 let backEnd: BackEnd;
-beforeAll(async () => {
+beforeEach(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });
-afterEach(cleanup);
-afterAll(() => backEnd.dispose());
+afterEach(async () => {
+  cleanup();
+  vi.unstubAllEnvs();
+  await backEnd.dispose();
+});
 
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const lastToast = () => notifStore.getState().notifs.at(-1)?.message;
@@ -69,10 +72,11 @@ it("begins with the restaurant's day on a tablet whose clock is a day ahead", ()
   compareClocks(yesterday.toUTCString(), Date.now());
   const { result } = renderHook(() => useCashReports());
   compareClocks(new Date().toUTCString(), Date.now());
-  expect(result.current.start).toBe(`${formatLocalDate(yesterday)}T00:00`);
+  expect(result.current.start).toBe(`${businessDateOf(yesterday, "Europe/Paris")}T00:00`);
 });
 
-it("freezes a day once, and offers nothing to freeze where nothing was closed", async () => {
+it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])("freezes a day once, and offers nothing to freeze where nothing was closed, on a device set to %s", async (zone) => {
+  vi.stubEnv("TZ", zone);
   render(<CashReportsPage />, { wrapper: MemoryRouter });
   await screen.findByText("Aucun Z enregistre.");
   await press("Consulter le Z journalier");
@@ -92,6 +96,7 @@ it("freezes a day once, and offers nothing to freeze where nothing was closed", 
   await press("Figer le Z journalier");
   await screen.findByRole("heading", { name: "Z journalier #1" });
   expect(lastToast()).toBe("Z periode fige et archive");
+  screen.getByText(/ 00:00:00 - .* 23:59:59/);
   await press("Figer le Z journalier");
   await screen.findByRole("button", { name: "Figer le Z journalier" });
   expect(lastToast()).toBe("Z deja fige pour cette periode");

@@ -12,13 +12,12 @@ import { saveReport } from "./saveReport";
 
 const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
 
-/** The business day: at one in the morning, "today" is still the evening that is being closed. */
-function today(now = currentTime()): Date {
-  const { dayStartMinutes } = businessStore.getState();
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours(), now.getMinutes() - dayStartMinutes);
-}
+const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, currentTime(), businessStore.getState());
 
-const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, currentTime(), today());
+function boundsOf([start, end]: LocalRange): { from: string; to: string } {
+  const { timeZone } = businessStore.getState();
+  return { from: periodStartIso(start, timeZone), to: periodEndIso(end, timeZone) };
+}
 
 interface Selection {
   level: PeriodLevel;
@@ -26,8 +25,11 @@ interface Selection {
   range: LocalRange;
 }
 
-const isSelected = (report: PeriodReport | undefined, { level, range: [start, end] }: Selection): report is PeriodReport =>
-  report !== undefined && start !== "" && end !== "" && report.zLevel === level && isSameInstant(report.from, periodStartIso(start)) && isSameInstant(report.to, periodEndIso(end));
+function isSelected(report: PeriodReport | undefined, { level, range }: Selection): report is PeriodReport {
+  if (report?.zLevel !== level || range.includes("")) return false;
+  const { from, to } = boundsOf(range);
+  return isSameInstant(report.from, from) && isSameInstant(report.to, to);
+}
 
 const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean => Boolean(closureId) || (sourceClosureIds?.length ?? 0) > 0;
 
@@ -62,7 +64,7 @@ export function useCashReports() {
     if (!isPeriodValid()) return undefined;
     setLoading(true);
     try {
-      const { report: loaded } = await fetchPeriodReport({ type: "Z", zLevel: level, from: periodStartIso(start), to: periodEndIso(end) });
+      const { report: loaded } = await fetchPeriodReport({ type: "Z", zLevel: level, ...boundsOf(range) });
       show(selection, loaded);
       return loaded;
     } catch (error) {
@@ -81,7 +83,7 @@ export function useCashReports() {
       const current = isSelected(report, selection) ? report : await load();
       if (!current) return;
       if (!canBeFrozen(current)) return toast(tr("Aucun Z de session valide sur cette periode"), "info");
-      const { report: frozen, existing } = await createPeriodClosure({ level, from: periodStartIso(start), to: periodEndIso(end) });
+      const { report: frozen, existing } = await createPeriodClosure({ level, ...boundsOf(range) });
       show(selection, frozen);
       toast(existing ? tr("Z deja fige pour cette periode") : tr("Z periode fige et archive"), "success");
     } catch (error) {
@@ -109,7 +111,7 @@ export function useCashReports() {
     isLoading,
     isFreezing,
     hasNothingToFreeze: isSelected(report, selection) && !canBeFrozen(report),
-    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, today()) }),
+    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, currentTime(), businessStore.getState()) }),
     choosePreset: (next: QuickPeriod) => select({ preset: next, range: rangeOf(next) }),
     setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),

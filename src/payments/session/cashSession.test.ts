@@ -145,7 +145,7 @@ it("offers the periods that the calendar has", () => {
   expect(quickPeriodRange("yesterday", new Date(2024, 0, 1))).toEqual(["2023-12-31T00:00", "2023-12-31T23:59"]);
   expect(quickPeriodRange("month", now)).toEqual(["2024-04-11T00:00", "2024-05-10T15:42"]);
   // One in the morning, on an evening that began the day before.
-  expect(quickPeriodRange("week", new Date(2024, 4, 11, 1), now)).toEqual(["2024-05-04T00:00", "2024-05-11T01:00"]);
+  expect(quickPeriodRange("week", new Date(2024, 4, 11, 1), { dayStartMinutes: 240 })).toEqual(["2024-05-04T00:00", "2024-05-11T01:00"]);
   expect(zLevelPeriodRange("MONTHLY", new Date(2024, 1, 29))).toEqual(["2024-02-01T00:00", "2024-02-29T23:59"]);
   expect(zLevelPeriodRange("QUARTERLY", now)).toEqual(["2024-04-01T00:00", "2024-06-30T23:59"]);
   expect(zLevelPeriodRange("YEARLY", now)).toEqual(["2024-01-01T00:00", "2024-12-31T23:59"]);

@@ -1,4 +1,5 @@
 import type { ZLevel } from "@/core/cash/reports";
+import { businessDateOf, getPresetRange, instantOf, minutesToTime, timeToMinutes, utcToDayKey, wallClockOf } from "@/core/time";
 import { tr } from "@/i18n";
 
 /** The names of the report levels, in the order of their buttons. */
@@ -15,40 +16,48 @@ export const zLevelName = (level: PeriodLevel): string => tr(Z_LEVEL_LABELS[leve
 
 export type QuickPeriod = "today" | "yesterday" | "week" | "month";
 
-/** Start and end as "YYYY-MM-DDTHH:MM" in local time. */
+/** Start and end as "YYYY-MM-DDTHH:MM" on the restaurant's clock. */
 export type LocalRange = [start: string, end: string];
 
-const two = (value: number): string => String(value).padStart(2, "0");
-const minuteText = (date: Date): string =>
-  `${String(date.getFullYear()).padStart(4, "0")}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}`;
+/** A device may be set to another time zone than its restaurant: by its own midnights it would ask for parts of two days. Without a zone it is the device's. */
+interface RestaurantClock {
+  timeZone?: string;
+  /** At one in the morning, "today" may still be the evening that is being closed. */
+  dayStartMinutes?: number;
+}
 
-/** A local day, counted from another one: the calendar knows the length of months and of the days when clocks change. */
-const dayStart = (now: Date, days = 0): string => minuteText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days));
-const dayEnd = (now: Date, days = 0): string => minuteText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 23, 59));
+const wholeDays = (first: string, last: string): LocalRange => [`${first}T00:00`, `${last}T23:59`];
 
-/** `today` is another day than that of `now` when the evening goes on after midnight. */
-export function quickPeriodRange(preset: QuickPeriod | (string & {}), now = new Date(), today = now): LocalRange {
-  if (preset === "today") return [dayStart(today), dayEnd(today)];
-  if (preset === "yesterday") return [dayStart(today, -1), dayEnd(today, -1)];
-  const end = minuteText(now);
-  if (preset === "week") return [dayStart(today, -6), end];
-  return preset === "month" ? [dayStart(today, -29), end] : [end, end];
+export function quickPeriodRange(preset: QuickPeriod | "custom", now = new Date(), { timeZone, dayStartMinutes }: RestaurantClock = {}): LocalRange {
+  if (preset === "today" || preset === "yesterday") return wholeDays(...getPresetRange(preset, now, timeZone, dayStartMinutes));
+  const { date, minutes } = wallClockOf(now, timeZone);
+  const end = `${date}T${minutesToTime(minutes)}`;
+  if (preset === "custom") return [end, end];
+  return [`${getPresetRange(preset, now, timeZone, dayStartMinutes)[0]}T00:00`, end];
 }
 
 /** How many months a level spans; it starts at a multiple of them. */
 const MONTHS: Partial<Record<ZLevel, number>> = { MONTHLY: 1, QUARTERLY: 3 };
 
-export function zLevelPeriodRange(level: ZLevel, now = new Date()): LocalRange {
-  if (level === "DAILY") return [dayStart(now), dayEnd(now)];
+export function zLevelPeriodRange(level: ZLevel, now = new Date(), { timeZone, dayStartMinutes }: RestaurantClock = {}): LocalRange {
+  const today = businessDateOf(now, timeZone, dayStartMinutes);
+  if (level === "DAILY") return wholeDays(today, today);
+  const [year = 0, month = 1] = today.split("-").map(Number);
   const months = MONTHS[level] ?? 12;
-  const first = now.getMonth() - (now.getMonth() % months);
-  return [minuteText(new Date(now.getFullYear(), first, 1)), minuteText(new Date(now.getFullYear(), first + months, 0, 23, 59))];
+  const first = month - 1 - ((month - 1) % months);
+  return wholeDays(utcToDayKey(Date.UTC(year, first, 1)), utcToDayKey(Date.UTC(year, first + months, 0)));
 }
 
-export const periodStartIso = (localMinute: string): string => new Date(localMinute).toISOString();
+function isoOf(localTime: string, timeZone: string | undefined, secondsWithout: number): string {
+  const [day = "", time = ""] = localTime.split("T");
+  const seconds = Number(time.split(":")[2] ?? secondsWithout);
+  return new Date(instantOf(day, timeToMinutes(time), timeZone).getTime() + Math.round(seconds * 1000)).toISOString();
+}
+
+export const periodStartIso = (localMinute: string, timeZone?: string): string => isoOf(localMinute, timeZone, 0);
 
 /** An end given in minutes covers that whole minute. */
-export const periodEndIso = (localTime: string): string => new Date(/T\d{2}:\d{2}$/.test(localTime) ? `${localTime}:59.999` : localTime).toISOString();
+export const periodEndIso = (localTime: string, timeZone?: string): string => isoOf(localTime, timeZone, 59.999);
 
 /** Year, month, day, hour and minute run together, for file names. */
 export const compactPeriodStamp = (localMinute: string): string => localMinute.replace(/[-:T]/g, "").slice(0, 12);
