@@ -32,6 +32,13 @@ it("opens with weeks of trade whose figures agree, and leaves an old data folder
   expect(kinds(server.context.store).orders.count(COMPTOIR.id)).toBe(count);
 });
 
+it("leaves the days that it has closed as they were counted, when it is made just after midnight", async () => {
+  server = await startTestServer({ demo: "full", now: () => new Date("2026-03-04T00:10:00+01:00") });
+  const { revenueByDay } = (await demoClient(server)("GET", "/api/admin/stats?from=2026-03-03&to=2026-03-04")).body;
+  const lastClosing = cashKinds(server.context.store).closures.list(COMPTOIR.id, { state: "SESSION" }).find(({ at }) => at.startsWith("2026-03-03"));
+  expect(revenueByDay).toMatchObject([{ revenue: lastClosing?.report.totalRevenue, orders: lastClosing?.report.totalOrders }, { orders: 4 }]);
+}, 60_000);
+
 it("shows how to sign in until the owner has another password", async () => {
   server = await startTestServer();
   expect(demoSignIn(server.context)).toContain(demoPassword());

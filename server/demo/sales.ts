@@ -200,7 +200,13 @@ export function makePastSales(context: Context, kinds: Kinds): void {
 /** Orders under way at this moment, so that the kitchen board and the list of unpaid orders have something to show. */
 export function makeOpenOrders(context: Context, kinds: Kinds): void {
   const sales = new DemoSales(context, kinds, chance(7));
-  const ago = (minutes: number) => new Date(context.now().getTime() - minutes * 60_000);
+  const now = context.now().getTime();
+  const { timeZone, dayStartMinutes } = businessSettings(context.store, COMPTOIR.id);
+  const dayStart = instantOf(businessDateOf(new Date(now), timeZone, dayStartMinutes), dayStartMinutes, timeZone).getTime();
+  // Yesterday's drawer is counted. In the first half hour of a day the orders move closer together, to stay in it.
+  const minuteMs = Math.min(60_000, (now - dayStart) / 30);
+  const ago = (minutes: number) => new Date(now - minutes * minuteMs);
+  const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000);
   const kitchen = (minutes: number, status: "PREPARING" | "READY", more: Partial<NewOrderRequest> = {}) => {
     const order = sales.order(ago(minutes), "lunch", more);
     moveOrder(sales.desk(ago(minutes - 1), "lea"), order.id, "PREPARING");
@@ -215,6 +221,6 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   sales.pay(justPaid, ago(3));
   startPayment(sales.desk(ago(6), "lea"), { orderId: sales.order(ago(7), "afternoon").id });
   const [customerId, customerName] = CUSTOMERS[5] ?? [];
-  const deferred = sales.order(ago(60 * 26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });
-  moveOrder(sales.desk(ago(60 * 25), "karim"), deferred.id, "COMPLETED");
+  const deferred = sales.order(hoursAgo(26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });
+  moveOrder(sales.desk(hoursAgo(25), "karim"), deferred.id, "COMPLETED");
 }
