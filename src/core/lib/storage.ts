@@ -21,7 +21,7 @@ export const isKept = (name: string): boolean => kept.has(baseOf(name));
 /** The declared keys, and the names of whatever else is stored under them. */
 export function keptNames(): string[] {
   try {
-    return [...new Set([...kept, ...Object.keys(globalThis.localStorage).filter(isKept)])];
+    return [...new Set([...kept, ...Object.keys(window.localStorage).filter(isKept)])];
   } catch {
     return [...kept];
   }
@@ -73,7 +73,7 @@ export const leaveSharedStorage = (): void => {
 
 function write(key: string, value: string): boolean {
   try {
-    globalThis.localStorage.setItem(key, value);
+    window.localStorage.setItem(key, value);
     writeListener?.(key, value);
     return true;
   } catch {
@@ -91,14 +91,15 @@ function makeRoom(): boolean {
 /**
  * The till's only door to the browser's key-value storage.
  * A private window or a full disk makes the platform throw in the middle of a sale: here a failed read
- * is a missing key, and a failed write is a `false` that the caller may act on.
+ * is a missing key, and a failed write is a `false` that the caller may act on. The back end loads this too, and has
+ * no `window`: through `globalThis` it would reach the storage of Node.js, which prints a warning.
  */
 export const storage = {
   get(key: string): string | null {
     const own = ownWrites?.get(key);
     if (own !== undefined) return own;
     try {
-      return globalThis.localStorage.getItem(key);
+      return window.localStorage.getItem(key);
     } catch {
       return null;
     }
@@ -110,7 +111,7 @@ export const storage = {
   remove(key: string): void {
     if (ownWrites) return void ownWrites.set(key, null);
     try {
-      globalThis.localStorage.removeItem(key);
+      window.localStorage.removeItem(key);
       writeListener?.(key, null);
     } catch {
       // Nothing was stored there that could be read again.
@@ -135,15 +136,15 @@ export const storage = {
 export const windowStorage = {
   put(key: string, value: string): void {
     try {
-      globalThis.sessionStorage.setItem(key, value);
+      window.sessionStorage.setItem(key, value);
     } catch {
       // The reloaded window starts with what the device keeps.
     }
   },
   take(key: string): string | null {
     try {
-      const value = globalThis.sessionStorage.getItem(key);
-      globalThis.sessionStorage.removeItem(key);
+      const value = window.sessionStorage.getItem(key);
+      window.sessionStorage.removeItem(key);
       return value;
     } catch {
       return null;
