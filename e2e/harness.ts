@@ -1,5 +1,6 @@
 import { fileURLToPath } from "node:url";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { setClockAhead } from "../scripts/testing/setClockAhead.mjs";
 import { COMPTOIR, type DemoMember, type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { startTestServer, type TestServer, type TestServerOptions } from "../server/testing/testServer";
 
@@ -18,8 +19,15 @@ export const BROWSER = {
 };
 export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
+/** The device shows the time of the test and of its back end. A measurement has the machine's. */
+async function onTestClock(device: BrowserContext): Promise<BrowserContext> {
+  const ahead = process.env.TEST_CLOCK_AHEAD;
+  if (ahead) await device.addInitScript(setClockAhead, Number(ahead));
+  return device;
+}
+
 /** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
-export const openProfile = (folder: string): Promise<BrowserContext> => chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE });
+export const openProfile = (folder: string): Promise<BrowserContext> => chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE }).then(onTestClock);
 
 /** The built till on a real back end with the demo restaurants, and a real browser to use it with. */
 export async function startTill(options: TestServerOptions = {}): Promise<Till> {
@@ -28,7 +36,7 @@ export async function startTill(options: TestServerOptions = {}): Promise<Till> 
   return {
     server,
     browser,
-    newDevice: (device) => browser.newContext({ ...DEVICE, ...device }),
+    newDevice: (device) => browser.newContext({ ...DEVICE, ...device }).then(onTestClock),
     close: async () => {
       await browser.close();
       await server.dispose();

@@ -19,7 +19,9 @@ build();
 
 const folder = mkdtempSync(join(tmpdir(), "varno-results-"));
 const report = join(folder, "report.json");
-const tests = passes(tools.vitest, "run", "--reporter=default", "--reporter=json", `--outputFile.json=${report}`, ...process.argv.slice(2));
+console.log("Tests...");
+// The first reporter names only what fails, and shows only what that has printed.
+const tests = passes(tools.vitest, "run", "--reporter=minimal", "--reporter=./scripts/testing/progress.mjs", "--reporter=json", `--outputFile.json=${report}`, ...process.argv.slice(2));
 const nothing = { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 0, numPendingTests: 0 };
 const { numPassedTests, numFailedTests, numFailedTestSuites, numPendingTests } = existsSync(report) ? JSON.parse(readFileSync(report, "utf8")) : nothing;
 rmSync(folder, { recursive: true, force: true });

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, readSync, writeFileSync } from "node:fs";
+import { chmodSync, closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, readSync, rmSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { createServer, type Server, type Socket } from "node:net";
 import { tmpdir } from "node:os";
@@ -61,7 +61,10 @@ beforeAll(async () => {
   server = await startTestServer({ dataDir, webDir, demo: "none", extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
   token = tokenIn((await ask("/")).body) ?? "";
 });
-afterAll(() => server.dispose());
+afterAll(async () => {
+  await server.dispose();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 describe("who may call the shell", () => {
   it("gives its token to the till's own page on this machine, and to nobody who could read it elsewhere", async () => {

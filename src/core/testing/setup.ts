@@ -1,6 +1,7 @@
 import "fake-indexeddb/auto";
+import processConsole from "node:console";
 import { configure } from "@testing-library/dom";
-import { afterEach, vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 
 /** A busy machine takes longer than the second that both libraries wait for a thing to happen. */
 const PATIENCE_MS = 10_000;
@@ -13,6 +14,14 @@ vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
 
 // Newer browsers answer a scroll with a promise: an effect that hands it on would fail at its clean-up.
 if (globalThis.Element) Object.assign(Element.prototype, { scrollIntoView: () => Promise.resolve() });
+
+// The test's browser writes every failed request to the console of the process, past the runner, which shows only what a failing test has printed.
+const pageErrors: unknown[][] = [];
+processConsole.error = (...parts: unknown[]) => void pageErrors.push(parts);
+beforeEach(({ onTestFailed }) => {
+  pageErrors.length = 0;
+  onTestFailed(() => pageErrors.splice(0).forEach((parts) => console.error(...parts)));
+});
 
 afterEach(() => {
   globalThis.localStorage?.clear();

@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -85,7 +85,10 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
   expect(dishes).toEqual([["burger"], ["cola"], ["fondan"]]);
 });
 
-it("shows on screen what comes out on paper", async () => {
+it("shows on screen what comes out on paper", async ({ onTestFinished }) => {
+  // Both say the minute in which they were made.
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   settings().setPrinters("virtual://comptoir", null);
   const paperText = (text: string) => text.replace(/[\s-]|cut/g, "");
   for (const paperWidth of ["80", "58"] as const) {
