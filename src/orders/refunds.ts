@@ -2,7 +2,7 @@ import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
-import { orderNumberText } from "@/core/business/displayOrderNumber";
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
@@ -18,9 +18,11 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   CREDIT_NOTE: (p0) => tr("{{p0}} remis sur l'avoir du client", { p0 }),
 };
 
+const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
+
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
 function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
-  if (!returned) return toast(tr("Remboursement de {{p0}} effectue", { p0: formatMoney(refundAmount) }), "success");
+  if (!returned) return toast(refundedText(refundAmount), "success");
   const text = returned.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
   // It had cost nothing.
@@ -57,16 +59,17 @@ async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Pr
   });
 }
 
-/** A plain server is only read. */
+/** A plain server is only read. Its order may not show the refund, so the message stays: whoever missed it would ask again. */
 async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {
+  const tell = (p1: string) => toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", { about: `refund:${order.id}` });
   try {
     if (!before) throw new OutcomeUnknown();
     const refund = await refundSince(order.id, before);
     if (!refund) return;
-    tellRefund(order, refund);
+    tell(refundedText(refund.refundAmount));
   } catch (error) {
     if (readFailure(error).kind !== "refused") throw error;
-    toast(tr("Commande {{p0}} : le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer.", { p0: orderNumberText(order) }), "warning", { about: `refund:${order.id}` });
+    tell(tr("le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer."));
   }
   forget();
 }

@@ -8,7 +8,7 @@ export const ordersTexts = {
   "Erreur lors de l'annulation": "The order could not be cancelled",
   "Commande annulée": "Order cancelled",
   "Remboursement de {{p0}} effectue": "{{p0}} refunded",
-  "Commande {{p0}} : le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer.": "Order {{p0}}: the server did not answer the refund. Check whether it was made before you try again.",
+  "le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer.": "the server did not answer the refund. Check whether it was made before you try again.",
   "Erreur lors de la mise à jour": "The update failed",
   "Commande finalisee — retour interdit (NF525)": "Order finalised — it cannot go back (NF525)",
   "Retour a \"En preparation\"": "Back to \"Preparing\"",

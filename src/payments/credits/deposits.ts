@@ -46,7 +46,9 @@ export async function getDepositBalances(orderIds: readonly string[]): Promise<D
  */
 export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], held = 0): Promise<number> {
   const body = { orderId, amount, deviceId: getDeviceId(), ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
-  return toNumber(asRecord(await bookOnce(DEPOSITS, body, { about: aboutDeposit(orderId), held }, foundBy(orderId, (before) => before + amount))).balance);
+  // A table shows no balance: that another screen reads one must not make a new deposit of its next try.
+  const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), held };
+  return toNumber(asRecord(await bookOnce(DEPOSITS, body, entry, foundBy(orderId, (before) => before + amount))).balance);
 }
 
 /** Gives the whole deposit back, and says how much that was. */

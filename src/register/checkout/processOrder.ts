@@ -87,8 +87,10 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
 async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
   const started = await openPaymentOf(order);
   if (!started) return collectSale(sale, order, 0);
+  // A plain server need not repeat the tip.
+  const tipped = started.due ? started : { ...started, tip: sale.cart.tip };
   // What was taken in advance may have changed while the order was edited.
-  const opened = sale.editedOrder ? await withDue(started) : started;
+  const opened = sale.editedOrder ? await withDue(tipped) : tipped;
   const check = checkServerTotal({ localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit), serverTotal: amountToPay(opened) });
   if (check.ok) return collectSale(sale, opened, cardAmount);
   toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });

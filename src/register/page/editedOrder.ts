@@ -18,9 +18,11 @@ import { catalogStore } from "../catalog/catalogStore";
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
-  if (!order.customerGroupId) return null;
+  // A plain server only names it.
+  const id = order.customerGroupId ?? order.customerGroupName;
+  if (!id) return null;
   return {
-    id: order.customerGroupId,
+    id,
     name: order.customerGroupName ?? "",
     discountPercent: order.groupDiscountPercent ?? 0,
     scope: "ALL",
@@ -33,11 +35,11 @@ function groupOf(order: Order): CartCustomerGroup | null {
 }
 
 /** Which products a group covers is not in the order. The percentage stays the one that it was taken with. */
-async function completeGroup({ id, customerGroupId, groupDiscountPercent }: Order): Promise<void> {
+async function completeGroup({ id, customerGroupId, customerGroupName, groupDiscountPercent }: Order): Promise<void> {
   const groups = await listCustomerGroups(customerApiAdapter).catch(() => []);
-  const group = groups.find((candidate) => candidate.id === customerGroupId);
+  const group = groups.find((candidate) => (customerGroupId ? candidate.id === customerGroupId : candidate.name === customerGroupName));
   const { customerGroup, editedOrder, setCustomerGroup } = CartStore.getState();
-  if (!group || customerGroup?.id !== group.id || editedOrder?.id !== id) return;
+  if (!group || customerGroup?.id !== (customerGroupId ?? customerGroupName) || editedOrder?.id !== id) return;
   setCustomerGroup({ ...group, discountPercent: groupDiscountPercent ?? group.discountPercent, source: "manual" });
 }
 
@@ -81,7 +83,7 @@ export function loadOrderIntoCart(order: Order): void {
       : null,
   );
   cart.setCustomerGroup(groupOf(order));
-  if (order.customerGroupId) void completeGroup(order);
+  if (groupOf(order)) void completeGroup(order);
   if (unresolvedLines.length > 0) {
     notifStore.getState().addNotif(tr("Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles"), "info");
   }
