@@ -200,7 +200,8 @@ export class Catalogue {
     const candidates: Reduction[] = [];
     if (product.happyHourEnabled && typeof product.happyHourPrice === "number") {
       const window = { availableFrom: product.happyHourFrom ?? null, availableTo: product.happyHourTo ?? null, availableDays: product.happyHourDays ?? [] };
-      if (this.isOpen(window, at)) candidates.push({ price: product.happyHourPrice, source: "happy-hour", label: product.happyHourLabel ?? "Happy hour" });
+      const label = product.happyHourLabel ?? "Happy hour";
+      if (this.isOpen(window, at)) candidates.push({ price: product.happyHourPrice, source: "happy-hour", label, badge: label });
     }
     if (product.isPromo && typeof product.promoPrice === "number") candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
     for (const offer of this.offersFor(product, at)) {

@@ -1,3 +1,46 @@
-import type { Differences } from "./difference";
+import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
+import { kinds } from "../../model";
+import type { Difference, Differences } from "./difference";
 
-export const MENU: Differences = [];
+const DECIMALS = ["price", "priceOverride", "discountValue"];
+
+function withDecimalTexts(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withDecimalTexts);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([field, inner]) => [field, DECIMALS.includes(field) && typeof inner === "number" ? inner.toFixed(2) : withDecimalTexts(inner)]));
+}
+
+/** The price of a happy hour stands beside the product's own. */
+const withOwnPrice = ({ originalPrice, offerBadge, ...product }: JsonRecord) => (product.isHappyHour ? { ...product, price: originalPrice } : { ...product, originalPrice, offerBadge });
+
+/** Our back end lets a record be removed twice. */
+const removedOnce = (at: string, kind: "products" | "categories" | "menus" | "optionGroups" | "optionCatalog" | "dailySpecials" | "suppliers"): Difference => ({
+  at: `DELETE /api/admin/${at}/:id`,
+  before: (_body, { request, context }) => {
+    const session = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
+    kinds(context.store)[kind].get(session.restaurantId, String(asRecord(request.params).id));
+  },
+});
+
+export const MENU: Differences = [
+  { at: /^(POST|PUT) \/api\/admin\/formulas/, needs: ["name", "kind", "groups", ...Object.keys(BLANK_FORMULA)] },
+  { at: "PUT /api/admin/upsell/:id", needs: ["name", "triggerProductId", "triggerCategoryIds", "suggestedProductIds", "priority"] },
+  { at: /^(POST|PUT) \/api\/admin\/daily-specials/, needs: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"] },
+  { at: /^(POST|PUT) \/api\/admin\/stock\/suppliers/, needs: ["name", "contactName", "email", "phone", "notes"] },
+  { at: "PUT /api/admin/menus/:id/overrides", needs: ["productId", "priceOverride", "isVisible"] },
+  // It makes no entries of them.
+  { at: /^(POST|PUT) \/api\/admin\/menus(\/:id)?$/, ignores: ["productIds"] },
+  { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
+  { at: "GET /api/admin/categories", lacks: ["products"] },
+  { at: "GET /api/admin/option-catalog/items-flat", after: ({ items, ...answer }) => ({ ...answer, items: asList(items).filter((row) => asList(asRecord(row).optionItemIds).length > 0) }) },
+  { at: /^\w+ \/api\/admin\/(products|options|offers|menus|option-catalog(?!\/items-flat))/, after: withDecimalTexts },
+  { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"], after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }) },
+  removedOnce("products", "products"),
+  removedOnce("categories", "categories"),
+  removedOnce("menus", "menus"),
+  removedOnce("options", "optionGroups"),
+  removedOnce("option-catalog", "optionCatalog"),
+  removedOnce("daily-specials", "dailySpecials"),
+  removedOnce("stock/suppliers", "suppliers"),
+];

@@ -5,7 +5,8 @@ import { mergeShownOrder, movedTo } from "@/back_office/shared/SortableList";
 import { withTranslation } from "@/back_office/shared/TranslationFields";
 import { filterProducts, nextSortState, reorderGroupsByCategory, type Sort, sortProducts, subcategoryChips, topCategoryChips } from "./articles/articleList";
 import { stockChanges, stockForm } from "@/back_office/shared/stock/stockForm";
-import { PRODUCT_FORM_DEFAULTS, productChanges, productForm, validateProductForm } from "./editor/productForm";
+import { onlyEdited } from "../../../server/kernel/edits";
+import { PRODUCT_FORM_DEFAULTS, productEdit, productForm, validateProductForm } from "./editor/productForm";
 import { formatMenuDays, isMenuActiveAt, slotBars } from "./menus/availability";
 import { deriveMenuCategoryIds, menuSelection, menuSelectionRows, toggleProduct, toggleRow } from "./menus/menuSelectionForm";
 import { parseMenuCsv } from "./tools/csv/parseMenuCsv";
@@ -130,7 +131,8 @@ describe("the form of a product", () => {
     expect(validateProductForm({ ...PRODUCT_FORM_DEFAULTS, ...fields })).toEqual(missing);
   });
 
-  it("sends what was edited and nothing else", () => {
+  it("tells what was edited from the rest of what it sends", () => {
+    const productChanges = (...forms: Parameters<typeof productEdit>) => ({ ...(onlyEdited(productEdit(...forms)) as object), startedFrom: undefined });
     const loaded = productForm(product("steak", "grill", { optionGroups: [{ id: "1", name: "" }, { id: "2", name: "" }], categoryLinks: [{ categoryId: "plats" }], happyHourLabel: "Happy" }));
     expect(productChanges(loaded, loaded)).toEqual({});
     expect(productChanges({ ...loaded, price: "12,50", optionGroupIds: ["2", "1"], description: "  " }, loaded)).toEqual({ price: 12.5, optionGroupIds: ["2", "1"] });

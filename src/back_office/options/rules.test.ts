@@ -102,10 +102,11 @@ it("keeps the price of an item in its groups, unless another one is typed", () =
   const sample = item("Bacon", { usedInGroups: [{ id: "a", name: "A", price: 2 }, { id: "b", name: "B", price: 3 }] });
   const form = { ...catalogItemForm(undefined, sample), price: "9" };
   const plan = (changes: object, removes = true) => planGroups({ ...form, ...changes }, sample.usedInGroups, { removes });
-  expect(plan({})).toEqual({ additions: [], assignments: undefined });
-  expect(plan({ groupIds: ["a", "b", "c"] })).toEqual({ additions: [{ groupId: "c", price: 9 }], assignments: undefined });
+  const kept = [{ groupId: "a", price: 2 }, { groupId: "b", price: 3 }];
+  expect(plan({})).toEqual({ additions: [], assignments: kept });
+  expect(plan({ groupIds: ["a", "b", "c"] })).toEqual({ additions: [{ groupId: "c", price: 9 }], assignments: [...kept, { groupId: "c", price: 9 }] });
   expect(plan({ groupIds: ["b"], groupPrices: { b: "3,50" } }).assignments).toEqual([{ groupId: "b", price: 3.5 }]);
-  expect(plan({ groupIds: ["b"] }, false).assignments).toBeUndefined();
+  expect(plan({ groupIds: ["b"] }, false).assignments).toEqual(kept);
   expect([{}, { price: "-1" }, { price: "" }, { name: " " }, { groupPrices: { z: "cher" } }].map((changes) => isCatalogItemValid({ ...form, ...changes }))).toEqual([true, false, true, false, false]);
 });
 

@@ -1,13 +1,13 @@
 import { retryAfterMs } from "@/core/http/failures";
 import { reportError } from "@/core/errors/reportError";
-import { getClient } from "@/core/http/client";
+import { askAdditions, getClient } from "@/core/http/client";
 import { wasSilent } from "@/core/http/health";
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
-import { creationsUnderWay, currentPath, isRetriableAdminError, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
+import { creationsUnderWay, currentPath, isAddition, isRetriableAdminError, leaveNow, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { containsOfflineTempId, hasOfflineTempId } from "./tempIds";
 
@@ -80,6 +80,7 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
   }
   try {
     mutation.data = await withUploadedPhotos(client, data);
+    if (isAddition(mutation) && !(await askAdditions())) mutation.triedAt = await leaveNow();
     return (await sendNow(client, mutation, config)) as T;
   } catch (error) {
     if (!isRetriableAdminError(error)) throw error;

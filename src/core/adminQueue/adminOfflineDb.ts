@@ -26,10 +26,12 @@ export interface AdminMutation {
   retries: number;
   /** Sent with every try, so that a write whose answer was lost is not made twice. */
   idempotencyKey?: string;
+  /** When it last left for a plain server, which may have done it; null while it never has. Entries of an earlier version do not say. */
+  triedAt?: string | null;
   /** Whose edit it is. Entries of before the till kept it belong to whoever is signed in. */
   restaurantId?: string;
-  /** Set once the server has refused the write: it is then kept until somebody sends it again or removes it. */
-  refusal?: { reason: string; at: string };
+  /** Set once the server has refused the write, or cannot tell whether it has done it: it is then kept until somebody sends it again or removes it. */
+  refusal?: { reason: string; at: string; mayBeDone?: true };
 }
 
 export type NewAdminMutation = Omit<AdminMutation, "id" | "createdAt" | "retries" | "refusal">;
@@ -68,6 +70,7 @@ export async function enqueueAdminMutation(mutation: NewAdminMutation): Promise<
   const restaurantId = mutation.restaurantId ?? authStore.getState().user?.restaurantId;
   const db = await openAdminOfflineDb();
   const entry = {
+    triedAt: null,
     ...mutation,
     idempotencyKey: mutation.idempotencyKey ?? uuid(),
     ...(restaurantId ? { restaurantId } : {}),
@@ -91,6 +94,9 @@ export async function saveAdminMutation(mutation: AdminMutation): Promise<void> 
 export async function lookupTempIdMapping(tempId: string): Promise<string | null> {
   return (await (await openAdminOfflineDb()).get("mappings", tempId)) ?? null;
 }
+
+/** The server's ids of all that this device has created. */
+export const listCreatedIds = async (): Promise<string[]> => (await openAdminOfflineDb()).getAll("mappings");
 
 export async function saveTempIdMapping(tempId: string, serverId: string): Promise<void> {
   await (await openAdminOfflineDb()).put("mappings", serverId, tempId);

@@ -1,13 +1,15 @@
 import { readFailure, retryAfterMs } from "@/core/http/failures";
-import { probeServerHealth } from "@/core/http/health";
+import { probeServerHealth, requireServerBack } from "@/core/http/health";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
-import { getClient } from "@/core/http/client";
+import { askAdditions, getClient } from "@/core/http/client";
+import { OutcomeUnknown } from "@/core/http/doOnce";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import {
   type AdminMutation,
@@ -21,8 +23,10 @@ import {
 import { loadSaleQueues } from "@/core/connection/offlineQueues";
 import { offlineLineId } from "@/core/orders/offlineOrder";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
+import { findCreated } from "./createdRecords";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
+import { wholeBody, writeMenuEntries } from "./plainWrites";
 import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
@@ -38,6 +42,17 @@ export async function sendMutation(client: MutationClient, { method, path, data,
   const { headers } = config as { headers?: object };
   const options = { ...config, headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) } };
   return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
+}
+
+type Write = Parameters<typeof sendMutation>[1];
+
+/** Whether a plain server would have two of it after a repeat. */
+export const isAddition = ({ method, path }: Pick<Write, "method" | "path">): boolean => method === "post" && !path.endsWith("/bulk");
+
+/** The moment at which an addition leaves for a plain server. While that is away it fails instead: what has never left needs no looking for. */
+export async function leaveNow(): Promise<string> {
+  await requireServerBack();
+  return new Date(serverTime()).toISOString();
 }
 
 type CreationListener = (tempId: string, serverId: string) => void;
@@ -100,7 +115,8 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
   const { kind, status } = readFailure(error);
   const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
   const reason = apiErrorMessage(error, status ? String(status) : fallback);
-  await saveAdminMutation({ ...mutation, refusal: { reason, at: new Date().toISOString() } });
+  const at = new Date().toISOString();
+  await saveAdminMutation({ ...mutation, refusal: error instanceof OutcomeUnknown ? { reason: tr("Peut-être déjà enregistrée : vérifiez avant de la renvoyer."), at, mayBeDone: true } : { reason, at } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
 }
 
@@ -113,6 +129,29 @@ async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise
   mutation.retries += 1;
   await saveAdminMutation(mutation);
   return mutation.retries >= MAX_FAILED_PASSES;
+}
+
+/** What may have arrived is looked for first, and is kept for somebody to decide where that does not tell. */
+async function addOnce(mutation: AdminMutation, write: Write): Promise<unknown> {
+  const { tempId, responseKey = "data", triedAt = mutation.createdAt } = mutation;
+  const madeId = tempId ? await lookupTempIdMapping(tempId) : null;
+  if (madeId !== null) return { [responseKey]: { id: madeId } };
+  const made = triedAt === null ? undefined : await findCreated(write.path, write.data, triedAt);
+  if (made) return { [responseKey]: made };
+  mutation.triedAt = await leaveNow();
+  await saveAdminMutation(mutation);
+  return sendMutation(getClient(), write);
+}
+
+async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise<unknown> {
+  if (isAddition(write)) return addOnce(mutation, write);
+  try {
+    return await sendMutation(getClient(), { ...write, data: await wholeBody(write) });
+  } catch (error) {
+    // An earlier try has removed it.
+    if (write.method === "delete" && readFailure(error).status === 404) return undefined;
+    throw error;
+  }
 }
 
 /**
@@ -140,8 +179,11 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>,
     data: resolveOfflineTempBody(data, serverIds),
     idempotencyKey: mutation.idempotencyKey ?? `offline-edit-${mutation.createdAt}-${mutation.id}`,
   };
-  const answer = await sendMutation(client, write, { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } });
+  const isPlain = !(await askAdditions());
+  const waited = { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } };
+  const answer = await (isPlain ? sendToPlainServer(mutation, write) : sendMutation(client, write, waited));
   await rememberCreatedId(mutation, answer);
+  if (isPlain) await writeMenuEntries(write, answer);
   await deleteAdminMutation(mutation.id);
   return true;
 }
@@ -217,10 +259,10 @@ export async function replayAdminMutations(): Promise<void> {
   if (isPassWanted) await replayAdminMutations();
 }
 
-/** Puts refused edits back in their old places of the queue and sends them. */
+/** Puts refused edits back in their old places of the queue and sends them. Of one that may be done, whoever asks has seen that it is not. */
 export async function retryKeptMutations(ids: readonly number[]): Promise<void> {
-  for (const { refusal: _refusal, ...mutation } of keptMutationsStore.getState().kept) {
-    if (ids.includes(mutation.id)) await saveAdminMutation({ ...mutation, retries: 0 });
+  for (const { refusal, ...mutation } of keptMutationsStore.getState().kept) {
+    if (ids.includes(mutation.id)) await saveAdminMutation({ ...mutation, retries: 0, ...(refusal.mayBeDone ? { triedAt: null } : {}) });
   }
   pausedUntil = 0;
   await keptMutationsStore.getState().reload();

@@ -9,7 +9,8 @@ export interface MutationClient {
   delete: (path: string, config?: object) => Promise<{ data: unknown }>;
 }
 
-const IMAGE_DATA = "data:image/";
+/** A drawing kept as text is the server's own, and goes back as it came: no till picks one, and no server takes it as an upload. */
+const IMAGE_DATA = /^data:image\/(?!svg)/;
 /** A photo taken on a phone, over the weak network of a back kitchen. */
 const UPLOAD_TIMEOUT_MS = 60_000;
 
@@ -33,7 +34,7 @@ export async function uploadDataImage(client: MutationClient, dataUrl: string): 
 
 /** The record with its photos on the server: a photo kept as text must never end up inside the record itself. */
 export async function withUploadedPhotos(client: MutationClient, data: unknown): Promise<unknown> {
-  const photos = [...new Set(textsIn(data).filter((text) => text.startsWith(IMAGE_DATA)))];
+  const photos = [...new Set(textsIn(data).filter((text) => IMAGE_DATA.test(text)))];
   if (photos.length === 0) return data;
   const urls = new Map(await Promise.all(photos.map(async (photo) => [photo, await uploadDataImage(client, photo)] as const)));
   return mapTexts(data, (text) => urls.get(text) ?? text);

@@ -44,12 +44,19 @@ const NOTICEABLE_MS = 1000;
 const SILENCE_HOLDS_MS = 10_000;
 
 let silentAt = 0;
+let hasFailedLast = false;
 onServerAnswer((isReachable) => {
+  hasFailedLast = !isReachable;
   if (isReachable) silentAt = 0;
 });
 
 /** Whether somebody has just asked in vain for seconds: whoever asks now waits for nothing. */
 export const wasSilent = (): boolean => Math.abs(Date.now() - silentAt) < SILENCE_HOLDS_MS;
+
+/** Fails like any call while the server is still away; asks nothing when its last call was answered. */
+export async function requireServerBack(): Promise<void> {
+  if (hasFailedLast) await fetchHealth();
+}
 
 /** Asks the server how it is. Fails when it does not answer in time. */
 export async function probeServerHealth(): Promise<boolean> {

@@ -138,6 +138,9 @@ export async function writeOnce(method: "post" | "patch", path: string, body: un
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
+/** The same for what a plain server can be read for. */
+export const postOnce = <Before = undefined>(path: string, body: unknown, plan: WritePlan<Before>): Promise<unknown> => sendOnce({ method: "post", path, body, windowMs: EDIT_WINDOW_MS }, plan);
+
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
 export const bookOnce = <Before = undefined>(path: string, body: unknown, entry?: MoneyEntry, plan: WritePlan<Before> = {}): Promise<unknown> =>
   sendOnce({ method: "post", path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);

@@ -12,6 +12,9 @@ export const withStart = <Fields extends object>(fields: Fields, before: { [Fiel
   startedFrom: Object.fromEntries(Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null])) as Partial<Fields>,
 });
 
+/** The fields of a save alone, for the record that is shown until the server has it. */
+export const withoutStart = <Fields extends object>({ startedFrom: _startedFrom, ...fields }: Edit<Fields>): Fields => fields as Fields;
+
 /** What was ticked and unticked here, with what others have ticked and unticked meanwhile. */
 export const mergedSelection = <Entry>(before: readonly Entry[], chosen: readonly Entry[], current: readonly Entry[]): Entry[] => [
   ...new Set([...chosen.filter((entry) => before.includes(entry) && current.includes(entry)), ...current.filter((entry) => !before.includes(entry)), ...chosen.filter((entry) => !before.includes(entry))]),

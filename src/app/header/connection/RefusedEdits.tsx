@@ -55,6 +55,8 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
     const isSure = await confirm(tr("Supprimer cette modification ?"), tr("Elle ne sera jamais envoyée au serveur."), "danger");
     if (isSure) await keptMutationsStore.getState().discard(edit.id);
   };
+  // What the server may have already is sent again one by one, by somebody who has looked.
+  const refused = kept.filter(({ refusal }) => !refusal.mayBeDone);
   return (
     <>
       <ModalShell
@@ -62,14 +64,14 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
         onClose={onClose}
         footer={
           <div className="flex justify-end">
-            <POSButton disabled={isBusy} onClick={() => void retry(kept)}>
+            <POSButton disabled={isBusy || refused.length === 0} onClick={() => void retry(refused)}>
               <RotateCcw aria-hidden size={18} />
               {tr("Tout renvoyer")}
             </POSButton>
           </div>
         }
       >
-        <p className="text-sm text-muted">{tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}</p>
+        {refused.length > 0 && <p className="text-sm text-muted">{tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}</p>}
         <ul className="mt-2 divide-y divide-border">
           {kept.map((edit) => (
             <RefusedEdit key={edit.id} edit={edit} isBusy={isBusy} onRetry={() => void retry([edit])} onDiscard={() => void discard(edit)} />

@@ -7,13 +7,13 @@ import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
-import { overOthers, withStart } from "@/core/lib/edits";
+import { overOthers } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DietTab } from "./DietTab";
 import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
-import { buildPayload, PRODUCT_FORM_DEFAULTS, productChanges, productForm, type ProductFormState, type ProductTab, type ProductTabProps, REQUIRED_PRODUCT_FIELDS, validateProductForm } from "./productForm";
+import { buildPayload, PRODUCT_FORM_DEFAULTS, productEdit, productForm, type ProductFormState, type ProductTab, type ProductTabProps, REQUIRED_PRODUCT_FIELDS, validateProductForm } from "./productForm";
 import { ProductOptionsTab } from "./ProductOptionsTab";
 import { ProductStockTab } from "./ProductStockTab";
 import type { ProductSave } from "./saveProduct";
@@ -84,7 +84,7 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       setTab(first.tab);
       return false;
     }
-    return onSave({ product, fields: product ? withStart(productChanges(form, loaded), buildPayload(loaded)) : buildPayload(form) });
+    return onSave({ product, fields: product ? productEdit(form, loaded) : buildPayload(form) });
   };
   const save = useClosingSave({ isDirty, write, onSaved: () => setLoaded(form), onClose });
 

@@ -1,6 +1,8 @@
 import { parseOptionalPrice, parsePrice, parsePriceInput } from "@/back_office/shared/catalogue/prices";
 import type { NewProduct, ProductChanges } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
+import { withStart } from "@/core/lib/edits";
+import { isSameJson } from "@/core/lib/json";
 
 /** What every tab of the editor is given. */
 export interface ProductTabProps {
@@ -32,6 +34,27 @@ export interface ProductFormState {
   /** In the order in which the till asks. */
   optionGroupIds: string[];
   translations: Translations;
+  /** What no control edits goes back with each save. */
+  carried: ReturnType<typeof carriedOf>;
+}
+
+function carriedOf(product: Partial<AdminProduct>) {
+  const { isNew = false, isPopular = false, isPromo = false, happyHourEnabled = false, tieredPricing } = product;
+  const happyHour = happyHourEnabled ? product : {};
+  return {
+    isNew,
+    isPopular,
+    isPromo,
+    promoPrice: isPromo ? (product.promoPrice ?? null) : null,
+    happyHourEnabled,
+    happyHourPrice: happyHour.happyHourPrice ?? null,
+    happyHourFrom: happyHour.happyHourFrom || null,
+    happyHourTo: happyHour.happyHourTo || null,
+    happyHourDays: happyHour.happyHourDays ?? [],
+    happyHourLabel: product.happyHourLabel?.trim() || null,
+    imageUrls: product.imageUrls ?? [],
+    tieredPricing: tieredPricing?.length ? tieredPricing : null,
+  };
 }
 
 export const PRODUCT_FORM_DEFAULTS: ProductFormState = {
@@ -53,6 +76,7 @@ export const PRODUCT_FORM_DEFAULTS: ProductFormState = {
   additionalCategoryIds: [],
   optionGroupIds: [],
   translations: {},
+  carried: carriedOf({}),
 };
 
 export const productForm = (product: AdminProduct): ProductFormState => ({
@@ -74,6 +98,7 @@ export const productForm = (product: AdminProduct): ProductFormState => ({
   additionalCategoryIds: product.categoryLinks.map((link) => link.categoryId).filter((id) => id !== product.categoryId),
   optionGroupIds: product.optionGroups.map(({ id }) => id),
   translations: product.translations ?? {},
+  carried: carriedOf(product),
 });
 
 export type ProductTab = "info" | "pricing" | "options" | "diet" | "stock" | "translations";
@@ -113,18 +138,19 @@ export function buildPayload(form: ProductFormState): NewProduct {
     takeawayPrice: parseOptionalPrice(form.takeawayPrice),
     additionalCategoryIds: form.additionalCategoryIds.filter((id) => id !== form.categoryId),
     translations: Object.keys(form.translations).length > 0 ? form.translations : null,
+    ...form.carried,
   };
 }
 
-/** What was edited and nothing else: a price that somebody changed meanwhile on another till stays. */
-export function productChanges(form: ProductFormState, loaded: ProductFormState): ProductChanges {
-  const before = buildPayload(loaded) as unknown as Record<string, unknown>;
-  return Object.fromEntries(Object.entries(buildPayload(form)).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field])));
+/** The save of a product that exists. Its option groups go only when they were touched. */
+export function productEdit(form: ProductFormState, loaded: ProductFormState): ProductChanges {
+  const { optionGroupIds, ...fields } = buildPayload(form);
+  return withStart({ ...fields, ...(isSameJson(optionGroupIds, loaded.optionGroupIds) ? {} : { optionGroupIds }) }, buildPayload(loaded));
 }
 
 /** The same product again, beside the first. What belongs to one moment or one place stays with the original. */
 export const productCopy = (product: AdminProduct): NewProduct => ({
-  ...buildPayload(productForm(product)),
+  ...buildPayload({ ...productForm(product), carried: PRODUCT_FORM_DEFAULTS.carried }),
   name: `${product.name} (copie)`,
   isNew: product.isNew,
   isPopular: product.isPopular,

@@ -36,7 +36,6 @@ function tellOutcome(outcome: CreateOutcome) {
 export interface ProductSave {
   /** None for a new product. */
   product: AdminProduct | undefined;
-  /** Everything for a new product, else what was edited. */
   fields: NewProduct | ProductChanges;
 }
 

@@ -25,6 +25,7 @@ export interface MenuPriceRow extends MenuPrice {
 
 const OWN_PRICE: MenuPrice = { price: "", isVisible: true };
 const priceOf = ({ priceOverride, isVisible }: MenuProductOverride): MenuPrice => ({ price: String(priceOverride ?? ""), isVisible: isVisible !== false });
+const fieldsOf = ({ price, isVisible }: MenuPrice) => ({ priceOverride: parseOptionalPrice(price), isVisible });
 const editsOf = ({ saved, price, isVisible }: MenuPriceRow): Partial<MenuPrice> => changedFields<MenuPrice>(saved, { price, isVisible });
 export const isEdited = (row: MenuPriceRow): boolean => Object.keys(editsOf(row)).length > 0;
 
@@ -80,12 +81,11 @@ export function useMenuPrices(productId: string | undefined) {
 
   const write = (written: MenuPriceRow) => {
     const { menu, isAttached } = written;
-    // Only what was edited: a colleague may have hidden the article there meanwhile, or changed its price.
-    const { price, ...edits } = editsOf(written);
+    const { price } = editsOf(written);
     return run(
       menu.id,
       async () => {
-        const entry = await upsertMenuOverride(menu.id, { productId: productId ?? "", ...(price === undefined ? {} : { priceOverride: parseOptionalPrice(price) }), ...edits });
+        const entry = await upsertMenuOverride(menu.id, { productId: productId ?? "", ...fieldsOf(written) }, fieldsOf(written.saved));
         const saved = { ...priceOf(entry), ...(price === undefined ? {} : { price }) };
         // What was typed meanwhile is still to be written.
         setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, ...saved, ...changedFields<MenuPrice>(written, { price: row.price, isVisible: row.isVisible }), saved } : row)));

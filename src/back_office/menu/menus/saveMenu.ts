@@ -1,9 +1,7 @@
-import { createMenu, deleteMenu, fetchMenuOverrides, type Menu, type MenuInput, type MenuProductOverride, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
-import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
+import { createMenu, deleteMenu, type Menu, type MenuProductOverride, syncMenuEntries, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { eachOf } from "@/core/lib/eachOf";
 import { withStart } from "@/core/lib/edits";
 import { parsePriceOverride } from "@/pricing/menuSelection";
-import { changedFields } from "@/ui/settings";
 import type { MenuSelection } from "./menuSelectionForm";
 
 export interface MenuFormState {
@@ -50,35 +48,25 @@ export interface MenuSave {
   onCreated: (menu: Menu) => void;
 }
 
-const isTemporary = (id: string) => id.startsWith(OFFLINE_TEMP_PREFIX);
+const isSameChoice = (before: readonly string[], now: readonly string[]) => before.length === now.length && before.every((id) => now.includes(id));
 
-/** Sends what was edited. */
 export async function saveMenu({ menu, form, loadedForm, selection, onCreated }: MenuSave): Promise<void> {
   const fields = body(form);
   if (!menu) {
     const { categoryIds = [], productIds = [] } = selection?.now ?? {};
     const created = await createMenu({ ...fields, categoryIds, productIds });
     onCreated(created);
-    // A server may have made the menu without its products.
-    if (isTemporary(created.id) || productIds.some(isTemporary)) return;
-    const known = new Set((await fetchMenuOverrides(created.id)).map(({ productId }) => productId));
-    await eachOf(
-      productIds.filter((id) => !known.has(id)),
-      (productId) => upsertMenuOverride(created.id, { productId, priceOverride: null, isVisible: true }),
-    );
-    return;
+    return syncMenuEntries(created.id, [], productIds);
   }
+  if (!selection) return void (await updateMenu(menu.id, withStart(fields, body(loadedForm))));
+  const { before, now, entries } = selection;
+  const linked = (menu.categoryLinks ?? []).map(({ categoryId }) => categoryId);
+  const categoryIds = isSameChoice(before.categoryIds, now.categoryIds) ? linked : now.categoryIds;
+  const { productIds } = now;
+  const isKept = isSameChoice(before.productIds, productIds);
   // Only some of what was chosen has an entry of its own: the rest is there through its category.
-  const entries = (selection?.entries ?? []).map(({ productId }) => productId).filter((id) => selection?.before.productIds.includes(id));
-  const before = { ...body(loadedForm), categoryIds: (menu.categoryLinks ?? []).map(({ categoryId }) => categoryId), productIds: entries };
-  const changes = withStart({ ...changedFields(before, fields), ...(selection && chosenAnew(selection)) }, before);
-  if (Object.keys(changes).length > 0) await updateMenu(menu.id, changes);
-}
-
-/** What was ticked or unticked. A product that stays keeps its price in the menu; only one that was taken out loses it. */
-function chosenAnew({ before, now }: NonNullable<MenuSave["selection"]>): MenuInput {
-  const isSame = (name: keyof MenuSelection) => before[name].length === now[name].length && before[name].every((id) => now[name].includes(id));
-  return { ...(isSame("categoryIds") ? {} : { categoryIds: now.categoryIds }), ...(isSame("productIds") ? {} : { productIds: now.productIds }) };
+  const named = entries.map(({ productId }) => productId).filter((id) => before.productIds.includes(id));
+  await updateMenu(menu.id, withStart({ ...fields, categoryIds, productIds }, { ...body(loadedForm), categoryIds: linked, productIds: isKept ? productIds : named }));
 }
 
 /** The same menu again with the same prices, for other hours. */

@@ -57,9 +57,3 @@ export const categoryBody = (form: CategoryFormState): CategoryBody => ({
   availableDays: form.hasSchedule ? form.availableDays : [],
   translations: trimmed(form.translations),
 });
-
-/** What was edited and nothing else. */
-export function categoryChanges(form: CategoryFormState, loaded: CategoryFormState): CategoryChanges {
-  const before = categoryBody(loaded) as unknown as Record<string, unknown>;
-  return Object.fromEntries(Object.entries(categoryBody(form)).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(before[field])));
-}

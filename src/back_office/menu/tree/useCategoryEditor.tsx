@@ -9,7 +9,7 @@ import { tr } from "@/i18n";
 import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
-import { categoryBody, categoryChanges, type CategoryFormState } from "./categoryForm";
+import { categoryBody, type CategoryFormState } from "./categoryForm";
 import { CategorySidePanel } from "./CategorySidePanel";
 import { countProductsByCategory } from "./categoryTree";
 import { DeleteCategoryDialog } from "./DeleteCategoryDialog";
@@ -81,7 +81,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
   };
   const save = async (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => {
     const isSaved = category
-      ? await run(() => updateCategory(category.id, withStart(categoryChanges(form, loaded), categoryBody(loaded))), tr("Categorie modifiee"), tr("Erreur sauvegarde"))
+      ? await run(() => updateCategory(category.id, withStart(categoryBody(form), categoryBody(loaded))), tr("Categorie modifiee"), tr("Erreur sauvegarde"))
       : await run(() => create(form), tr("Categorie creee"), tr("Erreur sauvegarde"));
     if (isSaved) close();
     return isSaved;

@@ -1,4 +1,3 @@
-import { changedFields } from "@/ui/settings";
 import { Plus, Ticket } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
@@ -17,7 +16,7 @@ import { menuCatalogue } from "../shared/catalogueTree";
 import { FormulaEditor } from "./FormulaEditor";
 import { FORMULA_DEFAULTS, FORMULA_KIND_LABELS, type FormulaDraft, normalizeFormulaPayload } from "./formulaForm";
 import { FormulaRow } from "./FormulaRow";
-import { changeFormula, colleaguesSteps, deleteFormula, fetchFormulas, FORMULAS_PATH } from "./formulas";
+import { changeFormula, colleaguesSteps, deleteFormula, fetchFormulas, FORMULAS_PATH, switchFormula } from "./formulas";
 import { KIND_ICONS } from "./kindIcons";
 
 const steps = () => [
@@ -64,7 +63,7 @@ export function FormulaRulesTab() {
   const isReady = lists.status === "ready";
   const catalogue = useMemo(() => menuCatalogue(products, categories), [products, categories]);
   const { confirm, dialog } = useAdminConfirm();
-  const createOnce = useCreateOnce(FORMULAS_PATH);
+  const createOnce = useCreateOnce(FORMULAS_PATH, fetchFormulas);
   const [target, setTarget] = useState<Target>();
   const [isBusy, setBusy] = useState(false);
 
@@ -88,7 +87,7 @@ export function FormulaRulesTab() {
     const { id, draft: loaded, steps = loaded.groups } = target;
     const body = normalizeFormulaPayload(draft);
     const isSaved = await write(
-      () => (id ? changeFormula(id, withStart(changedFields(loaded, body), { ...loaded, groups: steps })) : createOnce(body)),
+      () => (id ? changeFormula(id, withStart(body, { ...loaded, groups: steps })) : createOnce(body)),
       id ? tr("Formule modifiée") : tr("Formule créée"),
       (error) => {
         const theirs = colleaguesSteps(error);
@@ -147,7 +146,7 @@ export function FormulaRulesTab() {
                   formula={formula}
                   categories={catalogue.categories}
                   isBusy={isBusy}
-                  onToggle={() => void write(() => changeFormula(formula.id, { active: !formula.active }), undefined, notSaved)}
+                  onToggle={() => void write(() => switchFormula(formula), undefined, notSaved)}
                   onEdit={() => edit(formula)}
                   onDelete={() => void remove(formula)}
                 />

@@ -1,16 +1,18 @@
 import { getClient } from "@/core/http/client";
-import { readList } from "@/back_office/shared/catalogue/adminCache";
+import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import { failedAnswer } from "@/core/http/failures";
-import type { Edit } from "@/core/lib/edits";
+import { type Edit, withStart } from "@/core/lib/edits";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { parseFormula } from "@/pricing/parseFormula";
 import type { FormulaDraft } from "./formulaForm";
 
 export const FORMULAS_PATH = "/api/admin/formulas";
 
-export const fetchFormulas = async (): Promise<Formula[]> => (await readList(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
+export const fetchFormulas = async (): Promise<Formula[]> => (await readListOrNone(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
 
-export const changeFormula = async (id: string, changes: Edit<Partial<FormulaDraft>>): Promise<void> => void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
+export const changeFormula = async (id: string, changes: Edit<FormulaDraft>): Promise<void> => void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
+
+export const switchFormula = ({ id, ...formula }: Formula): Promise<void> => changeFormula(id, withStart({ ...formula, active: !formula.active }, formula));
 
 /** The steps as a colleague has left them, when that is why the server refused ours. */
 export function colleaguesSteps(error: unknown): FormulaGroup[] | undefined {

@@ -1,10 +1,11 @@
-import { changedFields } from "@/ui/settings";
 import { FolderTree, Package } from "lucide-react";
 import { useId, useState } from "react";
 import { updateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminCategory, AdminOptionGroup, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field } from "@/back_office/shared/Field";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
+import { withStart } from "@/core/lib/edits";
+import { isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -56,13 +57,12 @@ export function OptionGroupInfosTab({ group, onReload, ...usage }: GroupTabProps
   // Only what was edited: the rest follows the group.
   const [edits, setEdits] = useState<Partial<Record<"name" | "description" | "notes", string>>>({});
   const form = { name: group.name, description: group.description ?? "", notes: group.notes ?? "", ...edits };
-  const changes = changedFields(fieldsOf(group), fieldsOf(form));
-  const isDirty = Object.keys(changes).length > 0;
+  const isDirty = !isSameJson(fieldsOf(group), fieldsOf(form));
   const { isSaving, save } = useGuardedSave({
     isDirty,
     canSave: fieldsOf(form).name !== "",
     write: async () => {
-      await updateOptionGroup(group.id, changes);
+      await updateOptionGroup(group.id, withStart(fieldsOf(form), fieldsOf(group)));
       await onReload();
       setEdits({});
       toast(tr("Modifie"), "success");

@@ -6,7 +6,7 @@ import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
-import { changedRules, groupRules, OPTION_TYPE_CHOICES, type RulesForm, rulesForm } from "./groupRules";
+import { groupRules, OPTION_TYPE_CHOICES, rulesEdit, type RulesForm, rulesForm } from "./groupRules";
 import type { GroupTabProps } from "./groupTab";
 
 /** How people choose within the group. */
@@ -20,7 +20,7 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
   const { isSaving, save } = useGuardedSave({
     isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
     write: async () => {
-      await updateOptionGroup(group.id, changedRules(group, groupRules(form, group.minSelect)));
+      await updateOptionGroup(group.id, rulesEdit(group, groupRules(form, group.minSelect)));
       await onReload();
       setEdits({});
       toast(tr("Regles enregistrees"), "success");

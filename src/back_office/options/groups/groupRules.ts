@@ -1,6 +1,6 @@
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
+import { type Edit, withStart } from "@/core/lib/edits";
 import { tr } from "@/i18n";
-import { changedFields } from "@/ui/settings";
 
 export type OptionType = AdminOptionGroup["type"];
 export type GroupRules = Pick<AdminOptionGroup, "type" | "minSelect" | "maxSelect" | "freeCount" | "maxQtyPerItem">;
@@ -36,8 +36,8 @@ function countFrom(text: string, floor: number): number | null {
   return count >= floor ? count : null;
 }
 
-/** What differs from the group as it was read. Another type comes with its counts, which mean something else there. */
-export const changedRules = (group: GroupRules, rules: GroupRules): Partial<GroupRules> => (rules.type === group.type ? changedFields<GroupRules>(group, rules) : rules);
+/** The rules as they are saved. Another type comes with its counts, which mean something else there. */
+export const rulesEdit = (group: GroupRules, rules: GroupRules): Edit<GroupRules> => (rules.type === group.type ? withStart(rules, group) : rules);
 
 /** What the register applies. Fields that the type does not have are left out of account, whatever stands in them. */
 export function groupRules(form: RulesForm, storedMinimum: number): GroupRules {

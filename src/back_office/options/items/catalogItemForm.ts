@@ -33,10 +33,10 @@ const typedPrice = ({ groupPrices }: CatalogItemForm, groupId: string): number |
   return text ? parsePriceInput(text) : undefined;
 };
 
-/** What is to become of the groups: those that are new to the item, and the whole list where one was left out or repriced. */
+/** What is to become of the groups: those that are new to the item, and all that are to offer it. */
 export interface GroupPlan {
   additions: GroupAssignment[];
-  assignments: GroupAssignment[] | undefined;
+  assignments: GroupAssignment[];
 }
 
 /** A group that has the item already keeps its price there, unless another one was typed. */
@@ -44,6 +44,5 @@ export function planGroups(form: CatalogItemForm, current: FlatOptionItem["usedI
   const known = new Map(current.map(({ id, price }) => [id, price]));
   const groupIds = removes ? form.groupIds : [...new Set([...known.keys(), ...form.groupIds])];
   const assignments = groupIds.map((groupId) => ({ groupId, price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form) }));
-  const isChanged = [...known].some(([id, price]) => assignments.find(({ groupId }) => groupId === id)?.price !== price);
-  return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments: isChanged ? assignments : undefined };
+  return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments };
 }

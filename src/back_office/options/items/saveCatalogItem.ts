@@ -1,11 +1,10 @@
-import { changedFields } from "@/ui/settings";
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
-import { mergedSelection } from "@/core/lib/edits";
+import { mergedSelection, withStart } from "@/core/lib/edits";
 import { wordsOf } from "@/core/lib/text";
-import { type CatalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
+import { type CatalogItemForm, catalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
 import { findItemByName } from "./catalogRows";
 import { ensureCatalogEntryId } from "./catalogWrites";
 
@@ -27,6 +26,7 @@ interface CatalogItemSave {
 }
 
 const lookOf = (form: CatalogItemForm) => ({ name: form.name.trim(), price: referencePrice(form), image: form.image });
+type Look = ReturnType<typeof lookOf>;
 
 /** An option of that name that the group has already is the item from now on. */
 async function adoptOption({ groupId, price }: GroupAssignment, name: string, catalogId: string): Promise<boolean> {
@@ -58,22 +58,19 @@ async function currentGroups(sample: FlatOptionItem): Promise<FlatOptionItem["us
 }
 
 /** Says too how the groups were found: a price that somebody changes in one of them before this arrives stays. */
-const repriced = (assignments: GroupAssignment[] | undefined, current: FlatOptionItem["usedInGroups"]) =>
-  assignments ? { groupAssignments: assignments, startedFrom: { groupAssignments: current.map(({ id, price }) => ({ groupId: id, price })) } } : {};
+const writeEntry = (id: string, look: Look, before: Look, groupAssignments: GroupAssignment[], current: FlatOptionItem["usedInGroups"]) =>
+  updateCatalogEntry(id, withStart({ ...look, groupAssignments }, { ...before, groupAssignments: current.map(({ id: groupId, price }) => ({ groupId, price })) }));
 
 /** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */
 export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
   const { form, loaded, sample, entryId, items, entries, progress } = save;
   const look = lookOf(form);
-  const write = async (id: string, changes: Parameters<typeof updateCatalogEntry>[1]) => {
-    if (Object.keys(changes).length > 0) await updateCatalogEntry(id, changes);
-  };
   if (sample) {
     const id = sample.catalogId ?? entryId ?? (await ensureCatalogEntryId(sample, entries));
     const current = await currentGroups(sample);
     const groupIds = mergedSelection(loaded.groupIds, form.groupIds, current.map((group) => group.id));
     const { additions, assignments } = planGroups({ ...form, groupIds }, current, { removes: true });
-    await write(id, { ...changedFields(lookOf(loaded), look), ...repriced(assignments, current) });
+    await writeEntry(id, look, lookOf(loaded), assignments, current);
     await addToGroups(additions, id, save);
     return "changed";
   }
@@ -81,15 +78,13 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
   if (twin?.catalogId) {
     const current = await currentGroups(twin);
     const { additions, assignments } = planGroups(form, current, { removes: false });
-    await write(twin.catalogId, {
-      ...(form.price.trim() ? { price: look.price } : {}),
-      ...(look.image ? { image: look.image } : {}),
-      ...repriced(assignments, current),
-    });
+    const known = lookOf(catalogItemForm(entries.find(({ id }) => id === twin.catalogId), twin));
+    await writeEntry(twin.catalogId, { name: known.name, price: form.price.trim() ? look.price : known.price, image: look.image ?? known.image }, known, assignments, current);
     await addToGroups(additions, twin.catalogId, save);
     return "merged";
   }
-  progress.createdId ??= (await createCatalogEntry({ ...look, stock: null, lowStockThreshold: null })).id;
-  await addToGroups(planGroups(form, [], { removes: true }).additions, progress.createdId, save);
+  const { additions } = planGroups(form, [], { removes: true });
+  progress.createdId ??= (await createCatalogEntry({ ...look, stock: null, lowStockThreshold: null, groupAssignments: additions })).id;
+  await addToGroups(additions, progress.createdId, save);
   return "created";
 }

@@ -9,11 +9,11 @@ import { currencySymbol, tr } from "@/i18n";
 import { DateField, ScheduleFields, todayKey } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { changedFields, RefusedEntry } from "@/ui/settings";
+import { RefusedEntry } from "@/ui/settings";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
 import { discountFault, offerForm, type OfferForm, offerPayload } from "./offerForm";
-import { type Offer, OFFERS_PATH, updateOffer } from "./offers";
+import { fetchOffers, type Offer, OFFERS_PATH, updateOffer } from "./offers";
 
 interface OfferEditorPanelProps {
   /** None for a new offer. */
@@ -97,7 +97,7 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
   const [form, setForm] = useState(loaded);
   const [isUploading, setUploading] = useState(false);
   const [showsErrors, setShowsErrors] = useState(false);
-  const createOnce = useCreateOnce(OFFERS_PATH);
+  const createOnce = useCreateOnce(OFFERS_PATH, fetchOffers);
   const set = (changes: Partial<OfferForm>) => setForm((current) => ({ ...current, ...changes }));
 
   const { isSaving, save } = useGuardedSave({
@@ -108,7 +108,7 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
       setShowsErrors(true);
       const fault = discountFault(form);
       if (fault) throw new RefusedEntry(fault);
-      if (offer) await updateOffer(offer.id, withStart(changedFields(offerPayload(loaded), offerPayload(form)), offerPayload(loaded)));
+      if (offer) await updateOffer(offer.id, withStart(offerPayload(form), offerPayload(loaded)));
       else await createOnce(offerPayload(form));
       toast(tr("Offre enregistrée"), "success");
       onSaved();

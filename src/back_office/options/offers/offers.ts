@@ -1,4 +1,4 @@
-import { readList } from "@/back_office/shared/catalogue/adminCache";
+import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
 import { asList, type JsonRecord, toNumber } from "@/core/lib/json";
@@ -40,7 +40,7 @@ export const normalizeOffer = (offer: JsonRecord): Offer => ({
   availableDays: asList(offer.availableDays) as number[],
 });
 
-export const fetchOffers = async (): Promise<Offer[]> => (await readList(OFFERS_PATH, "offers")).map(normalizeOffer);
+export const fetchOffers = async (): Promise<Offer[]> => (await readListOrNone(OFFERS_PATH, "offers")).map(normalizeOffer);
 
 export const updateOffer = async (id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> => void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
 

@@ -1,10 +1,10 @@
-import { changedFields } from "@/ui/settings";
 import { ChefHat, Plus } from "lucide-react";
 import { useState } from "react";
 import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { createDailySpecial, type DailySpecial, deleteDailySpecial, fetchDailySpecials, updateDailySpecial } from "@/back_office/shared/catalogue/dailySpecials";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
+import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { todayKey } from "@/ui/date";
@@ -34,7 +34,7 @@ export function DailySpecialsTab() {
 
   const save = async (form: DailySpecialForm) => {
     const body = buildDailySpecialPayload(form);
-    if (target?.special) await updateDailySpecial(target.special.id, changedFields(buildDailySpecialPayload(target.form), body));
+    if (target?.special) await updateDailySpecial(target.special.id, withStart(body, buildDailySpecialPayload(target.form)));
     else await createDailySpecial(body);
     setTarget(undefined);
     specials.reload();

@@ -10,7 +10,7 @@ import { RefusedEntry } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
-import { EMPTY_UPSELL_FORM, MAX_SUGGESTIONS, updateUpsellRule, UPSELL_PATH, upsellBody, type UpsellForm, upsellForm, type UpsellRule } from "./upsellRules";
+import { EMPTY_UPSELL_FORM, fetchUpsellRules, MAX_SUGGESTIONS, updateUpsellRule, UPSELL_PATH, upsellBody, type UpsellForm, upsellForm, type UpsellRule } from "./upsellRules";
 
 interface UpsellRuleFormProps {
   /** None for a new rule. */
@@ -51,7 +51,7 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
   const id = useId();
   const [loaded] = useState(() => (rule ? upsellForm(rule) : EMPTY_UPSELL_FORM));
   const [form, setForm] = useState(loaded);
-  const createOnce = useCreateOnce(UPSELL_PATH);
+  const createOnce = useCreateOnce(UPSELL_PATH, fetchUpsellRules);
   // An article that left the menu would hold a place that nobody sees.
   const suggested = products.length === 0 ? form.suggestedProductIds : form.suggestedProductIds.filter((each) => products.some((product) => product.id === each));
   const written = { ...form, suggestedProductIds: suggested };

@@ -1,8 +1,8 @@
-import { changedFields } from "@/ui/settings";
-import { readList } from "@/back_office/shared/catalogue/adminCache";
+import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { getClient } from "@/core/http/client";
 import { withStart } from "@/core/lib/edits";
+import { isSameJson } from "@/core/lib/json";
 import { tr } from "@/i18n";
 
 /** What is suggested after something was ordered. */
@@ -52,14 +52,15 @@ export const upsellBody = ({ name, triggerProductId, triggerCategoryIds, suggest
   priority: Number.parseInt(priority, 10) || 0,
 });
 
-export const fetchUpsellRules = async (): Promise<UpsellRule[]> => (await readList(UPSELL_PATH, "rules")) as unknown as UpsellRule[];
-
-const editedBody = (form: UpsellForm) => ({ message: null, ...upsellBody(form) });
+export const fetchUpsellRules = async (): Promise<UpsellRule[]> => (await readListOrNone(UPSELL_PATH, "rules")) as unknown as UpsellRule[];
 
 export async function updateUpsellRule(id: string, loaded: UpsellForm, form: UpsellForm): Promise<void> {
+  const { suggestedProductIds, ...before } = upsellBody(loaded);
+  // Left out, a message that was taken away would stay.
+  const body = { ...(before.message ? { message: "" } : {}), ...upsellBody(form) };
   // Three suggestions are one choice: those of two people together would be more.
-  const { suggestedProductIds: _suggested, ...before } = editedBody(loaded);
-  await getClient().put(`${UPSELL_PATH}/${id}`, withStart(changedFields(editedBody(loaded), editedBody(form)), before));
+  const isKept = isSameJson(suggestedProductIds, body.suggestedProductIds);
+  await getClient().put(`${UPSELL_PATH}/${id}`, withStart(body, isKept ? { ...before, suggestedProductIds } : before));
 }
 
 export const deleteUpsellRule = async (id: string): Promise<void> => void (await getClient().delete(`${UPSELL_PATH}/${id}`));

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { asRecord, type JsonRecord } from "@/core/lib/json";
+import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 
@@ -54,11 +54,15 @@ export const appended = <T extends Identified>(list: readonly T[], record: T): T
 export const patched = <T extends Identified>(list: readonly T[], id: string, changes: object): T[] => list.map((record) => (record.id === id ? { ...record, ...changes } : record));
 
 /** One list of the server. What is no list is a failure: a proxy's error page answers 200 as well, and is no empty menu. */
-export async function readList(path: string, field: string): Promise<JsonRecord[]> {
-  const list = asRecord((await getClient().get<unknown>(path)).data)[field];
+export async function readList(path: string, field: string, absent?: []): Promise<JsonRecord[]> {
+  const { data } = await getClient().get<unknown>(path);
+  const list = isRecord(data) ? (data[field] ?? absent) : undefined;
   if (!Array.isArray(list)) throw new Error(`${path} was answered without ${field}`);
   return list.map(asRecord);
 }
+
+/** One that a server may leave out of its answer while it is empty. */
+export const readListOrNone = (path: string, field: string): Promise<JsonRecord[]> => readList(path, field, []);
 
 /**
  * The list as the server has it, else as last seen here. With neither it fails: a menu that could not be read must

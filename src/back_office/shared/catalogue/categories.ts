@@ -1,5 +1,5 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import type { Edit } from "@/core/lib/edits";
+import { type Edit, withoutStart } from "@/core/lib/edits";
 import { ADMIN_CACHES, appended, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 import { type AdminCategory, type AdminProduct, normalizeAdminCategory, type Translations } from "./records";
 import { buildTempCategory, type CategoryInput } from "./tempRecords";
@@ -53,8 +53,7 @@ export async function createCategory(input: CategoryInput): Promise<AdminCategor
 export async function updateCategory(id: string, changes: CategoryChanges): Promise<AdminCategory> {
   const known = findCategoryInTree(readAdminCache<AdminCategory[]>(KEY, []), id);
   const empty = { id, name: "Categorie", description: null, image: null, order: 0, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [] };
-  const { startedFrom: _startedFrom, ...fields } = changes;
-  const optimistic = { ...(known ?? empty), ...fields, name: changes.name ?? known?.name ?? "Categorie" } as AdminCategory;
+  const optimistic = { ...(known ?? empty), ...withoutStart(changes), name: changes.name ?? known?.name ?? "Categorie" } as AdminCategory;
   const { category } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { category: optimistic });
   change((categories) => patchCategoryInTree(categories, id, category));
   return category;

@@ -1,4 +1,5 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { type Edit, withoutStart } from "@/core/lib/edits";
 import { ADMIN_CACHES, appended, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
 
 export interface DailySpecial {
@@ -56,10 +57,10 @@ export async function createDailySpecial(input: DailySpecialFields): Promise<Dai
   return dailySpecial;
 }
 
-export async function updateDailySpecial(id: string, changes: DailySpecialFields): Promise<DailySpecial> {
+export async function updateDailySpecial(id: string, changes: Edit<DailySpecialFields>): Promise<DailySpecial> {
   const now = new Date().toISOString();
   const known = readAdminCache<DailySpecial[]>(KEY, []).find((special) => special.id === id) ?? emptySpecial(id, now);
-  const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { dailySpecial: { ...known, ...changes, updatedAt: now } });
+  const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now } });
   change((specials) => specials.map((special) => (special.id === id ? dailySpecial : special)));
   return dailySpecial;
 }

@@ -1,8 +1,12 @@
 import { isRetriableAdminError, makeOfflineTempId, OFFLINE_TEMP_PREFIX, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import type { Edit } from "@/core/lib/edits";
+import { knowsAdditions } from "@/core/http/additions";
+import { eachOf } from "@/core/lib/eachOf";
+import { type Edit, withoutStart, withStart } from "@/core/lib/edits";
+import { isSameJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { entryChanges, type MenuOverrideInput } from "@/core/menu/menuEntries";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
-import { ADMIN_CACHES, appended, readAdminCache, readList, updateAdminCache, withoutId } from "./adminCache";
+import { ADMIN_CACHES, appended, readAdminCache, readListOrNone, updateAdminCache, withoutId } from "./adminCache";
 import { findCategoryInTree } from "./categories";
 import { menuTopCategoryIds } from "@/pricing/menuSelection";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "./records";
@@ -49,12 +53,6 @@ export interface MenuInput extends Partial<Pick<Menu, "name" | "description" | "
   /** In the order in which the menu shows them. */
   categoryIds?: string[];
   productIds?: string[];
-}
-/** What is left out stays as it is; a product that is new in the menu is shown, at its own price. */
-export interface MenuOverrideInput {
-  productId: string;
-  priceOverride?: number | null;
-  isVisible?: boolean;
 }
 
 /** The categories that a menu shows whole, with those below them. */
@@ -131,7 +129,9 @@ export async function createMenu(input: MenuInput & { name: string }): Promise<M
 }
 
 export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<Menu> {
-  const { categoryIds, productIds, startedFrom: _startedFrom, ...fields } = changes;
+  const { categoryIds, productIds, ...fields } = withoutStart(changes);
+  const before = changes.startedFrom?.productIds;
+  const chosen = isSameJson(productIds, before) ? undefined : productIds;
   const known = cachedMenu(id) ?? buildTempMenu({ ...fields, name: changes.name ?? "Menu" });
   const optimistic: Menu = {
     ...known,
@@ -139,11 +139,13 @@ export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<
     id,
     updatedAt: new Date().toISOString(),
     categoryLinks: categoryIds ? buildMenuLinks(id, categoryIds) : (known.categoryLinks ?? []),
-    productOverrides: productIds ? buildMenuEntries(id, productIds, known.productOverrides) : known.productOverrides,
+    productOverrides: chosen ? buildMenuEntries(id, chosen, known.productOverrides) : known.productOverrides,
   };
   const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { menu: optimistic });
   const menu = normalizeRegisterMenu<Menu>(answer.menu);
   change((menus) => menus.map((entry) => (entry.id === id ? menu : entry)));
+  // Our back end has laid them over what colleagues have chosen meanwhile.
+  if (chosen && answer.menu !== optimistic && !knowsAdditions()) await syncMenuEntries(id, before ?? [], chosen);
   return menu;
 }
 
@@ -161,16 +163,19 @@ export async function reorderMenus(menuIds: string[]): Promise<void> {
 /** The entries of one menu. A failure is a failure: whoever took it for "none" would wipe every price of the menu. */
 export async function fetchMenuOverrides(id: string): Promise<MenuProductOverride[]> {
   if (isTemporary(id)) return cachedMenu(id)?.productOverrides ?? [];
-  return (await readList(`${PATH}/${id}/overrides`, "overrides")) as unknown as MenuProductOverride[];
+  return (await readListOrNone(`${PATH}/${id}/overrides`, "overrides")) as unknown as MenuProductOverride[];
 }
 
 const changeEntries = (menuId: string, edit: (entries: MenuProductOverride[]) => MenuProductOverride[]) =>
   change((menus) => menus.map((menu) => (menu.id === menuId ? { ...menu, productOverrides: edit(menu.productOverrides ?? []), updatedAt: new Date().toISOString() } : menu)));
 
-export async function upsertMenuOverride(id: string, input: MenuOverrideInput): Promise<MenuProductOverride> {
+/** With `before`, a colleague's change of what was not edited here stays. */
+export async function upsertMenuOverride(id: string, input: MenuOverrideInput, before?: Partial<Omit<MenuOverrideInput, "productId">>): Promise<MenuProductOverride> {
+  const { productId: _product, ...fields } = input;
+  const body = before ? { ...input, ...withStart(fields, before) } : input;
   const [entry] = buildMenuEntries(id, [input.productId], cachedMenu(id)?.productOverrides ?? []);
   const optimistic = { ...entry, ...input } as MenuProductOverride;
-  const { override } = await sendOrQueueAdminMutation("put", `${PATH}/${id}/overrides`, input, { override: optimistic });
+  const { override } = await sendOrQueueAdminMutation("put", `${PATH}/${id}/overrides`, body, { override: optimistic });
   changeEntries(id, (entries) =>
     entries.some(({ productId }) => productId === input.productId) ? entries.map((known) => (known.productId === input.productId ? override : known)) : [...entries, override],
   );
@@ -180,6 +185,17 @@ export async function upsertMenuOverride(id: string, input: MenuOverrideInput): 
 export async function deleteMenuOverride(id: string, productId: string): Promise<void> {
   await sendOrQueueAdminMutation("delete", `${PATH}/${id}/overrides/${productId}`);
   changeEntries(id, (entries) => entries.filter((entry) => entry.productId !== productId));
+}
+
+/**
+ * After a menu was saved with the `chosen` products, writes their entries: only our back end does that by itself. For a
+ * save that waits for the server, the queue does it.
+ */
+export async function syncMenuEntries(id: string, before: readonly string[], chosen: readonly string[]): Promise<void> {
+  if (isTemporary(id)) return;
+  const { written, removed } = entryChanges(await fetchMenuOverrides(id), before, chosen);
+  await eachOf(written, (entry) => upsertMenuOverride(id, entry));
+  await eachOf(removed, (productId) => deleteMenuOverride(id, productId));
 }
 
 /** The entries as the server has them, else as this menu was last seen. A menu whose entries nobody knows is a failure. */

@@ -1,6 +1,6 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import { writeOnce } from "@/core/http/writeOnce";
-import type { Edit } from "@/core/lib/edits";
+import { postOnce } from "@/core/http/writeOnce";
+import { type Edit, withoutStart } from "@/core/lib/edits";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -36,6 +36,7 @@ export interface CatalogMovement extends Omit<StockMovement, "productId" | "prod
   itemName: string;
 }
 type EntryFields = Partial<Omit<OptionCatalogEntry, "id" | "createdAt" | "updatedAt">>;
+type EntryInput = EntryFields & { groupAssignments?: GroupAssignment[] };
 
 const KEY = ADMIN_CACHES.optionCatalog;
 const PATH = "/api/admin/option-catalog";
@@ -58,11 +59,12 @@ const emptyEntry = (id: string, now: string): OptionCatalogEntry => ({
   updatedAt: now,
 });
 
-export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> => readListOrCache(KEY, async () => (await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]);
+export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> => readListOrCache(KEY, async () => ((await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]).map(priced));
 
-export async function createCatalogEntry(input: EntryFields & { name: string }): Promise<OptionCatalogEntry> {
+export async function createCatalogEntry(input: EntryInput & { name: string }): Promise<OptionCatalogEntry> {
+  const { groupAssignments: _groups, ...fields } = input;
   const tempId = makeOfflineTempId("catalog-entry");
-  const optimistic = { ...emptyEntry(tempId, new Date().toISOString()), ...input };
+  const optimistic = { ...emptyEntry(tempId, new Date().toISOString()), ...fields };
   const answer = await sendOrQueueAdminMutation("post", PATH, input, { entry: optimistic }, { entityKind: "catalog-entry", tempId, responseKey: "entry" });
   const entry = priced(answer.entry);
   change((entries) => appended(entries, entry));
@@ -70,13 +72,14 @@ export async function createCatalogEntry(input: EntryFields & { name: string }):
 }
 
 /**
- * Sends what was changed and nothing else: sales made meanwhile stay counted. With `groupAssignments`, the groups that
+ * A stock is named only where it was edited: sales made meanwhile stay counted. With `groupAssignments`, the groups that
  * are not among them lose the ingredient, and the others take its price there.
  */
-export async function updateCatalogEntry(id: string, { groupAssignments, startedFrom, ...changes }: Edit<EntryFields & { groupAssignments?: GroupAssignment[] }>): Promise<OptionCatalogEntry> {
+export async function updateCatalogEntry(id: string, edit: Edit<EntryInput>): Promise<OptionCatalogEntry> {
+  const { groupAssignments: _groups, ...changes } = withoutStart(edit);
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, { ...changes, ...(groupAssignments ? { groupAssignments, ...(startedFrom ? { startedFrom } : {}) } : {}) }, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, edit, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;
@@ -84,7 +87,11 @@ export async function updateCatalogEntry(id: string, { groupAssignments, started
 
 /** Makes one shared ingredient out of options that stand for it. Needs the server. */
 export async function promoteToCatalog(input: { name: string; price: number; image: string | null; optionItemIds: string[]; productId: string | null }): Promise<OptionCatalogEntry> {
-  const entry = priced(asRecord(await writeOnce("post", `${PATH}/promote`, input)).entry as OptionCatalogEntry);
+  const read = async () => {
+    const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) => optionItemIds.some((id) => input.optionItemIds.includes(id)));
+    return row?.catalogId ? { entry: (await readList(PATH, "entries")).find(({ id }) => id === row.catalogId) } : undefined;
+  };
+  const entry = priced(asRecord(await postOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
   change((entries) => appended(entries, entry));
   return entry;
 }

@@ -1,6 +1,7 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { OutcomeUnknown } from "@/core/http/doOnce";
 import { bookOnce, endEntry } from "@/core/http/writeOnce";
-import type { Edit } from "@/core/lib/edits";
+import { type Edit, withoutStart } from "@/core/lib/edits";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
@@ -51,9 +52,9 @@ export async function createOptionGroup(input: GroupFields & Pick<AdminOptionGro
   return group;
 }
 
-export async function updateOptionGroup(id: string, changes: GroupFields): Promise<AdminOptionGroup> {
+export async function updateOptionGroup(id: string, changes: Edit<GroupFields>): Promise<AdminOptionGroup> {
   const known = cached().find((group) => group.id === id) ?? { id, name: "Groupe option", notes: null, type: "SINGLE" as const, ...EMPTY_GROUP };
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { group: { ...known, ...changes } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { group: { ...known, ...withoutStart(changes) } });
   const group = withPrices(answer.group);
   change((groups) => patched(groups, id, group));
   return group;
@@ -76,8 +77,19 @@ export async function deleteOptionGroup(id: string): Promise<void> {
 }
 
 /** Needs the server: only it knows all that is to be copied. `listed` is how many groups the screen shows: until it shows another number, the same again is the same copy. */
-export const duplicateOptionGroup = async (id: string, copyAssignments: boolean, listed: number): Promise<AdminOptionGroup> =>
-  asRecord(await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, held: listed })).group as AdminOptionGroup;
+export async function duplicateOptionGroup(id: string, copyAssignments: boolean, listed: number): Promise<AdminOptionGroup> {
+  const before = async () => (await readList(PATH, "groups")).map((group) => group.id);
+  const read = async (known: unknown[]) => {
+    const groups = await readList(PATH, "groups");
+    const name = String(groups.find((group) => group.id === id)?.name);
+    const made = groups.filter((group) => !known.includes(group.id));
+    // The server names the copy.
+    const group = made.find((each) => String(each.name).includes(name));
+    if (!group && made.length > 0) throw new OutcomeUnknown();
+    return group && { group };
+  };
+  return asRecord(await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, held: listed }, { before, read })).group as AdminOptionGroup;
+}
 
 export async function createOptionItem(groupId: string, input: ItemFields & { name: string; force?: boolean }): Promise<AdminOptionItem> {
   const tempId = makeOfflineTempId("option-item");

@@ -69,7 +69,7 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
     if (draft.menu) {
       // The price of an article that is hidden in the menu would not hold.
       const isHidden = draft.menu.productOverrides.some(({ productId, isVisible }) => productId === draft.productId && isVisible === false);
-      onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, ...(isHidden ? { isVisible: true } : {}) }));
+      onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, isVisible: true }, { isVisible: !isHidden }));
     } else {
       await updateProduct(draft.productId, { price });
       onProductPrice(draft.productId, price);

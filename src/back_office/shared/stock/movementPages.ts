@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { asRecord, toNumber } from "@/core/lib/json";
+import { asRecord, isRecord, toNumber } from "@/core/lib/json";
 
 export interface MovementQuery {
   page?: number;
@@ -16,8 +16,8 @@ export interface MovementPage<Movement> {
 }
 
 export function movementPage<Movement>(body: unknown, page: number): MovementPage<Movement> {
-  const { data, total, totalPages } = asRecord(body);
-  if (!Array.isArray(data)) throw new Error("The movements were answered without a list");
+  const { data = [], total, totalPages } = asRecord(body);
+  if (!isRecord(body) || !Array.isArray(data)) throw new Error("The movements were answered without a list");
   return { data: data as Movement[], total: toNumber(total), page, totalPages: toNumber(totalPages) };
 }
 

@@ -3,6 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
+import { withStart } from "@/core/lib/edits";
 import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
@@ -44,8 +45,7 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
       const fields = typed(form);
       if (fields.name === "") throw new RefusedEntry(tr("Nom du fournisseur requis"));
       if (changed.includes("email") && fields.email && !isValidCustomerEmail(fields.email)) throw new RefusedEntry(tr("Adresse email invalide"));
-      const edited = Object.fromEntries(changed.map((field) => [field, fields[field]])) as Partial<SupplierFields>;
-      onSaved(supplier ? await updateSupplier(supplier.id, supplier, edited) : await createSupplier(fields));
+      onSaved(supplier ? await updateSupplier(supplier.id, supplier, withStart(fields, typed(loaded))) : await createSupplier(fields));
       toast(supplier ? tr("Fournisseur mis a jour") : tr("Fournisseur cree"), "success");
     },
     onFailed: refusal("SuppliersTab:save", tr("Erreur lors de l'enregistrement")),

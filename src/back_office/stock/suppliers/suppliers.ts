@@ -1,6 +1,7 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
 import { stockPath } from "@/back_office/shared/stock/products";
+import { type Edit, withoutStart } from "@/core/lib/edits";
 
 /** Whom products are reordered from. */
 export interface Supplier {
@@ -24,9 +25,8 @@ export async function createSupplier(fields: SupplierFields): Promise<Supplier> 
   return (await sendOrQueueAdminMutation("post", PATH, fields, { data: optimistic }, { entityKind: "supplier", tempId, responseKey: "data" })).data;
 }
 
-/** Sends what was edited and nothing else. */
-export const updateSupplier = async (id: string, current: Supplier, changes: Partial<SupplierFields>): Promise<Supplier> =>
-  (await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { data: { ...current, ...changes } }, { entityKind: "supplier" })).data;
+export const updateSupplier = async (id: string, current: Supplier, changes: Edit<SupplierFields>): Promise<Supplier> =>
+  (await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { data: { ...current, ...withoutStart(changes) } }, { entityKind: "supplier" })).data;
 
 export async function deleteSupplier(id: string): Promise<void> {
   await sendOrQueueAdminMutation("delete", `${PATH}/${id}`, undefined, undefined, { entityKind: "supplier" });

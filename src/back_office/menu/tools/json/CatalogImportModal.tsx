@@ -171,7 +171,7 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
     setResult(next);
     setAnalysis(next.analysis);
   };
-  const simulate = () => run(async (of) => show(await importOnce({ ...request(of), dryRun: true })), "catalog-import:dry-run", tr("Simulation impossible"));
+  const simulate = () => run(async (of) => show(await importCatalog({ ...request(of), dryRun: true })), "catalog-import:dry-run", tr("Simulation impossible"));
   const runImport = async () => {
     const question = tr("Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.");
     if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger"))) return;

@@ -45,8 +45,8 @@ export async function analyzeCatalogImport(request: CatalogImportRequest): Promi
 }
 
 /** Under the same `key` it is the same import. A whole menu is too long to be kept in the storage that the sales need: the screen keeps the key. */
-export async function importCatalog(request: CatalogImportRequest, key: string): Promise<CatalogImportResult> {
-  const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, { timeout: TIMEOUT_MS, headers: { "idempotency-key": key } });
+export async function importCatalog(request: CatalogImportRequest, key?: string): Promise<CatalogImportResult> {
+  const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, { timeout: TIMEOUT_MS, headers: key ? { "idempotency-key": key } : {} });
   return asRecord(data).data as CatalogImportResult;
 }
 

@@ -1,0 +1,42 @@
+import { getClient } from "@/core/http/client";
+import { asList, asRecord, asTexts, isSameJson, type JsonRecord } from "@/core/lib/json";
+import { entryChanges, entryInput } from "@/core/menu/menuEntries";
+import type { AdminMutation } from "./adminOfflineDb";
+
+// What our back end works out by itself of a write that has waited, and a plain server must be told.
+
+type Write = Pick<AdminMutation, "method" | "path" | "data">;
+
+const read = async (path: string, list: string): Promise<JsonRecord[]> => asList(asRecord((await getClient().get<unknown>(path)).data)[list]).map(asRecord);
+
+const ENTRY = /\/menus\/[^/]+\/overrides$/;
+const WHOLE_RECORDS = [
+  { at: /^(.+\/stock\/suppliers)\/([^/]+)$/, list: "data", fields: ["name", "contactName", "email", "phone", "notes"] },
+  { at: /^(.+\/daily-specials)\/([^/]+)$/, list: "dailySpecials", fields: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"] },
+];
+
+/** An earlier version of the till has left only the edited fields of some records that a plain server takes whole. */
+export async function wholeBody({ method, path, data }: Write): Promise<unknown> {
+  const body = asRecord(data);
+  const lacks = (fields: readonly string[]) => method === "put" && fields.some((field) => !(field in body));
+  if (ENTRY.test(path) && lacks(["priceOverride", "isVisible"])) {
+    const entry = (await read(path, "overrides")).find(({ productId }) => productId === body.productId);
+    return { ...entryInput(String(body.productId), entry), ...body };
+  }
+  const whole = WHOLE_RECORDS.find(({ at, fields }) => at.test(path) && lacks(fields));
+  if (!whole) return data;
+  const [, listed = "", id] = whole.at.exec(path) ?? [];
+  const record = (await read(listed, whole.list)).find((each) => each.id === id);
+  return { ...Object.fromEntries(whole.fields.map((field) => [field, record?.[field] ?? null])), ...body };
+}
+
+/** After a menu was saved with its products: its entries, which could not be read while the server was away. */
+export async function writeMenuEntries({ path, data }: Write, answer: unknown): Promise<void> {
+  const { productIds, startedFrom } = asRecord(data);
+  const before = asRecord(startedFrom).productIds;
+  if (!/\/menus(\/[^/]+)?$/.test(path) || !productIds || isSameJson(productIds, before)) return;
+  const entries = `/api/admin/menus/${String(asRecord(asRecord(answer).menu).id)}/overrides`;
+  const { written, removed } = entryChanges(await read(entries, "overrides"), asTexts(before), asTexts(productIds));
+  for (const entry of written) await getClient().put(entries, entry);
+  for (const productId of removed) await getClient().delete(`${entries}/${productId}`);
+}
