@@ -36,11 +36,15 @@ async function tellServer({ id }: Order, itemId: string, printsItself: boolean):
 }
 
 /** With a plain server nobody else would: a till without a printer then says that the kitchen got nothing. */
-const isPaperOurs = async (): Promise<boolean> => (knowsAdditions() ? (await automaticPrinter()) !== undefined : deviceSettingsStore.getState().autoPrintKitchen);
+async function isPaperOurs(order: Order): Promise<boolean> {
+  if (!knowsAdditions()) return deviceSettingsStore.getState().autoPrintKitchen;
+  const printer = await automaticPrinter().catch(() => undefined);
+  return printer !== undefined && printer.planKitchenTickets(order).length > 0;
+}
 
 async function sendAndPrint(order: Order, itemId: string): Promise<Order | undefined> {
   const dish = order.items.find(({ id }) => id === itemId);
-  const isOwed = dish && isInKitchen(order) && (await isPaperOurs().catch(() => false));
+  const isOwed = dish && isInKitchen(order) && (await isPaperOurs({ ...order, items: [dish] }));
   const prints = isOwed && (await loadChangePrints().catch((error: unknown) => reportError("heldDishes:load", error)));
   if (!prints) return (await tellServer(order, itemId, false))?.order;
   if ((await linesCalledHere()).has(itemId)) return undefined;
