@@ -73,6 +73,16 @@ describe.each([
     expect(shell.tickets(KITCHEN)).toEqual([]);
   });
 
+  it("prints what a waiter orders and takes back, each once", async () => {
+    const { bill } = (await otherTill("POST", "/api/waiter/bills", { tableName: "21" })).body.data;
+    const orders = `/api/waiter/bills/${bill.id}/orders`;
+    const { order } = (await otherTill("POST", orders, { idempotencyKey: "waiter-1", items: [{ productId: "frites", quantity: 2 }] })).body;
+    await demoClient(backEnd)("POST", `${orders}/${order.id}/items/${order.items[0].id}/cancel`, { quantity: 1, reason: "Froides" });
+    loseClaims(1);
+    await catchUpWaiterKitchenTickets();
+    expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/2x\s+Frites/), expect.stringMatching(/ANNULATION.*Froides/s)]);
+  });
+
   it("prints a customer's order once when the answer to its claim is lost", async () => {
     const { order } = (await otherTill("POST", "/api/outside/orders", { source: "TABLE_QR", idempotencyKey: "qr-1", items: [{ productId: "frites", quantity: 1 }] })).body;
     loseClaims(1);
