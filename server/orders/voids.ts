@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { optionsPrice } from "@/pricing/cartLine";
 import type { OrderLine, OrderOption, OrderRecord } from "../model";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 
@@ -22,7 +23,7 @@ const wasSent = ({ isHeld, firedAt }: OrderLine): boolean => !isHeld || firedAt 
 const choicesOf = ({ selectedOptions = [] }: OrderLine): OrderOption[] =>
   selectedOptions.flatMap((entry) => ("stepId" in entry ? [{ id: entry.productId, name: entry.productName, price: entry.extraPrice }, ...entry.options] : [entry]));
 
-const surchargeOf = (line: OrderLine): number => choicesOf(line).reduce((sum, { price }) => sum + price, 0);
+const surchargeOf = (line: OrderLine): number => optionsPrice(choicesOf(line));
 const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
 const variantOf = (line: OrderLine): string => JSON.stringify([dishOf(line), choicesOf(line).map(({ id, name }) => id ?? name).sort()]);
 

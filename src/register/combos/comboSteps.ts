@@ -5,6 +5,7 @@ import type { ComboChoice } from "@/core/orders/orderRequest";
 import { optionSummaryText } from "@/core/orders/optionText";
 import { tr } from "@/i18n";
 import type { CartLine } from "@/pricing/cartLine";
+import { optionsPrice } from "@/pricing/cartLine";
 
 export interface ComboPick {
   productId: string;
@@ -47,8 +48,6 @@ export function addPick(step: ComboStep, picks: readonly ComboPick[], pick: Comb
   if (maximum === 1) return [pick];
   return picks.length < maximum ? [...picks, pick] : picks;
 }
-
-const optionsPrice = (options: readonly SelectedOption[]): number => options.reduce((sum, { price }) => sum + price, 0);
 
 /** What choosing the product adds to the price of the combo. */
 export const pickSurcharge = (step: ComboStep, { productId, selectedOptions }: ComboPick): number =>
