@@ -48,7 +48,7 @@ it("works with a plain server at another address, which allows two headers and s
   const { token } = demoClient(plain);
   const colleagueSaves = (path: string, body: object) => fetch(plain.url + path, { method: "PUT", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
   await colleagueSaves(`/api/admin/kds/${order?.id}/status`, { status: "READY" });
-  await board.getByRole("region", { name: "Pret !" }).getByText(order?.displayOrderNumber ?? "").waitFor();
+  await board.getByRole("region", { name: "Pret !" }).getByText(order?.displayOrderNumber ?? "", { exact: true }).waitFor();
   await colleagueSaves("/api/admin/settings/business-features", { features: { kiosk: true, tables: false } });
   await page.getByRole("button", { name: "Tables", exact: true }).waitFor({ state: "detached" });
 

@@ -79,6 +79,7 @@ export function EmployeesTab() {
       </div>
       {isAdding && (
         <EmployeeSidePanel
+          listed={employees}
           onClose={() => setAdding(false)}
           onSaved={() => {
             setAdding(false);

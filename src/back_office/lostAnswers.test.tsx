@@ -1,4 +1,5 @@
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -10,6 +11,8 @@ import { kinds } from "../../server/model";
 import { actionErrorMessage, describeAction, executeProposedAction } from "./assistant/proposedActions";
 import { campaignFailureText, createCampaign } from "./customers/campaigns/campaigns";
 import { createKioskProfile, DEFAULT_KIOSK_PROFILE, fetchKioskProfiles } from "./kiosks/profiles/kioskProfiles";
+import { EmployeeSidePanel } from "./team/employees/EmployeeSidePanel";
+import { fetchEmployees } from "./team/teamService";
 
 const mails: string[] = [];
 let backEnd: BackEnd;
@@ -34,6 +37,7 @@ beforeAll(async () => {
   kinds(backEnd.context.store).loyaltyAccounts.put("bistro", { id: "lea", phone: "0639980101", customerName: "Léa", points: 30, totalEarned: 30, totalRedeemed: 0, createdAt, updatedAt: createdAt });
 });
 afterEach(() => {
+  cleanup();
   backEnd.faults.dropAnswer = () => false;
   notifStore.setState({ notifs: [] });
 });
@@ -61,6 +65,17 @@ it.each<[string, () => Promise<unknown>, () => Promise<unknown[]>]>([
   expect(await write()).toBeTruthy();
   expect(await made()).toHaveLength(1);
   expect(backEnd.missed).toEqual([]);
+});
+
+it.each([
+  ["tom@bistro.test", "Employé créé"],
+  ["ana@bistro.test", "Enregistrement impossible"],
+])("takes a member whose answer was lost for made only when they are new in the list: %s", async (email, said) => {
+  render(<EmployeeSidePanel listed={await fetchEmployees()} onClose={vi.fn()} onSaved={vi.fn()} />);
+  for (const [label, value] of Object.entries({ Prénom: "Tom", Email: email, "Mot de passe": "un mot de passe" })) fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  backEnd.faults.dropAnswer = ({ method }) => method === "POST";
+  fireEvent.click(screen.getByRole("button", { name: "Créer le caissier" }));
+  await vi.waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([said]));
 });
 
 it("gives points that did not arrive, though the same were given before", async () => {
