@@ -31,6 +31,7 @@ export interface LoyaltyShareRecord {
   /** Where the customer stood afterwards. */
   loyalty: unknown;
   createdAt: string;
+  settledAt?: string;
 }
 
 const id = z.string().min(1).max(200);
@@ -50,7 +51,7 @@ export type NewShareRequest = z.infer<typeof newShare>;
 export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
 export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
-const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, label: "Part fidélité" });
+const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, at: (share) => share.settledAt ?? share.createdAt, label: "Part fidélité" });
 
 export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string): LoyaltyShareRecord[] => sharesIn(desk).list(desk.restaurantId).filter((share) => phoneDigits(share.phone) === digits);
 
@@ -110,14 +111,17 @@ function unusedPoints({ pointsRedeemed, redeemValue, rewardName, allocations }: 
   return Math.floor((pointsRedeemed * (redeemValue - used)) / redeemValue + 0.000000001);
 }
 
+/** What a share has taken off orders that are paid by now. */
+const spentOf = (desk: Desk, { allocations }: LoyaltyShareRecord) => Object.entries(allocations).filter(([orderId, amount]) => amount > 0 && isPaidOrder(desk, orderId));
+
 /** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
 export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareRecord {
   if (!loyaltyProgram(desk).enabled) return refuse("LOYALTY_DISABLED");
   const shares = sharesIn(desk);
   const known = shares.findByRef(request.shareKey, desk.restaurantId)?.record;
-  if (known?.state === "SETTLED") return known;
+  if (known && (known.state === "SETTLED" || spentOf(desk, known).length > 0)) return known;
   // The answer to the first request was lost: its points are back before others are taken.
-  if (known) giveBack(desk, known);
+  if (known) cancelShare(desk, known.id);
   const use = redeemed(desk, request);
   const account = use.pointsRedeemed > 0 ? accountOf(desk, request.phone) : undefined;
   if (account) moveLoyaltyPoints(desk, account, "REDEEM", -use.pointsRedeemed, { note: SHARED });
@@ -129,7 +133,7 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
     customerName: request.customerName || null,
     amountPaid: round2(request.amountPaid),
     ...use,
-    allocations: known?.allocations ?? {},
+    allocations: {},
     state: "OPEN",
     loyalty: null,
     createdAt: known?.createdAt ?? desk.now.toISOString(),
@@ -146,13 +150,14 @@ function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean
   if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) changeOrder(desk, order.id, { act: "reprice" }, () => after);
 }
 
-/** Takes back a share that nobody pays with after all. A till that got no answer knows it by its key only. */
+/** Takes back a share that nobody pays with after all: what a paid order has had of it stays spent. A till that got no answer knows it by its key only. */
 export function cancelShare(desk: Desk, idOrKey: string): void {
   const shares = sharesIn(desk);
   const share = shares.find(desk.restaurantId, idOrKey) ?? shares.findByRef(idOrKey, desk.restaurantId)?.record;
   if (!share) return;
   if (share.state === "SETTLED") throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
-  giveBack(desk, share);
+  const spent = spentOf(desk, share);
+  giveBack(desk, share, spent.length > 0 ? unusedPoints({ ...share, allocations: Object.fromEntries(spent) }) : share.pointsRedeemed);
   shares.remove(desk.restaurantId, share.id);
   const others = shares.list(desk.restaurantId, { state: "OPEN" });
   for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
@@ -206,6 +211,16 @@ function paidFor(desk: Desk, orderId: string): number {
   return order && isPaid(order) && order.hasLoyaltyShares ? order.total + order.tip : 0;
 }
 
+const DAY_MS = 86_400_000;
+
+/** The shares that have earned on these orders already, however long ago. Those of earlier versions are filed under when they were made, which may be before the order. */
+function settledFor(desk: Desk, ids: readonly string[]): LoyaltyShareRecord[] {
+  const first = Math.min(...ids.map((orderId) => Date.parse(desk.kinds.orders.find(desk.restaurantId, orderId)?.createdAt ?? desk.now.toISOString())));
+  return sharesIn(desk)
+    .list(desk.restaurantId, { state: "SETTLED", from: new Date(first - DAY_MS).toISOString(), holding: ids })
+    .filter((share) => idsOf(share).some((orderId) => ids.includes(orderId)));
+}
+
 /** Credits the shares once, those whose orders are all paid. One visit is one stamp, however often somebody paid in it. */
 function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string | undefined): void {
   const stamped = new Set<string | null>();
@@ -214,8 +229,9 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
   const ids = new Set(done.flatMap(idsOf));
   // Nobody earns points on more than was paid: the amount of a share is only what the till says.
   let left = [...ids].reduce((sum, id) => sum + paidFor(desk, id), ROUNDING);
-  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "SETTLED", from: done.map(({ createdAt }) => createdAt).sort()[0]?.slice(0, 10) ?? "" })) {
-    if (idsOf(share).some((id) => ids.has(id))) left -= share.amountPaid;
+  for (const share of settledFor(desk, [...ids])) {
+    left -= share.amountPaid;
+    stamped.add(phoneDigits(share.phone));
   }
   for (const share of done) {
     const digits = phoneDigits(share.phone);
@@ -225,7 +241,7 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
     giveBack(desk, share, unused);
     const loyalty = earnForVisit(desk, { phone: share.phone, name: share.customerName, spent, isCounted: !stamped.has(digits), orderId });
     stamped.add(digits);
-    sharesIn(desk).put(desk.restaurantId, { ...share, amountPaid: spent, pointsRedeemed: share.pointsRedeemed - unused, state: "SETTLED", loyalty });
+    sharesIn(desk).put(desk.restaurantId, { ...share, amountPaid: spent, pointsRedeemed: share.pointsRedeemed - unused, state: "SETTLED", settledAt: desk.now.toISOString(), loyalty });
   }
 }
 

@@ -12,8 +12,9 @@ import { demoClient } from "../../../server/testing/demoClient";
 import { allocateShares, cancelShare, registerShare, settleShares } from "./loyaltyShares";
 
 let backEnd: BackEnd;
+let daysLater = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ now: () => new Date(Date.now() + daysLater * 86_400_000) });
 });
 afterAll(() => backEnd.dispose());
 
@@ -148,4 +149,31 @@ it("credits nobody for more than was paid, nor for an order that is not, and giv
   await allocateShares(T1, [orderId]);
   await pay(orderId);
   expect([points(), points("0611111111")]).toEqual([2, 0]);
+});
+
+it("keeps the points that a paid order has had when their share is cancelled or asked for anew, and gives back the rest", async () => {
+  const [first, second] = [await order(1), await order(3)];
+  const choice = { ...payer(), redeem: { points: 100, value: 5 } };
+  const { share } = await register(choice, 14.6, 19.6);
+  await allocateShares(T1, [first, second]);
+  await pay(first);
+  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", { shareKey: choice.shareKey, orderIds: [second], phone: PHONE, amountPaid: 1 });
+  expect(points()).toBe(0);
+  if (share) await cancelShare(T1, share);
+  // 4.90 of the 5.00 are spent.
+  expect(points()).toBe(2);
+  expect((await fetchOrder(second)).totalAmount).toBe(14.7);
+});
+
+it("credits a paid order once, whatever day a new share names it", async () => {
+  const orderId = await order(4);
+  await register(payer(), 19.6);
+  await allocateShares(T1, [orderId]);
+  await pay(orderId);
+  expect(points()).toBe(119);
+  for (daysLater of [0, 1, 3]) {
+    await register(payer(), 19.6);
+    await settleShares(T1, [orderId]);
+    expect(points()).toBe(119);
+  }
 });
