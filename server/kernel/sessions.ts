@@ -46,6 +46,7 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 const JUST_MS = 15 * 60_000;
 
 const signInOf = ({ id, signInId }: StoredSession): string => signInId ?? id;
+const onDevice = (deviceId: string) => ({ holding: [`"deviceId":${JSON.stringify(deviceId)}`] });
 
 export class Sessions {
   readonly accounts: Kind<Account>;
@@ -152,9 +153,14 @@ export class Sessions {
     return this.sessions.list(restaurantId, { state: accountId }).some((session) => session.deviceId === deviceId);
   }
 
+  /** Whether anybody has signed in on a device. */
+  isUsed(restaurantId: string, deviceId: string): boolean {
+    return this.sessions.list(restaurantId, { ...onDevice(deviceId), limit: 1 }).length > 0;
+  }
+
   /** Whether a member has been at a device since then, or left it only a moment before. */
   hasBeenHere(restaurantId: string, accountId: string, deviceId: string, since: Date): boolean {
-    const ofDevice = { holding: [`"deviceId":${JSON.stringify(deviceId)}`] };
+    const ofDevice = onDevice(deviceId);
     const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofDevice, order: "newest", limit: 1 });
     const before = new Date(since.getTime() - JUST_MS).toISOString();
     if (!latest || (latest.endedAt && latest.endedAt < before)) return false;

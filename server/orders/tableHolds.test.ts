@@ -134,3 +134,23 @@ it("reads the open tables once for a whole list of orders: the board of a full e
   }
   read.mockRestore();
 });
+
+it("lets a member speak only for the till at which they signed in, and for a copied one until somebody signs in there", async () => {
+  const HOLDS = "/api/admin/table-holds";
+  const put = async (by: DemoClient, deviceId: string, body: object) => (await by("PUT", HOLDS, { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body })).status;
+  const [own, other] = [demoClient(server, "lea", "patio"), demoClient(server, "hugo", "garden")];
+  expect(await put(own, "patio", { tables: [table("t20")] })).toBe(200);
+  for (const stranger of [other, demoClient(server, "hugo")]) {
+    expect(await put(stranger, "patio", { tables: [table("t20", { revision: 9, left: 0 })] })).toBe(403);
+    expect(await put(stranger, "patio", { closed: ["visit-t20"] })).toBe(403);
+    expect((await stranger("POST", `${HOLDS}/take`, { deviceId: "patio", fromDeviceId: "patio", tableId: "t20" })).status).toBe(403);
+  }
+  expect((await own("GET", HOLDS)).body.data).toContainEqual(expect.objectContaining({ tableId: "t20", deviceId: "patio", left: 8.9 }));
+
+  // A copy of the patio's till has its session, and has taken an id of its own.
+  expect(await put(own, "copy", { tables: [table("t21")] })).toBe(403);
+  await own("POST", "/api/device/heartbeat", { type: "CAISSE", identifier: "copy", name: "Copie", platform: "web", appVersion: "1" });
+  expect(await put(own, "copy", { tables: [table("t21")] })).toBe(200);
+  const signedInThere = demoClient(server, "karim", "copy");
+  expect([await put(own, "copy", {}), await put(signedInThere, "copy", {})]).toEqual([403, 200]);
+});

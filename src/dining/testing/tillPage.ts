@@ -26,7 +26,7 @@ export async function openTillPage(backEnd: BackEnd) {
   ]);
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(restaurantId, "claire");
-  authStore.getState().setAuth(sessions.open(restaurantId, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId }, "");
+  authStore.getState().setAuth(sessions.open(restaurantId, account, getDeviceId()), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId }, "");
   businessStore.setState({ features: { ...businessStore.getState().features, sharedFloorPlan: true } });
   const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
   setPrinters(COUNTER, KITCHEN);

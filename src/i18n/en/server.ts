@@ -4,6 +4,7 @@ export const serverTexts = {
   "Cette commande est ouverte à une table : encaissez-la là-bas.": "This order is open at a table: collect it there.",
   "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.": "The amount of this order has changed meanwhile: nothing was collected.",
   "Un collègue a modifié cette commande entre-temps. Reprenez à partir de ce qu'elle est maintenant.": "A colleague has changed this order meanwhile. Go on from what it is now.",
+  "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.": "This session was opened on another till. Please sign in again.",
   "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.": "This till has not given the table back yet. Try again in a moment.",
   "Cette table n'est plus ouverte sur l'autre caisse.": "This table is no longer open on the other till.",
   "La remise de ce groupe de clients ne se cumule pas avec une autre.": "This customer group's discount does not add to another one.",
