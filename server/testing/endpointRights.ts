@@ -188,6 +188,7 @@ export const ENDPOINT_RIGHTS: Readonly<Record<string, readonly PermissionKey[] |
   "POST /api/orders/:id/adjust/collect": ["process_payment"],
   "POST /api/orders/:id/defer": ["defer_payment"],
   "PATCH /api/orders/:id/discount": SERVES,
+  "PATCH /api/orders/:id/table-discount": SERVES,
   "PATCH /api/orders/:id/full-edit": SERVES,
   "PATCH /api/orders/:id/items": SERVES,
   "POST /api/orders/:id/items/:itemId/cancel": ["void_item"],

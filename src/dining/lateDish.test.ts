@@ -68,7 +68,7 @@ it("reads the bill once more when a waiter takes a dish off it meanwhile", async
   const { order, cancel, takeOver, payAll } = await serveTable(percent);
   const late = await order("cola", 1);
   await takeOver();
-  interruption = { url: `/api/orders/${late.id}/discount`, act: () => cancel(late) };
+  interruption = { url: `/api/orders/${late.id}/table-discount`, act: () => cancel(late) };
   expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
 });
 

@@ -33,8 +33,8 @@ async function patchOrder(path: string, body?: unknown): Promise<Order> {
   return takeOrder(data);
 }
 
-/** Every open order, newest first, with the sales that wait in the offline queue. */
-export async function fetchActiveOrders(): Promise<Order[]> {
+/** Every open order that the server has, newest first. Fails when it cannot be asked. */
+export async function readActiveOrders(): Promise<Order[]> {
   const readPage = async (page: number) => {
     const params = { status: "ACTIVE", limit: ACTIVE_PAGE_SIZE, ...(page > 1 ? { page } : {}) };
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
@@ -52,11 +52,16 @@ export async function fetchActiveOrders(): Promise<Order[]> {
     }
     return { orders, isWhole };
   };
+  let read = await readAll();
+  for (let again = 0; again < MAX_READS_AGAIN && !read.isWhole; again += 1) read = await readAll();
+  return read.orders;
+}
+
+/** The same with the sales that wait in the offline queue; while the server is out of reach, as this till remembers them. */
+export async function fetchActiveOrders(): Promise<Order[]> {
   try {
-    let read = await readAll();
-    for (let again = 0; again < MAX_READS_AGAIN && !read.isWhole; again += 1) read = await readAll();
     // Not read back from storage: when storage is full it still holds the former list.
-    return refreshActiveOrdersCache(read.orders);
+    return refreshActiveOrdersCache(await readActiveOrders());
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     return readActiveOrdersCache();
@@ -238,9 +243,9 @@ export async function splitOrderItem(orderId: string, itemId: string, quantity: 
   return { orderId: order.id as string, ...(movedId ? { itemId: movedId } : {}), sourceCancelled: Boolean(answer.sourceCancelled) };
 }
 
-/** Gives an order its share of its table's discount; null takes that off. A larger one that the order got for itself stays. */
+/** In place of the discount that the order has; null takes it off. */
 export async function setOrderDiscount(orderId: string, discount: OrderDiscount | null): Promise<void> {
-  await getClient().patch(`/api/orders/${orderId}/discount`, { discount, isOfTable: true });
+  await getClient().patch(`/api/orders/${orderId}/discount`, { discount });
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */

@@ -28,7 +28,8 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
   const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
   const orders = (await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)))).filter(({ status }) => status !== "CANCELLED");
   const unpaid = orders.filter((order) => !isPaid(order));
-  if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount: bill.discount ?? null }, unpaid, orders.filter(isPaid));
+  const discount = bill.discount ?? null;
+  if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } }, unpaid, orders.filter(isPaid));
   const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
   return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
 }

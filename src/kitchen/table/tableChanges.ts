@@ -1,15 +1,17 @@
 import { reportError } from "@/core/errors/reportError";
+import { askAdditions } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
-import type { SelectedOption } from "@/core/orders/order";
+import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
-import { resolveBackendLine } from "@/tables/server/backendLine";
+import { type BackendLine, resolveBackendLine } from "@/tables/server/backendLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
+import { changeFoundLine, itemNow, itemsAdded, type LineBefore } from "@/tables/server/lineChange";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -58,27 +60,37 @@ export async function replaceBackendLine(tableId: string, line: TableLine, selec
   const note = line.note?.trim();
   const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
   const table = { name: tableNameOf(tableId), ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}) };
-  const replace = async (orderId: string, lineId: string) => {
-    // The server's line has another id once this is done: until then it is the same change, however late it is made again.
-    const { items } = await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, table);
+  const placeIn = (orderId: string, items: readonly OrderItem[]) => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };
-  const { backendOrderId, backendLineId } = line;
-  if (backendOrderId && backendLineId) {
+  // The server's line has another id once this is done: until then it is the same change, however late it is made again.
+  const replace = async ({ orderId, lineId }: BackendLine) =>
+    placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, table)).items);
+  const find = async () => {
+    const found = await resolveBackendLine(session, line, quantity);
+    return found?.item.quantity === quantity ? found : null;
+  };
+  if (!(await askAdditions())) {
+    const read = (before: LineBefore, order: Order) => {
+      const place = placeIn(order.id, itemsAdded(before, order));
+      return place.lineId && !itemNow(before, order) ? place : undefined;
+    };
+    return (await changeFoundLine(find, { key: `table-options-${line.id}-${optionKey(selectedOptions)}`, write: replace, read }))?.answer ?? null;
+  }
+  const { backendOrderId: orderId, backendLineId: lineId } = line;
+  if (orderId && lineId) {
     // Where it is gone it may have been replaced already, and the answer lost: only the same request again tells.
     try {
-      return await replace(backendOrderId, backendLineId);
+      return await replace({ orderId, lineId });
     } catch (error) {
       const { kind, code } = readFailure(error);
       if (kind !== "refused" || code === "ORDER_CHANGED") throw error;
     }
   }
-  const at = await resolveBackendLine(session, line, quantity);
-  return at && (await lineAt(at.orderId, at.lineId))?.quantity === quantity ? replace(at.orderId, at.lineId) : null;
+  const found = await find();
+  return found && replace(found);
 }
-
-const lineAt = async (orderId: string, lineId: string) => (await fetchOrder(orderId)).items.find(({ id }) => id === lineId);
 
 const optionKey = (options: readonly SelectedOption[]) =>
   options

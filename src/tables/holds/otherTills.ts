@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { getClient } from "@/core/http/client";
+import { askAdditions, getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -54,10 +54,11 @@ export function onTableHoldChanged(payload: unknown): void {
   void readOtherTills();
 }
 
-/** Reads them again. A read that fails leaves what was known. */
+/** Reads them again. A read that fails leaves what was known. A plain server knows of none. */
 export async function readOtherTills(): Promise<void> {
   const isNews = ask();
   try {
+    if (!(await askAdditions())) return;
     const { data } = await getClient().get<unknown>(TABLE_HOLDS);
     // A slow answer must not bring back a table that was closed meanwhile.
     if (!isNews()) return;

@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
-import { getClient } from "@/core/http/client";
+import { askAdditions, getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, asText, asTexts, isRecord } from "@/core/lib/json";
 import { shortHash } from "@/core/lib/shortHash";
@@ -26,7 +26,8 @@ import { tableNameOf } from "@/tables/tableName";
 
 /**
  * The server knows which tables this till has open, with all that was ordered and paid there: when the till breaks,
- * another one goes on with them. What it does not know yet stands in the tables themselves, on the device.
+ * another one goes on with them. What it does not know yet stands in the tables themselves, on the device. A plain
+ * server is told nothing: a table stays on its till.
  */
 
 export const TABLE_HOLDS = "/api/admin/table-holds";
@@ -189,7 +190,7 @@ function hear(answer: unknown): boolean {
 async function tellOnce(isAsked: boolean): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
   // Nothing is told during training: the other tills would take the practice tables for real ones.
-  if (!restaurantId || trainingModeStore.getState().isTraining) return false;
+  if (!restaurantId || trainingModeStore.getState().isTraining || !(await askAdditions())) return false;
   const changed = changedTables();
   const known = openSessions().flatMap((session) => [visitOf(session), ...(session.joinedVisits ?? [])]);
   const notes = readNotes();
@@ -235,10 +236,7 @@ async function tellAll(isAsked: boolean): Promise<void> {
     // The answer may change the tables here, and then the server is told again. The limit keeps two tills from answering each other for ever.
     for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
   } catch (error) {
-    const { kind, status } = readFailure(error);
-    // A server of an earlier version does not have this endpoint.
-    if (status === 404) return;
-    if (kind !== "unanswered") reportError("tables:tellTables", error);
+    if (readFailure(error).kind !== "unanswered") reportError("tables:tellTables", error);
     nextLook.in(LOOK_AGAIN_MS);
   }
 }

@@ -4,7 +4,7 @@ import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { TableDiscount, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
 import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
 import { mergeHandoffs } from "./events";
-import { EXTERNAL_ITEM_PREFIX, isExternalLine } from "./lines";
+import { EXTERNAL_ITEM_PREFIX, isExternalLine, isWaiting } from "./lines";
 
 /** How a table takes over what the waiters' app ordered for it, and follows what is changed there. Pure. */
 
@@ -73,7 +73,7 @@ function reconcileOrder(lines: readonly TableLine[], order: TableBillOrder & { i
   for (const item of order.items) {
     const line = take(({ backendLineId }) => backendLineId === item.id) ?? take(({ backendLineId, name }) => !backendLineId && name === item.name);
     if (!line) unmatched.push(item);
-    else if (!line.pendingOptions && !line.pendingCancel) {
+    else if (!isWaiting(line)) {
       const fields = { ...tableLineFromBackend(item), quantity: Math.max(item.quantity, line.paidQuantity) };
       if (changes(line, fields)) updated.set(line.id, { ...line, ...fields });
     }
@@ -84,7 +84,7 @@ function reconcileOrder(lines: readonly TableLine[], order: TableBillOrder & { i
     if (line) updated.set(line.id, { ...line, ...tableLineFromBackend(item), quantity: item.quantity });
     else added.push(externalLine(order, item, newId()));
   }
-  const removed = pool.filter(({ paidQuantity, pendingCancel, pendingOptions }) => paidQuantity === 0 && !pendingCancel && !pendingOptions);
+  const removed = pool.filter((line) => line.paidQuantity === 0 && !isWaiting(line));
   return {
     items: [...lines.filter((line) => !removed.includes(line)).map((line) => updated.get(line.id) ?? line), ...added],
     removed,

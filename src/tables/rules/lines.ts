@@ -147,3 +147,6 @@ export function findReusableLineDiscount(lines: readonly TableLine[], productId:
   const line = lines.findLast((item) => item.lineDiscount && unpaidQuantity(item) > 0 && (item.menuItemId === productId || item.productId === productId));
   return line?.lineDiscount ?? null;
 }
+
+/** A change of the line waits to be sent, or for its answer: until then the line does not follow its order. */
+export const isWaiting = ({ pendingCancel, pendingOptions, openMove }: TableLine): boolean => Boolean(pendingCancel || pendingOptions || openMove);

@@ -1,7 +1,7 @@
 import { kitchenLineKey, type KitchenLine } from "@/core/kitchen/ticketDiff";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { CancelledItem, TableLine, TableSession } from "@/tables/store/tableData";
-import { isExternalLine } from "./lines";
+import { isExternalLine, isWaiting } from "./lines";
 
 /** How a table follows what was changed elsewhere on an order that it has. Pure. */
 
@@ -52,13 +52,12 @@ export function followedOrder({ items }: Pick<TableSession, "items">, order: Pic
   const own = items.filter(({ backendOrderId }) => backendOrderId === order.id);
   // Lines of before the server named them cannot be told apart; those of the waiters' app follow their bill.
   if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
-  const isWaiting = (lines: readonly TableLine[]) => lines.some(({ pendingCancel, pendingOptions, openMove }) => pendingCancel || pendingOptions || openMove);
   const replaced = new Map<string, TableLine[]>();
   const gone: FollowedOrder["gone"] = [];
   for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
     const item = order.items.find(({ id }) => id === lineId);
-    if (!lineId || isWaiting(lines)) continue;
+    if (!lineId || lines.some(isWaiting)) continue;
     const wanted = item?.quantity ?? 0;
     const isAlike = item === undefined || lines.every((line) => isSame(line, item));
     if (wanted === quantityOf(lines) && isAlike) continue;
@@ -69,7 +68,7 @@ export function followedOrder({ items }: Pick<TableSession, "items">, order: Pic
     if (lost !== 0 || !isAlike) replaced.set(lineId, next);
   }
   // An option that was changed here gives the dish another line at the server.
-  const isUnsettled = isWaiting(own);
+  const isUnsettled = own.some(isWaiting);
   const added = isUnsettled
     ? []
     : order.items.flatMap((item): TableLine[] =>

@@ -150,13 +150,15 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
     ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
     ...(move ? { sent: true, backendOrderId: move.orderId, ...(move.backendLineId ? { backendLineId: move.backendLineId } : {}) } : {}),
   };
+  // The waiters' bill of that table may have brought the same units there before the answer came.
+  const isAdopted = (other: TableLine) => move?.backendLineId !== undefined && other.backendOrderId === move.orderId && other.backendLineId === move.backendLineId;
   return [
     {
       ...source,
       items: withoutUnits(source.items, line.id, quantity),
       ...(move?.emptiedOrderId ? { backendOrderIds: source.backendOrderIds?.filter((id) => id !== move.emptiedOrderId) } : {}),
     },
-    { ...target, items: [...target.items, moved], ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}) },
+    { ...target, items: [...target.items.filter((other) => !isAdopted(other)), moved], ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}) },
   ];
 }
 

@@ -11,6 +11,11 @@ export interface BackendLine {
   lineId: string;
 }
 
+export interface FoundLine extends BackendLine {
+  order: Order;
+  item: OrderItem;
+}
+
 const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
 
 /** Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them along. */
@@ -24,24 +29,24 @@ function fit(item: OrderItem, line: TableLine): number {
   return 1 + (isSameDish ? 4 : 0) + (isSamePrice(item, line) ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);
 }
 
-function lineIn(order: Order, session: TableSession, line: TableLine, quantity: number): string | undefined {
+function lineIn(order: Order, session: TableSession, line: TableLine, quantity: number): OrderItem | undefined {
   const large = order.items.filter((item) => item.quantity >= quantity && !isOthers(session, line, item.id));
   const own = large.find(({ id }) => id === line.backendLineId);
-  if (own) return own.id;
+  if (own) return own;
   const [best] = large
     .filter((item) => (isExternalLine(line) ? item.name === line.name : item.menuItemId === line.menuItemId))
-    .map((item) => ({ id: item.id, fit: fit(item, line) }))
+    .map((item) => ({ item, fit: fit(item, line) }))
     .filter(({ fit: value }) => value > 0)
     .sort((a, b) => b.fit - a.fit);
-  return best?.id;
+  return best?.item;
 }
 
 /** Where the server has so many units of this line, or null. Fails when the server cannot be asked. */
-export async function resolveBackendLine(session: TableSession, line: TableLine, quantity: number): Promise<BackendLine | null> {
+export async function resolveBackendLine(session: TableSession, line: TableLine, quantity: number): Promise<FoundLine | null> {
   for (const orderId of line.backendOrderId ? [line.backendOrderId] : unconfirmedOrderIds(session)) {
     const order = await fetchOrder(orderId);
-    const lineId = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
-    if (lineId) return { orderId, lineId };
+    const item = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
+    if (item) return { orderId, lineId: item.id, order, item };
   }
   return null;
 }

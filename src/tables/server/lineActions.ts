@@ -1,9 +1,11 @@
 import { reportError } from "@/core/errors/reportError";
+import { askAdditions } from "@/core/http/client";
+import { doOnce } from "@/core/http/doOnce";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
-import { retry } from "@/core/lib/retry";
+import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
-import type { LineDiscount } from "@/core/orders/order";
-import { cancelOrderItem, fetchOrder, type SaidByTable, setOrderItemDiscount, splitOrderItem } from "@/core/orders/orderService";
+import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
+import { cancelOrderItem, fetchOrder, type SaidByTable, setOrderItemDiscount, type SplitOrderItem, splitOrderItem } from "@/core/orders/orderService";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -14,6 +16,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
 import { goOnFromColleague, seenLine, showColleagues } from "./colleagueChange";
+import { type ChangedLine, changeFoundLine, findMovedOrder, hasLost, itemNow, itemsAdded, type LineBefore, type LineChange } from "./lineChange";
 
 /**
  * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
@@ -27,7 +30,9 @@ import { goOnFromColleague, seenLine, showColleagues } from "./colleagueChange";
 const changeKey = (change: string, line: TableLine, quantity: number) => `table-${change}-${line.id}-${line.quantity}-${quantity}`;
 
 /** Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere. */
-async function atBackendLine<T>(session: TableSession, line: TableLine, quantity: number, write: (at: BackendLine) => Promise<T>): Promise<{ at: BackendLine; answer: T } | null> {
+async function atBackendLine<T>(session: TableSession, line: TableLine, quantity: number, change: LineChange<T>): Promise<ChangedLine<T> | null> {
+  if (!(await askAdditions())) return changeFoundLine(() => resolveBackendLine(session, line, quantity), change);
+  const write = (at: BackendLine) => doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;
   let refusal: unknown;
   if (orderId && lineId) {
@@ -45,12 +50,18 @@ async function atBackendLine<T>(session: TableSession, line: TableLine, quantity
   return at && { at, answer: await write(at) };
 }
 
+function asShown(session: TableSession, line: TableLine): LineBefore | undefined {
+  const { backendOrderId: orderId, backendLineId: lineId } = line;
+  const seen = seenLine(session, line);
+  return orderId && lineId && seen ? { orderId, lineId, quantity: seen.quantity } : undefined;
+}
+
 /** It was done before, in other words: an earlier reason, an earlier name of the table. */
 const isDoneAlready = (error: unknown) => readFailure(error).code === "KEY_ALREADY_USED";
 
-async function cancelOnce({ orderId, lineId }: BackendLine, line: TableLine, quantity: number, reason: string, table: SaidByTable): Promise<{ orderCancelled: boolean }> {
+async function cancelOnce({ orderId, lineId }: BackendLine, quantity: number, reason: string, key: string, table: SaidByTable): Promise<{ orderCancelled: boolean }> {
   try {
-    return await cancelOrderItem(orderId, lineId, quantity, reason, changeKey("cancel", line, quantity), table);
+    return await cancelOrderItem(orderId, lineId, quantity, reason, key, table);
   } catch (error) {
     if (!isDoneAlready(error)) throw error;
     return { orderCancelled: (await fetchOrder(orderId)).status === "CANCELLED" };
@@ -70,13 +81,22 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
   };
   const table = { name: tableNameOf(tableId), seen: seenLine(session, line) };
+  const key = changeKey("cancel", line, quantity);
+  // The page may be closed before the answer.
+  keepStaged(true);
   try {
-    const done = await atBackendLine(session, line, quantity, (at) => cancelOnce(at, line, quantity, reason, table));
+    const done = await atBackendLine(session, line, quantity, {
+      key,
+      write: (at) => cancelOnce(at, quantity, reason, key, table),
+      read: (before, order) => (hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined),
+      shown: line.pendingCancel?.isOpen ? asShown(session, line) : undefined,
+    });
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
       toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");
       return true;
     }
+    keepStaged(false);
     if (!(await isBackendLineGone(session, line))) {
       // With another note, for instance, it is another line of the order.
       if (line.backendOrderId && line.backendLineId) showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
@@ -123,6 +143,18 @@ async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promis
 export const discountTableLine = (tableId: string, line: TableLine, discount: LineDiscount | null, partQuantity?: number): Promise<boolean> =>
   whileChanging(tableId, () => discountNow(tableId, line, discount, partQuantity));
 
+/** The server knows an offered dish as one at 100 %. */
+const isOffered = (discount: LineDiscount | null | undefined) => discount?.type === "free" || (discount?.type === "percent" && discount.value >= 100);
+
+const hasDiscount = ({ lineDiscount }: OrderItem, discount: LineDiscount | null): boolean =>
+  isOffered(discount) ? isOffered(lineDiscount) : lineDiscount?.type === discount?.type && lineDiscount?.value === discount?.value;
+
+/** The line of the order that has got the discount, if one has. */
+function discountedLine(before: LineBefore, order: Order, discount: LineDiscount | null, quantity: number): string | undefined {
+  const candidates = quantity < before.quantity ? itemsAdded(before, order).filter((item) => item.quantity === quantity) : [itemNow(before, order)];
+  return candidates.find((item) => item && hasDiscount(item, discount))?.id;
+}
+
 async function discountNow(tableId: string, line: TableLine, chosen: LineDiscount | null, partQuantity?: number): Promise<boolean> {
   const discount = grantedNow(chosen);
   const { sessions, setItemLineDiscount } = tableStore.getState();
@@ -132,14 +164,18 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
   let partLineId: string | undefined;
   if (line.sent) {
     if (trainingGuard() || !isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
-    // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key.
     const known = seenLine(session, line);
     const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
-    const key = part ? `${changeKey("discount", line, part)}-${discount?.type ?? "none"}-${discount?.value ?? 0}` : undefined;
+    const key = `${changeKey("discount", line, part ?? 0)}-${discount?.type ?? "none"}-${discount?.value ?? 0}`;
+    // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key at the server.
+    const press = part ? key : uuid();
     try {
-      const done = await atBackendLine(session, line, line.quantity, ({ orderId, lineId }) =>
-        retry(() => setOrderItemDiscount(orderId, lineId, discount, part, key, seen), { attempts: 2, delayMs: () => 300, isWorthIt: mayHaveBeenDone }),
-      );
+      const done = await atBackendLine(session, line, line.quantity, {
+        key,
+        attempts: 2,
+        write: ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, part, press, seen),
+        read: (before, order) => discountedLine(before, order, discount, part ?? before.quantity),
+      });
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table : remise impossible."), "error");
         return false;
@@ -156,6 +192,9 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
   return true;
 }
 
+/** The keys of the moves that this page is waiting for. */
+const moving = new Set<string>();
+
 /** Ends the moves of a table's dishes that no answer came for: they may be on another bill already. True when none is left. */
 export async function finishOpenMoves(tableId: string): Promise<boolean> {
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
@@ -169,8 +208,15 @@ export async function finishOpenMoves(tableId: string): Promise<boolean> {
 export const transferTableLine = (tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> =>
   whileChanging(tableId, () => whileChanging(targetId, () => transferNow(tableId, line, quantity, targetId, targetName, isQuiet)));
 
+/** Without an order when the units are gone and nobody can say where to. */
+async function readMove(before: LineBefore, source: Order, line: TableLine, quantity: number): Promise<Partial<SplitOrderItem> | undefined> {
+  if (!hasLost(before, source, quantity)) return undefined;
+  const moved = await findMovedOrder(before, source, line, quantity);
+  return { orderId: moved?.id, itemId: moved?.items[0]?.id, sourceCancelled: source.status === "CANCELLED" };
+}
+
 async function transferNow(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet: boolean): Promise<boolean> {
-  const { sessions, moveItemToTable, setItemOpenMove } = tableStore.getState();
+  const { sessions, moveItemToTable, setItemOpenMove, recordItemCancellation } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
   if (line.sent) {
@@ -182,15 +228,32 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
       return false;
     }
     const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
+    if (moving.has(key)) return false;
+    moving.add(key);
+    // The page may be closed before the answer, and the news that the order has lost the dish may come first.
+    setItemOpenMove(tableId, line.id, { quantity, targetId, targetName, key });
     try {
-      const done = await atBackendLine(session, line, quantity, ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key, seenLine(session, line)));
+      const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
+        key,
+        write: ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key, seenLine(session, line)),
+        read: (before, source) => readMove(before, source, line, quantity),
+        shown: open ? asShown(session, line) : undefined,
+      });
+      // Another window of this till has ended it meanwhile.
+      if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key)) return done !== null;
       setItemOpenMove(tableId, line.id, null);
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table."), "error");
         return false;
       }
       const { orderId, itemId, sourceCancelled } = done.answer;
-      moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId: sourceCancelled ? done.at.orderId : null });
+      const emptiedOrderId = sourceCancelled ? done.at.orderId : null;
+      if (!orderId) {
+        recordItemCancellation(tableId, line.id, quantity, tr("Transfert à vérifier"), emptiedOrderId);
+        toast(tr("{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.", { p0: line.name, p1: targetName }), "error");
+        return false;
+      }
+      moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
     } catch (error) {
       if (goOnFromColleague(tableId, line, error)) return false;
       reportError("tableItemActions:transfer", error);
@@ -203,6 +266,8 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
         "error",
       );
       return false;
+    } finally {
+      moving.delete(key);
     }
   } else moveItemToTable(tableId, line.id, quantity, targetId);
   if (!isQuiet) toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: line.name, p2: targetName }), "success");

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -26,10 +27,14 @@ const LOYALTY_SHARE_ERROR_TEXTS: Partial<Record<LoyaltyErrorCode, () => string>>
 
 const sharesOf = (tableId: string): readonly TableLoyaltyShare[] => tableStore.getState().sessions[tableId]?.loyaltyShares ?? [];
 
-/** By its id or its key. */
-const deleteShare = async (id: string): Promise<void> => {
-  await getClient().delete(`${SHARES}/${encodeURIComponent(id)}`);
-};
+/** By its id; our back end knows it by its key too. One that is gone already was cancelled before. */
+async function deleteShare(id: string): Promise<void> {
+  try {
+    await getClient().delete(`${SHARES}/${encodeURIComponent(id)}`);
+  } catch (error) {
+    if (readFailure(error).status !== 404) throw error;
+  }
+}
 
 async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLoyaltyChoice, { orderIds, amountPaid, maxValue, tableName }: ShareRequest): Promise<TableLoyaltyShare> {
   const { data } = await getClient().post<unknown>(SHARES, {
@@ -76,10 +81,13 @@ export async function registerShare(tableId: string, choice: PayerLoyaltyChoice,
       const code = getLoyaltyErrorCode(error);
       toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
       // The server may have taken the points all the same, and this guest may now pay without them.
-      if (mayHaveBeenDone(error)) await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
+      if (!mayHaveBeenDone(error)) return { ok: false };
+      if (knowsAdditions()) await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
+      else toast(tr("Ces points ont peut-être été retirés quand même : vérifiez le solde du client avant de recommencer."), "warning");
       return { ok: false };
     }
-    if (readFailure(error).kind === "refused") {
+    // Only our back end is known to take the same share once when it is sent again later.
+    if (readFailure(error).kind === "refused" || !knowsAdditions()) {
       sayUncredited();
       return { ok: true };
     }

@@ -1,22 +1,68 @@
 import { reportError } from "@/core/errors/reportError";
+import { askAdditions, getClient } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
+import type { Order, OrderDiscount } from "@/core/orders/order";
 import { fetchOrder, setOrderDiscount } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import { isExternalLine } from "@/tables/rules/lines";
+import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { owedOrderIds } from "@/tables/rules/totals";
-import type { TableDiscount } from "@/tables/store/tableData";
+import type { TableDiscount, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableBillEvent } from "@/tables/sync/tableBills";
 
+type DiscountedTable = Pick<TableSession, "externalBillTerms">;
+
+/** A plain server does not know whose an order's discount is. So the till keeps the shares that it has given, each from before it is sent. */
+interface GivenShare {
+  orderId: string;
+  mark: string;
+}
+const isGivenShare = (value: unknown): value is GivenShare => isRecord(value) && typeof value.orderId === "string" && typeof value.mark === "string";
+const givenShares = storedRecords("caisse_table_discount_shares", isGivenShare, ({ orderId, mark }) => `${orderId} ${mark}`, { most: 500 });
+
+const markOf = (share: OrderDiscount | null): string => (share ? `${share.type}:${share.value}` : "none");
+const markOn = ({ discountType, discountValue, discountAmount }: Order): string => (discountAmount ? `${discountType}:${discountValue}` : markOf(null));
+const wasGiven = (order: Order): boolean => givenShares.read().some(({ orderId, mark }) => orderId === order.id && mark === markOn(order));
+
+/** The waiters' app, or another till, may have put a bill's discount on its orders. */
+const isOfBill = ({ discountType, discountValue }: Order, { externalBillTerms = {} }: DiscountedTable): boolean =>
+  Object.values(externalBillTerms).some(({ discount }) => discount?.type === discountType && (discount?.type === "percent" ? discountValue === discount.value : (discountValue ?? 0) <= (discount?.value ?? 0)));
+
+const worthOf = ({ items }: Order): number => items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
+
+/** Gives an order its share of its table's discount; null takes that off. A larger one that the order got for itself stays. */
+async function giveShare(order: Order, share: OrderDiscount | null, table: DiscountedTable): Promise<void> {
+  if (await askAdditions()) {
+    await getClient().patch(`/api/orders/${order.id}/table-discount`, { discount: share });
+    return;
+  }
+  const own = wasGiven(order) || isOfBill(order, table) ? 0 : (order.discountAmount ?? 0);
+  // Whoever only looks at the bill again, or collects it, may have no right to give a discount.
+  const isThere = wasGiven(order) && markOn(order) === markOf(share);
+  if (isThere || own > tableDiscountAmount(worthOf(order), share)) return;
+  givenShares.put({ orderId: order.id, mark: markOf(share) });
+  await setOrderDiscount(order.id, share);
+}
+
 /** Puts the discount of a whole table on its orders, an amount by their worth. Fails with the first call that does. */
-export async function spreadTableDiscount(orderIds: readonly string[], discount: TableDiscount): Promise<void> {
+export async function spreadTableDiscount(orderIds: readonly string[], discount: TableDiscount, table: DiscountedTable = {}): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
-  const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { totalPrice }) => sum + totalPrice, 0) }));
+  const shares = spreadAmountDiscount(orders.map((order) => ({ id: order.id, base: worthOf(order) })), discount);
   const { grantedBy } = discount;
-  // An order whose share is nothing gets a discount of 0 in the name of who granted it. To take its discount off instead, whoever collects would need the right to.
-  for (const share of spreadAmountDiscount(bases, discount)) await setOrderDiscount(share.id, { ...(share.discount ?? { type: "amount", value: 0 }), ...(grantedBy ? { grantedBy } : {}) });
+  for (const [index, order] of orders.entries()) {
+    const share = shares[index]?.discount;
+    await giveShare(order, share ? { ...share, ...(grantedBy ? { grantedBy } : {}) } : null, table);
+  }
+}
+
+/** The table has no discount, or none any more. Its orders keep their own. */
+export async function takeBackTableDiscount(orders: readonly Order[], table: DiscountedTable): Promise<void> {
+  for (const order of orders) if (order.discountAmount) await giveShare(order, null, table);
 }
 
 function discountText(discount: TableDiscount | null): string {
@@ -31,8 +77,8 @@ export async function pushTableDiscount(tableId: string, discount: TableDiscount
   const orderIds = owedOrderIds(session);
   if (orderIds.length === 0) return;
   try {
-    if (discount) await spreadTableDiscount(orderIds, discount);
-    else for (const id of orderIds) await setOrderDiscount(id, null);
+    if (discount) await spreadTableDiscount(orderIds, discount, session);
+    else await takeBackTableDiscount(await Promise.all(orderIds.map(fetchOrder)), session);
   } catch (error) {
     reportError("tableItemActions:pushTableDiscount", error);
     toast(tr("Remise non transmise à l’app serveurs : elle sera appliquée à l’encaissement"), "error");

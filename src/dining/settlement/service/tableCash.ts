@@ -1,6 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { mayHaveBeenDone } from "@/core/http/failures";
-import { retry } from "@/core/lib/retry";
+import { doOnce } from "@/core/http/doOnce";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
@@ -15,7 +14,7 @@ const ATTEMPTS = 3;
 /** Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once. */
 export function pushPartialCash({ method, amount }: PaymentLeg, orderId: string | undefined, tableName: string, key: string): void {
   if (method !== "CASH" || amount <= 0 || !orderId) return;
-  retry(() => recordTablePartial(orderId, amount, tableName, key), { attempts: ATTEMPTS, delayMs: (attempt) => attempt * 1000, isWorthIt: mayHaveBeenDone }).catch((error: unknown) => {
+  doOnce(() => recordTablePartial(orderId, amount, tableName, key), { attempts: ATTEMPTS }).catch((error: unknown) => {
     reportError("TableSessionPage:partialCash", error);
     toast(tr("Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table."), "error");
   });

@@ -2,10 +2,10 @@ import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, reapplyFormulas, setOrderDiscount } from "@/core/orders/orderService";
+import { fetchOrder, reapplyFormulas } from "@/core/orders/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
-import { spreadTableDiscount } from "@/tables/server/tableDiscount";
+import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
@@ -21,16 +21,16 @@ async function givenTo({ confirmedBackendOrderIds = [] }: Pick<TableSession, "co
 }
 
 /** Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests' loyalty. */
-export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds">, unpaidOrders: readonly Order[], paidOrders: readonly Order[]): Promise<void> {
+export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">, unpaidOrders: readonly Order[], paidOrders: readonly Order[]): Promise<void> {
   const { discount } = session;
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
   if (discount) {
     const value = discount.type === "amount" ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders)))) : discount.value;
-    await spreadTableDiscount(unpaidOrderIds, { ...discount, value });
+    await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {
     // One that was taken back after somebody had looked at the bill.
-    for (const order of unpaidOrders) if (order.discountAmount) await setOrderDiscount(order.id, null);
+    await takeBackTableDiscount(unpaidOrders, session);
   }
   await allocateShares(session.tableId, unpaidOrderIds);
 }
