@@ -1,3 +1,4 @@
+import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
@@ -199,6 +200,23 @@ it("keeps a table's cash as one deposit when its answer is lost", async () => {
   expect(await deferTableAsUnpaid(TABLE, { reason: "Paiera plus tard", customerName: "Ana" }, "")).toBe(true);
   expect(money("DEPOSIT")).toEqual([5]);
   expect(page.messages()).not.toContainEqual(expect.stringContaining("n'a pas pu être noté"));
+});
+
+it("makes a table of the plan and a reservation once, though their answers are lost", async () => {
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  const { store } = await openPage();
+  const { createReservation, listReservations } = await import("./reservations/reservationsClient");
+  loseAnswer(/POST .*\/tables$/);
+  store().addTablesBulk([{ name: "42", seats: 2, roomId: "salle" }]);
+  await vi.waitFor(() => expect(data().tables.list(COMPTOIR.id).map(({ name }) => name)).toContain("42"), 10_000);
+  loseAnswer(/POST .*\/reservations$/);
+  await createReservation({ customerName: "Morel", partySize: 4, date: "2040-06-15", time: "12:00", source: "PHONE" });
+  await vi.waitFor(async () => {
+    await store().loadFloorPlanFromBackend();
+    const made = [...store().tables.filter(({ name }) => name === "42"), ...(await listReservations({ date: "2040-06-15" })).data];
+    expect(made.map(({ id }) => id.startsWith("offline-temp"))).toEqual([false, false]);
+  }, 10_000);
+  vi.unstubAllGlobals();
 });
 
 const giveHalf = (orderId: string | undefined) => byHand("PATCH", `/api/orders/${orderId}/discount`, { discount: { type: "percent", value: 50 } });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { type HeldAnswer, heldAnswer } from "@/core/testing/heldAnswer";
@@ -11,6 +12,7 @@ let answers: HeldAnswer<{ data: unknown }>[];
 beforeEach(() => {
   answers = [];
   signIn("bistro");
+  noteAdditions("", { additions: true });
   vi.spyOn(getClient(), "get").mockImplementation(() => {
     const answer = heldAnswer<{ data: unknown }>();
     answers.push(answer);
@@ -26,6 +28,7 @@ it.each([
 ])("keeps the present $what when an older answer comes late, or one for another restaurant", async ({ load, answer, shown }) => {
   const give = (index: number, name: string) => answers[index]?.resolve({ data: { data: answer(name) } });
   const [first, second] = [load(), load()];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
   give(1, "refund");
   await second;
   give(0, "void_item");
@@ -33,6 +36,7 @@ it.each([
   expect(shown()).toEqual(["refund"]);
 
   const third = load();
+  await vi.waitFor(() => expect(answers).toHaveLength(3));
   signIn("brasserie");
   give(2, "void_item");
   await third;
