@@ -111,12 +111,18 @@ const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === und
 const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) => mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
+  const at = new Date().toISOString();
+  if (error instanceof OutcomeUnknown) {
+    await saveAdminMutation({ ...mutation, refusal: { reason: tr("Peut-être déjà enregistrée : vérifiez avant de la renvoyer."), at, mayBeDone: true } });
+    // Told that it had failed, somebody would enter it again.
+    notifStore.getState().addNotif(tr("Une modification hors-ligne est peut-être déjà enregistrée : vérifiez-la dans les modifications refusées."), "warning");
+    return;
+  }
   reportError("OfflineAdminSync:mutationReplayFailed", error);
   const { kind, status } = readFailure(error);
   const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
   const reason = apiErrorMessage(error, status ? String(status) : fallback);
-  const at = new Date().toISOString();
-  await saveAdminMutation({ ...mutation, refusal: error instanceof OutcomeUnknown ? { reason: tr("Peut-être déjà enregistrée : vérifiez avant de la renvoyer."), at, mayBeDone: true } : { reason, at } });
+  await saveAdminMutation({ ...mutation, refusal: { reason, at } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
 }
 

@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const coreTexts = {
+  "Une modification hors-ligne est peut-être déjà enregistrée : vérifiez-la dans les modifications refusées.": "An offline change may be saved already: check it among the refused changes.",
   "Peut-être déjà enregistrée : vérifiez avant de la renvoyer.": "It may be saved already: check before sending it again.",
   "Le serveur n'a pas répondu : vérifiez le résultat avant de recommencer.": "The server did not answer: check the result before you try again.",
   "J'ai vérifié": "I have checked",
